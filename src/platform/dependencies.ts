@@ -1,0 +1,87 @@
+import type { HttpClient } from './http-client.ts';
+import type { SecureStorage } from './secure-storage.ts';
+
+export interface PickedImage {
+  readonly name: string;
+  /** Absent when the length cannot be read. */
+  readonly size?: number;
+  readBytes(): Promise<Uint8Array<ArrayBuffer>>;
+  /** The picked file itself, for drawing and for uploads. */
+  readonly blob: Blob;
+}
+
+export type SaveResult = 'saved' | 'denied' | 'failed';
+export type AppPermission = 'camera' | 'mediaLocation' | 'notifications';
+
+export interface SystemServices {
+  saveImage(bytes: Uint8Array<ArrayBuffer>, name: string, mime: string): Promise<SaveResult>;
+  /** Stores a workbook where the user's other downloads are. */
+  saveFile(bytes: Uint8Array<ArrayBuffer>, name: string): Promise<SaveResult>;
+  shareText(text: string): Promise<boolean>;
+  encodeImage(
+    bytes: Uint8Array<ArrayBuffer>,
+    format: string,
+    quality: number,
+  ): Promise<Uint8Array<ArrayBuffer> | undefined>;
+}
+
+export interface Clock {
+  /** The time of day, in milliseconds since 1970. */
+  now(): number;
+  /** Milliseconds that only go forward, for waits and stalls. */
+  elapsed(): number;
+}
+
+export interface Lifecycle {
+  readonly isInForeground: boolean;
+  /** Calls back each time the app returns to the foreground; returns the undo. */
+  onResumed(listener: () => void): () => void;
+  onPaused(listener: () => void): () => void;
+}
+
+export interface SystemBack {
+  /** The phone's back button or gesture. The app never closes by itself: the listener decides. */
+  onBack(listener: () => void): () => void;
+}
+
+export interface IncomingLinks {
+  /** The link that started the app, once. */
+  initialLink(): Promise<string | undefined>;
+  onLink(listener: (link: string) => void): () => void;
+}
+
+export interface Clipboard {
+  writeText(text: string): Promise<boolean>;
+}
+
+/** Where the service is, as the build or the person who started the host says. */
+export interface ServiceAddress {
+  /** The www form, such as https://www.example.com; no path. */
+  readonly primary: URL;
+  /** The bare domain, when the primary host is its www form. */
+  readonly alternate?: URL;
+}
+
+/** Everything that the phone gives the app. Built once at start; tests hand in their own. */
+export interface AppDependencies {
+  readonly service: ServiceAddress;
+  pickImages(options: { fromCamera: boolean; multiple?: boolean }): Promise<PickedImage[]>;
+  readonly secureStorage: SecureStorage;
+  readonly systemServices: SystemServices;
+  readonly httpClient: HttpClient;
+  clearWebCookies(): Promise<void>;
+  /** Opens a link in another application; true when one took it. */
+  openExternalUrl(url: URL): Promise<boolean>;
+  readonly clock: Clock;
+  /** At least 0 and below 1. */
+  random(): number;
+  /** The app runs under an automated test. */
+  readonly isTestRun: boolean;
+  readonly lifecycle: Lifecycle;
+  readonly systemBack: SystemBack;
+  readonly incomingLinks: IncomingLinks;
+  readonly clipboard: Clipboard;
+  /** No answer when the phone cannot tell. */
+  queryPermission(permission: AppPermission): Promise<boolean | undefined>;
+  closeApp(): void;
+}

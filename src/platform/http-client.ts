@@ -1,0 +1,37 @@
+/** What went wrong on the way to a server, as far as the phone can tell it apart. */
+export type TransportFaultKind = 'timeout' | 'tls' | 'lookup' | 'socket' | 'aborted' | 'client';
+
+export class TransportFault extends Error {
+  override name = 'TransportFault';
+  readonly kind: TransportFaultKind;
+  constructor(kind: TransportFaultKind, message: string = kind) {
+    super(message);
+    this.kind = kind;
+  }
+}
+
+export interface HttpRequest {
+  readonly method: string;
+  /** The server's own address; how it is reached is this layer's business. */
+  readonly url: URL;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body?: Uint8Array<ArrayBuffer> | Blob;
+  /** Aborting rejects with exactly the reason given to the signal. */
+  readonly signal?: AbortSignal;
+  /** Bytes of the body that the server's socket has taken so far; only for uploads. */
+  readonly onBytesTaken?: (taken: number) => void;
+}
+
+/** A reply whose head has arrived; the body is read on its own, so that each has its own time-out. */
+export interface HttpReply {
+  readonly status: number;
+  header(name: string): string | undefined;
+  readBody(): Promise<Uint8Array<ArrayBuffer>>;
+}
+
+/** Sends requests without cookies and without a cache. Failures arrive as TransportFault. */
+export interface HttpClient {
+  /** What stands in "User-Agent" before the app adds its own token. */
+  readonly defaultUserAgent: string;
+  send(request: HttpRequest): Promise<HttpReply>;
+}

@@ -1,0 +1,93 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../net/api-error.ts';
+
+/** What a screen does with an error that has its own way on; true when it was taken care of. */
+export type ErrorRecovery = (error: ApiError) => boolean | Promise<boolean>;
+
+/**
+ * The base of every screen's state: the busy flag with its error text, 'is the screen still shown'
+ * after a wait, 'only the newest load counts', and the undoing of subscriptions on close.
+ */
+export class ScreenState {
+  readonly #busy = signal(false);
+  readonly #errorText = signal('');
+  readonly #undo: (() => void)[] = [];
+  readonly #loads = new Map<string, AbortController>();
+  readonly #closing = new AbortController();
+
+  get busy(): ReadonlySignal<boolean> {
+    return this.#busy;
+  }
+
+  /** Empty when there is nothing to say. */
+  get errorText(): ReadonlySignal<string> {
+    return this.#errorText;
+  }
+
+  get isShown(): boolean {
+    return !this.#closing.signal.aborted;
+  }
+
+  /** Aborts when the screen closes: hand it to whatever should stop then. */
+  get closed(): AbortSignal {
+    return this.#closing.signal;
+  }
+
+  /** Whoever subscribes hands over the undo on the next line. */
+  protected register(undo: () => void): void {
+    if (this.isShown) this.#undo.push(undo);
+    else undo();
+  }
+
+  showError(message: string): void {
+    this.#errorText.value = message;
+  }
+
+  /**
+   * Runs an action of the user unless one is running. An ApiError becomes the error text, or goes to
+   * `recover` first; anything else clears the busy flag and goes on to the caller.
+   * True when the action ended well and the screen is still shown.
+   */
+  protected async run(action: () => Promise<void>, recover?: ErrorRecovery): Promise<boolean> {
+    if (this.#busy.value || !this.isShown) return false;
+    this.#busy.value = true;
+    this.#errorText.value = '';
+    try {
+      await action();
+      return this.isShown;
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (this.isShown && !(await recover?.(error)) && this.isShown) this.#errorText.value = error.message;
+      return false;
+    } finally {
+      this.#busy.value = false;
+    }
+  }
+
+  /**
+   * Runs a load of which only the newest counts: starting it again under the same name aborts the one
+   * before. Gives nothing when it was overtaken or the screen has closed; other failures are thrown.
+   */
+  protected async newest<T>(name: string, load: (signal: AbortSignal) => Promise<T>): Promise<T | undefined> {
+    this.#loads.get(name)?.abort();
+    const mine = new AbortController();
+    this.#loads.set(name, mine);
+    const isCurrent = () => this.isShown && !mine.signal.aborted;
+    try {
+      const result = await load(mine.signal);
+      return isCurrent() ? result : undefined;
+    } catch (error) {
+      if (isCurrent()) throw error;
+      return undefined;
+    } finally {
+      if (this.#loads.get(name) === mine) this.#loads.delete(name);
+    }
+  }
+
+  close(): void {
+    if (!this.isShown) return;
+    this.#closing.abort();
+    for (const load of this.#loads.values()) load.abort();
+    for (const undo of this.#undo.splice(0).reverse()) undo();
+  }
+}

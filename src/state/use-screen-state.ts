@@ -1,0 +1,9 @@
+import { useEffect, useState } from 'preact/hooks';
+import type { ScreenState } from './screen-state.ts';
+
+/** The view's state object: made at its first drawing, closed when the view goes. */
+export function useScreenState<T extends ScreenState>(create: () => T): T {
+  const [state] = useState(create);
+  useEffect(() => () => state.close(), [state]);
+  return state;
+}

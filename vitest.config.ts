@@ -1,0 +1,60 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { findChromium } from './scripts/chromium.mjs';
+
+const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
+
+export default defineConfig({
+  test: {
+    passWithNoTests: true,
+    projects: [
+      {
+        oxc: jsx,
+        test: {
+          name: 'node',
+          environment: 'node',
+          include: ['{src,host,service}/**/*.test.ts'],
+          env: { TZ: 'Asia/Shanghai' },
+        },
+      },
+      {
+        oxc: jsx,
+        optimizeDeps: {
+          include: [
+            'preact',
+            'preact/hooks',
+            'preact/jsx-runtime',
+            'preact/jsx-dev-runtime',
+            '@preact/signals',
+          ],
+        },
+        test: {
+          name: 'browser',
+          include: ['src/**/*.view.test.tsx'],
+          setupFiles: ['./src/ui/view-test-setup.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: { executablePath: findChromium() },
+              contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', hasTouch: true },
+            }),
+            instances: [{ browser: 'chromium', viewport: { width: 412, height: 860 } }],
+          },
+        },
+      },
+      {
+        test: {
+          name: 'roads',
+          environment: 'node',
+          include: ['tests/**/*.road.ts'],
+          env: { TZ: 'Asia/Shanghai' },
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
+          globalSetup: ['./tests/build-once.ts'],
+        },
+      },
+    ],
+  },
+});

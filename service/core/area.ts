@@ -1,0 +1,113 @@
+import type { Store } from './store.ts';
+
+export type Json = Record<string, unknown>;
+
+export interface UploadedFile {
+  readonly field: string;
+  readonly name: string;
+  readonly type: string;
+  readonly bytes: Uint8Array;
+}
+
+/** One request, read: JSON or form fields in `body`, files apart. */
+export interface Call {
+  readonly method: string;
+  readonly path: string;
+  readonly params: Readonly<Record<string, string>>;
+  readonly query: URLSearchParams;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body: Json;
+  readonly files: readonly UploadedFile[];
+  /** The signed-in user; 0 for anonymous callers of open routes. */
+  readonly userId: number;
+  /** The signed-in session; 0 for anonymous callers. */
+  readonly sessionId: number;
+}
+
+/** A reply that is no JSON object. */
+export class RawReply {
+  readonly status: number;
+  readonly headers: Readonly<Record<string, string | string[]>>;
+  readonly body: Uint8Array | string;
+  constructor(status: number, headers: Record<string, string | string[]>, body: Uint8Array | string = '') {
+    this.status = status;
+    this.headers = headers;
+    this.body = body;
+  }
+}
+
+export const page = (html: string, status = 200) =>
+  new RawReply(status, { 'content-type': 'text/html; charset=utf-8' }, html);
+
+export const redirect = (location: string, headers: Record<string, string | string[]> = {}) =>
+  new RawReply(302, { location, ...headers });
+
+/** Refuses a request the way the service does: status, code and a message for the user. */
+export class Refusal extends Error {
+  readonly status: number;
+  readonly code: string;
+  readonly details: Json;
+  constructor(status: number, code: string, message: string, details: Json = {}) {
+    super(message);
+    this.status = status;
+    this.code = code;
+    this.details = details;
+  }
+}
+
+export const notFound = (message = '内容不存在或已删除。') => new Refusal(404, 'not_found', message);
+export const badRequest = (message: string, code = 'bad_request') => new Refusal(400, code, message);
+
+/** What a handler returns becomes the reply's fields, beside "ok": true. */
+export type Handler = (call: Call) => Json | RawReply | Promise<Json | RawReply>;
+
+export interface Route {
+  readonly method: string;
+  /** Parts that start with ":" are parameters; a last "*" takes the rest. */
+  readonly path: string;
+  /** Open routes also answer callers without a session. */
+  readonly open: boolean;
+  readonly handler: Handler;
+}
+
+const on =
+  (method: string, open: boolean) =>
+  (path: string, handler: Handler): Route => ({
+    method,
+    path,
+    open,
+    handler,
+  });
+
+export const get = on('GET', false);
+export const post = on('POST', false);
+export const put = on('PUT', false);
+export const patch = on('PATCH', false);
+export const remove = on('DELETE', false);
+export const openGet = on('GET', true);
+export const openPost = on('POST', true);
+
+export interface ServiceContext {
+  readonly store: Store;
+  readonly now: () => Date;
+  /** What the service would send by mail or message is written here. */
+  readonly log: (line: string) => void;
+  /** The start-up switches of all areas, with those that the start overrides. */
+  readonly switches: Readonly<Record<string, unknown>>;
+}
+
+/** One area of the service: its routes and the start-up switches that it turns on. */
+export interface Area {
+  readonly switches?: Readonly<Record<string, unknown>>;
+  readonly routes: readonly Route[];
+  /**
+   * Who calls, by the request's headers; the accounts area has it. Throws for a token that no longer
+   * counts, gives nothing for a caller without one.
+   */
+  readonly authenticate?: (
+    headers: Readonly<Record<string, string>>,
+    open: boolean,
+  ) => { userId: number; sessionId: number } | undefined;
+}
+
+export type CreateArea = (context: ServiceContext) => Area;

@@ -1,0 +1,48 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+
+/** Makes the service misbehave the way networks and gateways do, for tests and for trying things out. */
+export interface Fault {
+  /** Counts for addresses whose path starts with this. */
+  readonly path: string;
+  readonly method?: string;
+  /** 'drop' breaks the connection, 'stall' never answers, 'gateway' answers an HTML error page. */
+  readonly kind: 'drop' | 'stall' | 'gateway' | 'late';
+  /** 'late' answers after this many milliseconds. */
+  readonly ms?: number;
+  /** How often it strikes; always, when not given. */
+  times?: number;
+  /** Strikes requests to the www host alone. */
+  readonly onlyPrimaryHost?: boolean;
+}
+
+/** True when the request was taken care of here. */
+export async function applyFault(
+  faults: Fault[],
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<boolean> {
+  const fault = faults.find(
+    (one) =>
+      request.url?.startsWith(one.path) &&
+      (!one.method || one.method === request.method) &&
+      (!one.onlyPrimaryHost || request.headers.host?.startsWith('www.')) &&
+      one.times !== 0,
+  );
+  if (!fault) return false;
+  if (fault.times) fault.times--;
+  switch (fault.kind) {
+    case 'drop':
+      request.socket.destroy();
+      return true;
+    case 'stall':
+      request.pause();
+      return true;
+    case 'gateway':
+      request.resume();
+      response.writeHead(502, { 'content-type': 'text/html' }).end('<h1>502 Bad Gateway</h1>');
+      return true;
+    case 'late':
+      await new Promise((resolve) => setTimeout(resolve, fault.ms ?? 1000));
+      return false;
+  }
+}

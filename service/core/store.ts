@@ -1,0 +1,65 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+/**
+ * The service's data: one JSON file that survives restarts, and the uploaded files beside it.
+ * A section is a live object: change it in place, the file follows after the request.
+ */
+export class Store {
+  readonly #file: string;
+  readonly #files: string;
+  readonly #sections: Record<string, object>;
+  #saved = '';
+
+  constructor(folder: string, log: (line: string) => void) {
+    this.#file = join(folder, 'service.json');
+    this.#files = join(folder, 'files');
+    mkdirSync(this.#files, { recursive: true });
+    this.#sections = this.#load(log);
+  }
+
+  #load(log: (line: string) => void): Record<string, object> {
+    if (!existsSync(this.#file)) return {};
+    this.#saved = readFileSync(this.#file, 'utf8');
+    try {
+      const data: unknown = JSON.parse(this.#saved);
+      if (typeof data === 'object' && data !== null && !Array.isArray(data)) return { ...data };
+    } catch {
+      // told below
+    }
+    const kept = `${this.#file}.damaged-${Date.now()}`;
+    renameSync(this.#file, kept);
+    log(`The data file could not be read. It is kept as ${kept}; the service starts with sample data.`);
+    return {};
+  }
+
+  /** The section of that name, made on first use. */
+  section<T extends object>(name: string, create: () => T): T {
+    this.#sections[name] ??= create();
+    return this.#sections[name] as T;
+  }
+
+  /** Writes what has changed; the old file stays until the new one is whole. */
+  save(): void {
+    const text = JSON.stringify(this.#sections);
+    if (text === this.#saved) return;
+    const fresh = `${this.#file}.new`;
+    writeFileSync(fresh, text);
+    renameSync(fresh, this.#file);
+    this.#saved = text;
+  }
+
+  /** Keeps a file and gives its name; the ending tells its type. */
+  addFile(bytes: Uint8Array, ending: string): string {
+    const name = `${randomUUID()}.${ending.replace(/[^a-z0-9]/g, '') || 'bin'}`;
+    writeFileSync(join(this.#files, name), bytes);
+    return name;
+  }
+
+  readFile(name: string): Uint8Array | undefined {
+    if (!/^[\w-]+\.[a-z0-9]+$/.test(name)) return undefined;
+    const file = join(this.#files, name);
+    return existsSync(file) ? readFileSync(file) : undefined;
+  }
+}

@@ -1,0 +1,130 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { areas } from './areas.ts';
+import { type Area, type Call, RawReply, Refusal, type Route, type ServiceContext } from './core/area.ts';
+import { applyFault, type Fault } from './core/faults.ts';
+import { readBody } from './core/read-call.ts';
+import { Store } from './core/store.ts';
+
+export interface ServiceOptions {
+  /** Where its data file and uploaded files lie. */
+  readonly dataFolder: string;
+  readonly now?: () => Date;
+  /** Start-up switches that differ from those the areas name. */
+  readonly switches?: Readonly<Record<string, unknown>>;
+  readonly faults?: Fault[];
+  readonly log?: (line: string) => void;
+}
+
+/** The local stand-in of Tavlo's service. */
+export interface LocalService {
+  readonly handle: (request: IncomingMessage, response: ServerResponse) => void;
+  /** May be changed while the service runs. */
+  readonly faults: Fault[];
+  readonly close: () => void;
+}
+
+export function createService(options: ServiceOptions): LocalService {
+  const log = options.log ?? console.log;
+  const store = new Store(options.dataFolder, log);
+  const switches: Record<string, unknown> = {};
+  const context: ServiceContext = { store, now: options.now ?? (() => new Date()), log, switches };
+  const made = areas.map((create) => create(context));
+  Object.assign(switches, ...made.map((area) => area.switches ?? {}), options.switches);
+  const faults = options.faults ?? [];
+
+  const handle = async (request: IncomingMessage, response: ServerResponse) => {
+    if (await applyFault(faults, request, response)) return;
+    const reply = await answer(made, request).catch((error: unknown) => refusal(error, log));
+    if (request.method !== 'GET') store.save();
+    response.writeHead(reply.status, reply.headers).end(reply.body);
+  };
+  return {
+    faults,
+    handle: (request, response) => {
+      handle(request, response).catch((error: unknown) => {
+        log(`Request failed: ${error}`);
+        response.destroy();
+      });
+    },
+    close: () => store.save(),
+  };
+}
+
+async function answer(made: readonly Area[], request: IncomingMessage): Promise<RawReply> {
+  const url = new URL(request.url ?? '/', 'http://service');
+  const path = url.pathname;
+  const { body, files } = await readBody(request);
+  const found = findRoute(made, request.method ?? 'GET', path);
+  if (!found) throw new Refusal(404, 'not_found', '页面不存在。');
+  const headers = Object.fromEntries(
+    Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]),
+  );
+  const caller = authenticate(made, headers, found.route.open);
+  const call: Call = {
+    method: request.method ?? 'GET',
+    path,
+    params: found.params,
+    query: url.searchParams,
+    headers,
+    body,
+    files,
+    ...caller,
+  };
+  const result = await found.route.handler(call);
+  return result instanceof RawReply ? result : json(200, { ok: true, ...result });
+}
+
+function authenticate(made: readonly Area[], headers: Readonly<Record<string, string>>, open: boolean) {
+  const area = made.find((one) => one.authenticate);
+  const caller = area?.authenticate?.(headers, open);
+  if (!caller && !open) throw new Refusal(401, 'login_required', '请先登录。');
+  return caller ?? { userId: 0, sessionId: 0 };
+}
+
+function findRoute(made: readonly Area[], method: string, path: string) {
+  for (const route of made.flatMap((area) => area.routes)) {
+    const params = route.method === method ? matchPath(route, path) : undefined;
+    if (params) return { route, params };
+  }
+  return undefined;
+}
+
+function matchPath(route: Route, path: string): Record<string, string> | undefined {
+  const wanted = route.path.split('/');
+  const given = path.split('/');
+  const takesRest = wanted.at(-1) === '*';
+  if (takesRest ? given.length < wanted.length : given.length !== wanted.length) return undefined;
+  const params: Record<string, string> = {};
+  for (const [index, part] of wanted.entries()) {
+    const value = given[index] ?? '';
+    if (part === '*') params.rest = given.slice(index).join('/');
+    else if (part.startsWith(':')) params[part.slice(1)] = decodePart(value);
+    else if (part !== value) return undefined;
+  }
+  return params;
+}
+
+function decodePart(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+function refusal(error: unknown, log: (line: string) => void): RawReply {
+  if (error instanceof Refusal) {
+    return json(error.status, {
+      ok: false,
+      code: error.code,
+      message: error.message,
+      ...error.details,
+    });
+  }
+  log(`Unexpected failure: ${error instanceof Error ? error.stack : error}`);
+  return json(500, { ok: false, code: 'server_error', message: '服务暂时出错，请稍后再试。' });
+}
+
+function json(status: number, value: object): RawReply {
+  return new RawReply(status, { 'content-type': 'application/json; charset=utf-8' }, JSON.stringify(value));
+}

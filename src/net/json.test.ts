@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from './json.ts';
+
+test.each([
+  ['', undefined, undefined],
+  [true, undefined, undefined],
+  [null, undefined, undefined],
+  ['0x10', undefined, undefined],
+  ['12abc', undefined, undefined],
+  ['Infinity', undefined, undefined],
+  ['12', 12, 12],
+  ['-3.5', undefined, -3.5],
+  [7.9, 7, 7.9],
+])('%j reads as whole number %j and as number %j', (value, whole, real) => {
+  expect(jsonIntOrNull(value)).toBe(whole);
+  expect(jsonDoubleOrNull(value)).toBe(real);
+});
+
+test('odd values never fail a reader', () => {
+  expect([null, 12, true, 'a'].map(textOrEmpty)).toEqual(['', '12', 'true', 'a']);
+  expect(asJsonMapList([{ a: 1 }, 2, null, [3]])).toEqual([{ a: 1 }]);
+  expect(asJsonMapList({ a: 1 })).toEqual([]);
+});

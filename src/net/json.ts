@@ -1,0 +1,47 @@
+import type { JsonObject } from './api-error.ts';
+
+// Replies stay JSON and are read through these: a wrong type gives the stated default, never an error.
+
+const isObject = (value: unknown): value is JsonObject =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Nothing reads as the empty text; a number or truth value as its text. */
+export function textOrEmpty(value: unknown): string {
+  if (value === null || value === undefined) return '';
+  if (typeof value === 'string') return value;
+  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+}
+
+/** A number cut to a whole one, or a text of digits with an optional sign. */
+export function jsonIntOrNull(value: unknown): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? Math.trunc(value) : undefined;
+  return typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : undefined;
+}
+
+/** A JSON number cut to a whole one; texts do not count. */
+export const jsonIntOr = (value: unknown, fallback: number): number =>
+  typeof value === 'number' && Number.isFinite(value) ? Math.trunc(value) : fallback;
+
+/** A number, or a text in decimal form. */
+export function jsonDoubleOrNull(value: unknown): number | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? value : undefined;
+  if (typeof value !== 'string') return undefined;
+  return /^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(value) ? Number(value) : undefined;
+}
+
+/** A JSON number; everything else, "3.5" included, is 0. */
+export const jsonToDouble = (value: unknown): number =>
+  typeof value === 'number' && Number.isFinite(value) ? value : 0;
+
+/** True, 1 and "1". */
+export const isJsonTruthy = (value: unknown): boolean => value === true || value === 1 || value === '1';
+
+/** Always an object, so that look-ups can be chained. */
+export const asJsonMap = (value: unknown): JsonObject => (isObject(value) ? value : {});
+
+/** The objects of a list; other items are skipped. */
+export const asJsonMapList = (value: unknown): JsonObject[] =>
+  Array.isArray(value) ? value.filter(isObject) : [];
+
+export const asStringList = (value: unknown): string[] =>
+  Array.isArray(value) ? value.map((item) => (typeof item === 'string' ? item : String(item))) : [];

@@ -1,0 +1,68 @@
+import type { ReadonlySignal } from '@preact/signals';
+import { createContext } from 'preact';
+import { useContext } from 'preact/hooks';
+import type { ApiClient } from './net/api-client.ts';
+import type { ApiError, JsonObject } from './net/api-error.ts';
+import type { GuestAction } from './net/guest-prompts.ts';
+import type { StartupConfig } from './net/startup-config.ts';
+import type { AppDependencies } from './platform/dependencies.ts';
+
+/** The signed-in user, as far as every screen may show it. */
+export interface AccountSummary {
+  readonly uid: number;
+  readonly displayName: string;
+  readonly handle: string;
+  readonly avatarUrl?: URL;
+}
+
+/**
+ * What every screen may ask of the app. The shell implements it; no area imports the shell.
+ * Screens' state classes take the few members they need, not the whole.
+ */
+export interface AppScope {
+  readonly deps: AppDependencies;
+  readonly api: ApiClient;
+  readonly config: ReadonlySignal<StartupConfig | undefined>;
+  readonly account: ReadonlySignal<AccountSummary | undefined>;
+  readonly isGuest: ReadonlySignal<boolean>;
+  readonly lowDataMode: ReadonlySignal<boolean>;
+  /** Rises at each sign-in and each end of a session: what belongs to an older one is dropped. */
+  readonly session: ReadonlySignal<number>;
+
+  /** The start-up switch "native_" + area. */
+  isNativeFeatureOn(area: string): boolean;
+
+  /** Opens an in-app path: a native screen where there is one, else the service's web page. */
+  openRoute(path: string): void;
+  /** Opens the service's web page of that path. */
+  openPath(path: string): void;
+  /** Opens a web page with a title over everything. */
+  openWebPage(title: string, path: string): void;
+  /** Opens an address outside the app; false when nothing took it. */
+  openExternalUri(url: URL): Promise<boolean>;
+
+  /** Asks a guest to sign in; true when the user is, or now is, signed in and the asker still shown. */
+  requireSignedIn(action: GuestAction): Promise<boolean>;
+  /**
+   * Offers the way on that an error asks for: update, consent, profile, phone, sign-in.
+   * True when it took care of the error, so that no message is needed.
+   */
+  handleApiErrorWithRecovery(error: ApiError, options?: { readonly returnTo?: string }): Promise<boolean>;
+  /** The service ended the session: back to the sign-in page, with its message. */
+  endSessionWithMessage(message: string): Promise<void>;
+  /** The user signs out. */
+  logout(): Promise<void>;
+
+  refreshAccount(force?: boolean): Promise<void>;
+  /** The billing reply of the signed-in user. */
+  readonly billingAccount: ReadonlySignal<JsonObject | undefined>;
+  refreshBillingAccount(): Promise<void>;
+}
+
+export const AppScopeContext = createContext<AppScope | undefined>(undefined);
+
+export function useAppScope(): AppScope {
+  const scope = useContext(AppScopeContext);
+  if (!scope) throw new Error('This view stands outside the app.');
+  return scope;
+}

@@ -1,0 +1,194 @@
+import {
+  ApiError,
+  connectionFailed,
+  type JsonObject,
+  loginRequired,
+  refusedReply,
+  unreadableReply,
+} from './api-error.ts';
+import { appendAppUserAgent, appVersion } from './app-version.ts';
+import { needsRefresh, parseSessionTokens, type SessionTokens } from './session-tokens.ts';
+import type { TokenStore } from './token-store.ts';
+import {
+  decodeObject,
+  type FullReply,
+  type OutgoingRequest,
+  sendWithHostFallback,
+  type TransportOptions,
+} from './transport.ts';
+
+export interface RequestOptions {
+  /** Off: a reply without "ok" passes too, only "ok": false is refused. */
+  readonly requireOk?: boolean;
+  readonly query?: Readonly<Record<string, string>>;
+  readonly body?: JsonObject;
+  readonly signal?: AbortSignal;
+}
+
+export interface SessionOptions {
+  /** Off: an error that ends the session leaves the stored tokens alone. */
+  readonly clearSessionOnEnd?: boolean;
+}
+
+export interface SendOptions extends RequestOptions {
+  readonly token?: string;
+  readonly extraHeaders?: Readonly<Record<string, string>>;
+}
+
+export interface ApiClientOptions extends TransportOptions {
+  readonly tokens: TokenStore;
+  /** Longest wait for the head of a reply, and again for its body. */
+  readonly requestTimeoutMs?: number;
+}
+
+const refreshPath = '/api/app/v1/auth/refresh';
+
+/** The one client of the service's JSON API. */
+export class ApiClient {
+  readonly #options: ApiClientOptions;
+  readonly #timeoutMs: number;
+
+  constructor(options: ApiClientOptions) {
+    this.#options = options;
+    this.#timeoutMs = options.requestTimeoutMs ?? 20_000;
+  }
+
+  get hosts() {
+    return this.#options.hosts;
+  }
+
+  get tokens() {
+    return this.#options.tokens;
+  }
+
+  get clock() {
+    return this.#options.clock;
+  }
+
+  get userAgent(): string {
+    return appendAppUserAgent(this.#options.httpClient.defaultUserAgent);
+  }
+
+  /** A client for slow requests: the same session and hosts, another patience. */
+  withTimeout(requestTimeoutMs: number): ApiClient {
+    return new ApiClient({ ...this.#options, requestTimeoutMs });
+  }
+
+  /** A request in the user's session. Only GET goes out without one. */
+  requestJson(
+    method: string,
+    path: string,
+    options: RequestOptions & SessionOptions = {},
+  ): Promise<JsonObject> {
+    return this.withSession((token) => this.sendJson(method, path, { ...options, token }), {
+      allowAnonymous: method === 'GET',
+      clearSessionOnEnd: options.clearSessionOnEnd,
+    });
+  }
+
+  /** One request without any session handling; no token unless it is given one. */
+  async sendJson(method: string, path: string, options: SendOptions = {}): Promise<JsonObject> {
+    const headers: Record<string, string> = this.headers(options.extraHeaders, options.token);
+    const carriesBody = method !== 'GET' && method !== 'DELETE';
+    if (carriesBody) headers['content-type'] = 'application/json; charset=utf-8';
+    const reply = await this.send({
+      method,
+      url: this.hosts.uri(path, options.query),
+      headers,
+      body: carriesBody ? new TextEncoder().encode(JSON.stringify(options.body ?? {})) : undefined,
+      signal: options.signal,
+    });
+    return decodeReply(reply, options.requireOk);
+  }
+
+  /** Sends with the fallback host; any status is a reply. */
+  send(request: OutgoingRequest, timeoutMs = this.#timeoutMs): Promise<FullReply> {
+    return sendWithHostFallback(this.#options, request, timeoutMs);
+  }
+
+  /** Names are lower case, so that a later header replaces an earlier one. */
+  headers(extra: Readonly<Record<string, string>> = {}, token?: string): Record<string, string> {
+    const headers: Record<string, string> = { accept: 'application/json', 'user-agent': this.userAgent };
+    for (const [name, value] of Object.entries(extra)) headers[name.toLowerCase()] = value;
+    if (token !== undefined) headers.authorization = `Bearer ${token}`;
+    return headers;
+  }
+
+  /** A public text, without session and without the rules for JSON replies. */
+  async fetchPlainText(path: string, query: Readonly<Record<string, string>> = {}): Promise<string> {
+    const reply = await this.send({
+      method: 'GET',
+      url: this.hosts.uri(path, query),
+      headers: this.headers(),
+    });
+    if (reply.status !== 200) throw refusedReply(reply.status);
+    return new TextDecoder().decode(reply.bytes);
+  }
+
+  /**
+   * Runs a request with the session's token: refreshed first when it is about to expire, and once more
+   * when the service calls it expired.
+   */
+  async withSession<T>(
+    request: (token: string | undefined) => Promise<T>,
+    options: SessionOptions & { readonly allowAnonymous?: boolean } = {},
+  ): Promise<T> {
+    const { tokens: store } = this.#options;
+    let tokens = await store.read();
+    const { epoch } = store;
+    if (!tokens) {
+      if (options.allowAnonymous) return request(undefined);
+      throw loginRequired();
+    }
+    if (needsRefresh(tokens, this.clock.now())) tokens = await this.#refresh();
+    try {
+      return await request(tokens.accessToken);
+    } catch (error) {
+      const isExpired =
+        error instanceof ApiError && error.status === 401 && error.code === 'app_token_expired';
+      if (!(error instanceof ApiError) || !(isExpired || error.isSessionEnded)) throw error;
+      // The answer concerns a session that is no longer this one.
+      if (store.epoch !== epoch) throw connectionFailed();
+      const current = await store.read();
+      // The token was renewed while the request was under way.
+      if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);
+      if (isExpired) return request((await this.#refresh()).accessToken);
+      if (options.clearSessionOnEnd !== false) await store.clear();
+      throw error;
+    }
+  }
+
+  #refresh(): Promise<SessionTokens> {
+    return this.tokens.refresh(async ({ refreshToken }) => {
+      const body = { refresh_token: refreshToken, app_version: appVersion };
+      const reply = await this.sendJson('POST', refreshPath, { body });
+      return parseSessionTokens(reply, this.clock.now());
+    });
+  }
+
+  /** Ends the session here at once; the service is told afterwards, and may fail to hear it. */
+  async logout(): Promise<void> {
+    const tokens = await this.tokens.read();
+    await this.tokens.clear();
+    if (!tokens) return;
+    const body = { refresh_token: tokens.refreshToken };
+    await this.sendJson('POST', '/api/app/v1/auth/logout', { body }).catch((error: unknown) => {
+      if (!(error instanceof ApiError)) throw error;
+    });
+  }
+}
+
+/** The reply's object when the service accepted the request; otherwise an ApiError with its words. */
+export function decodeReply(reply: FullReply, requireOk = true): JsonObject {
+  const object = decodeObject(reply.bytes);
+  if (!object) throw unreadableReply(reply.status);
+  const isAccepted = requireOk ? object.ok === true : object.ok !== false;
+  if (isAccepted && reply.status >= 200 && reply.status <= 299) return object;
+  const refused = refusedReply(reply.status);
+  throw new ApiError(
+    reply.status,
+    typeof object.code === 'string' ? object.code : refused.code,
+    typeof object.message === 'string' && object.message ? object.message : refused.message,
+    object,
+  );
+}

@@ -1,0 +1,23 @@
+import type { JsonObject } from './api-error.ts';
+
+/** Every path passes here before it reaches navigation. Gives the text itself, or nothing. */
+export function validateInAppPath(text: string | null | undefined): string | undefined {
+  if (!text?.startsWith('/') || text.length > 2048) return undefined;
+  if (text.startsWith('//') || hasForbiddenCharacter(text)) return undefined;
+  return text;
+}
+
+/** Control characters, blanks, backslash and delete stand in no address that may be opened. */
+export function hasForbiddenCharacter(text: string): boolean {
+  for (let index = 0; index < text.length; index++) {
+    const code = text.charCodeAt(index);
+    if (code <= 32 || code === 92 || code === 127) return true;
+  }
+  return false;
+}
+
+/** The path that an error reply names under the key, or the built-in one. */
+export function inAppPathOr(details: JsonObject, key: string, fallback: string): string {
+  const value = details[key];
+  return (typeof value === 'string' && validateInAppPath(value)) || fallback;
+}

@@ -1,0 +1,64 @@
+import { type ApiClient, decodeReply } from './api-client.ts';
+import type { JsonObject } from './api-error.ts';
+import { sendWithStallWatchdog } from './stall-watchdog.ts';
+
+export interface UploadFile {
+  readonly fieldName: string;
+  readonly fileName: string;
+  readonly content: Blob | Uint8Array<ArrayBuffer>;
+}
+
+export interface MultipartOptions {
+  readonly files?: readonly UploadFile[];
+  readonly fields?: Readonly<Record<string, string>>;
+  readonly extraHeaders?: Readonly<Record<string, string>>;
+  /** Never reports the whole: the upload is complete when the reply is there. */
+  readonly onProgress?: (sent: number, total: number) => void;
+  readonly signal?: AbortSignal;
+}
+
+const replyWindowMs = 180_000;
+
+/** Posts a form with files in the user's session. */
+export function uploadMultipart(
+  client: ApiClient,
+  path: string,
+  options: MultipartOptions,
+): Promise<JsonObject> {
+  const form = buildMultipart(options.fields ?? {}, options.files ?? []);
+  return client.withSession(async (token) => {
+    const headers = client.headers({ 'content-type': form.contentType }, token);
+    for (const [name, value] of Object.entries(options.extraHeaders ?? {}))
+      headers[name.toLowerCase()] = value;
+    const request = { method: 'POST', url: client.hosts.uri(path), headers, body: form.body };
+    return decodeReply(await sendWithStallWatchdog(client, request, { ...options, replyWindowMs }));
+  });
+}
+
+// In quoted names only these three may not stand as they are.
+const quoted = (text: string) => text.replaceAll('"', '%22').replaceAll('\r', '%0D').replaceAll('\n', '%0A');
+
+/** One body of known length; the browser's own form data would change line ends in the values. */
+export function buildMultipart(
+  fields: Readonly<Record<string, string>>,
+  files: readonly UploadFile[],
+): { body: Blob; contentType: string } {
+  const boundary = `tavlo-${crypto.randomUUID()}`;
+  const pieces: BlobPart[] = [];
+  for (const [name, value] of Object.entries(fields)) {
+    pieces.push(
+      `--${boundary}\r\nContent-Disposition: form-data; name="${quoted(name)}"\r\n\r\n${value}\r\n`,
+    );
+  }
+  for (const file of files) {
+    const names = `name="${quoted(file.fieldName)}"; filename="${quoted(file.fileName)}"`;
+    const type = (file.content instanceof Blob && file.content.type) || 'application/octet-stream';
+    pieces.push(
+      `--${boundary}\r\nContent-Disposition: form-data; ${names}\r\nContent-Type: ${type}\r\n\r\n`,
+      file.content,
+      '\r\n',
+    );
+  }
+  pieces.push(`--${boundary}--\r\n`);
+  return { body: new Blob(pieces), contentType: `multipart/form-data; boundary=${boundary}` };
+}

@@ -1,0 +1,111 @@
+import type { Clock, ServiceAddress } from '../platform/dependencies.ts';
+import { hasForbiddenCharacter, validateInAppPath } from './in-app-path.ts';
+
+const windowMs = 600_000;
+const maxLinkLength = 4096;
+
+/**
+ * The service's two hosts. When the www host cannot be reached, a window of ten minutes opens in which
+ * new requests go to the bare domain. Ask for `baseUri` anew for every request; never keep it.
+ */
+export class ServiceHosts {
+  readonly #address: ServiceAddress;
+  readonly #clock: Clock;
+  readonly #listeners = new Set<() => void>();
+  #until: number | undefined;
+  /** Further origins that links may point to, as the service names them at start. */
+  mediaOrigins: readonly string[] = [];
+
+  constructor(address: ServiceAddress, clock: Clock) {
+    this.#address = address;
+    this.#clock = clock;
+  }
+
+  get isFallbackActive(): boolean {
+    if (this.#until !== undefined && this.#clock.elapsed() >= this.#until) this.#until = undefined;
+    return this.#until !== undefined;
+  }
+
+  /** Opens or extends the window; true when it was closed before. */
+  activateFallback(): boolean {
+    const opens = !this.isFallbackActive;
+    this.#until = this.#clock.elapsed() + windowMs;
+    if (opens) for (const listener of this.#listeners) listener();
+    return opens;
+  }
+
+  /** Calls back when the window opens; returns the undo. */
+  onFallback(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  get baseUri(): URL {
+    const { primary, alternate } = this.#address;
+    return alternate && this.isFallbackActive ? alternate : primary;
+  }
+
+  /** The path is set, not resolved, so that it can never name another host. */
+  uri(path: string, query: Readonly<Record<string, string>> = {}): URL {
+    const url = new URL(this.baseUri);
+    const [pathname, ...search] = path.split('?');
+    url.pathname = pathname ?? '/';
+    url.search = search.join('?');
+    for (const [name, value] of Object.entries(query)) url.searchParams.append(name, value);
+    return url;
+  }
+
+  isOnPrimaryHost(url: URL): boolean {
+    return this.#address.alternate !== undefined && url.host === this.#address.primary.host;
+  }
+
+  /** The same address on the bare domain, when it is on the www host. */
+  preferFallbackHost(url: URL): URL {
+    if (!this.#address.alternate || !this.isOnPrimaryHost(url)) return url;
+    const moved = new URL(url);
+    moved.host = this.#address.alternate.host;
+    return moved;
+  }
+
+  /** Whether the session's token may go to this address. */
+  isServiceUrl(url: URL): boolean {
+    const base = this.baseUri;
+    return (
+      url.protocol === base.protocol &&
+      url.port === base.port &&
+      !url.username &&
+      !url.password &&
+      this.isOwnHost(url)
+    );
+  }
+
+  isOwnHost(url: URL): boolean {
+    return url.hostname.replace(/^www\./, '') === this.baseUri.hostname.replace(/^www\./, '');
+  }
+
+  /** A link from the service's data, when it leads to the service or to one of the named origins. */
+  parseTrustedUrl(link: string, origins: readonly string[] = this.mediaOrigins): URL | undefined {
+    const text = link.trim();
+    if (!text || text.length > maxLinkLength) return undefined;
+    const path = validateInAppPath(text);
+    if (path) {
+      const [beforeHash, ...hash] = path.split('#');
+      const url = this.uri(beforeHash ?? '/');
+      if (hash.length > 0) url.hash = hash.join('#');
+      return url;
+    }
+    // The parser forgives much that must not pass: "https:host", "https:///host", user info.
+    if (hasForbiddenCharacter(text) || !/^https:\/\/[^/?#@]+([/?#]|$)/i.test(text)) return undefined;
+    const url = URL.parse(text);
+    return url && this.#isAllowed(url, origins) ? url : undefined;
+  }
+
+  #isAllowed(url: URL, origins: readonly string[]): boolean {
+    if (this.isOwnHost(url) && url.port === this.baseUri.port) return true;
+    return origins.some((entry) => {
+      const origin = URL.parse(entry.trim());
+      const isBare = origin?.protocol === 'https:' && `${origin.origin}/` === origin.href;
+      return isBare && origin.host === url.host;
+    });
+  }
+}

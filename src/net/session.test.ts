@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
+import { testClient, testTokens } from './test-client.ts';
+
+const refreshPath = '/api/app/v1/auth/refresh';
+const ok: TestAnswer = { json: { ok: true } };
+const refused = (code: string): TestAnswer => ({ status: 401, json: { ok: false, code, message: code } });
+const renewed = (name: string): TestAnswer => ({
+  json: { ok: true, access_token: `access-${name}`, refresh_token: `refresh-${name}` },
+});
+
+test('a token within a minute of its expiry is renewed before the request, an older one is not', async () => {
+  const { phone, client, tokens } = await testClient((request) =>
+    request.url.pathname === refreshPath ? renewed('second') : ok,
+  );
+  await tokens.renew(testTokens(phone, 'first', 61_000));
+  await client.requestJson('GET', '/api/x');
+  expect(phone.requests.map((request) => request.url.pathname)).toEqual(['/api/x']);
+  phone.advance(2000);
+  await client.requestJson('GET', '/api/x');
+  expect(phone.requests.slice(1).map((request) => request.headers.authorization)).toEqual([
+    undefined,
+    'Bearer access-second',
+  ]);
+  expect(phone.storage.values.get('app_tokens_production')).toContain('refresh-second');
+});
+
+test('callers of two clients with an expired token share one refresh and repeat once', async () => {
+  const { phone, client } = await testClient((request) => {
+    if (request.url.pathname === refreshPath) return renewed('second');
+    return request.headers.authorization === 'Bearer access-second' ? ok : refused('app_token_expired');
+  });
+  await Promise.all([
+    client.requestJson('POST', '/api/a'),
+    client.withTimeout(9).requestJson('GET', '/api/b'),
+  ]);
+  expect(phone.requests.filter((request) => request.url.pathname === refreshPath)).toHaveLength(1);
+  expect(phone.requests).toHaveLength(5);
+});
+
+test('a refused refresh ends the session; a failed one keeps it', async () => {
+  let answer: TestAnswer = { fault: 'socket' };
+  const { phone, client, tokens } = await testClient(() => answer);
+  phone.advance(3_600_000);
+  await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ status: 0 });
+  answer = { json: { ok: true } };
+  await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ code: 'bad_response' });
+  expect(await tokens.read()).toBeDefined();
+  answer = refused('app_refresh_expired');
+  await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ isSessionEnded: true });
+  expect(await tokens.read()).toBeUndefined();
+});
+
+test('a refresh that ends after signing out does not sign in again', async () => {
+  const reply = deferred<TestAnswer>();
+  const { phone, client, tokens } = await testClient(() => reply.promise);
+  phone.advance(3_600_000);
+  const waiting = client.requestJson('GET', '/api/x');
+  await tokens.read();
+  await tokens.clear();
+  reply.resolve(renewed('late'));
+  await expect(waiting).rejects.toMatchObject({ status: 0, code: 'network' });
+  expect(await tokens.read()).toBeUndefined();
+  expect(phone.storage.values.size).toBe(0);
+});
+
+test('an answer to the former user neither clears nor repeats in the new session', async () => {
+  const reply = deferred<TestAnswer>();
+  const { phone, client, tokens } = await testClient(() => reply.promise);
+  const waiting = client.requestJson('POST', '/api/x');
+  await expect.poll(() => phone.requests.length).toBe(1);
+  await tokens.startSession(testTokens(phone, 'other'));
+  reply.resolve(refused('session_revoked'));
+  await expect(waiting).rejects.toMatchObject({ status: 0 });
+  expect(phone.requests).toHaveLength(1);
+  expect((await tokens.read())?.accessToken).toBe('access-other');
+});
+
+test('a request that used the token from before a password change is repeated with the new one', async () => {
+  const first = deferred<TestAnswer>();
+  const { phone, client, tokens } = await testClient((request) =>
+    request.headers.authorization === 'Bearer access-first' ? first.promise : ok,
+  );
+  const waiting = client.requestJson('POST', '/api/x');
+  await expect.poll(() => phone.requests.length).toBe(1);
+  await tokens.renew(testTokens(phone, 'changed'));
+  first.resolve(refused('session_revoked'));
+  await expect(waiting).resolves.toEqual({ ok: true });
+  expect(phone.requests.at(-1)?.headers.authorization).toBe('Bearer access-changed');
+});
+
+test('a sign-in during the first read of the storage is not undone by it', async () => {
+  const { phone, tokens } = await testClient(undefined, { signedIn: false });
+  phone.storage.values.set('app_tokens_production', 'old and unreadable');
+  const reading = tokens.read();
+  const writing = tokens.startSession(testTokens(phone, 'new'));
+  expect((await reading)?.accessToken).toBe('access-new');
+  await writing;
+});
+
+test('only GET goes out without a session, and "clear" can be turned off', async () => {
+  const { phone, client } = await testClient(() => refused('session_revoked'), { signedIn: false });
+  await expect(client.requestJson('POST', '/api/x')).rejects.toMatchObject({ code: 'login_required' });
+  await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ code: 'session_revoked' });
+  expect(phone.requests.map((request) => request.headers.authorization)).toEqual([undefined]);
+
+  const signedIn = await testClient(() => refused('session_revoked'));
+  await signedIn.client.requestJson('GET', '/api/x', { clearSessionOnEnd: false }).catch(() => {});
+  expect(await signedIn.tokens.read()).toBeDefined();
+  await signedIn.client.requestJson('GET', '/api/x').catch(() => {});
+  expect(await signedIn.tokens.read()).toBeUndefined();
+});

@@ -1,0 +1,102 @@
+import type { SecureStorage } from '../platform/secure-storage.ts';
+import { ApiError, connectionFailed, loginRequired } from './api-error.ts';
+import { parseStoredTokens, type SessionTokens, storedForm } from './session-tokens.ts';
+
+const storageKey = 'app_tokens_production';
+
+/**
+ * The stored session, shared by all clients, with the one refresh that may run. The epoch changes with
+ * each sign-in and each end of a session, and stays when the same account's tokens are renewed: what
+ * began in another epoch may neither write nor clear.
+ */
+export class TokenStore {
+  readonly #storage: SecureStorage;
+  #current: SessionTokens | undefined;
+  #loaded = false;
+  #firstRead: Promise<void> | undefined;
+  #refresh: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
+  #epoch = 0;
+
+  constructor(storage: SecureStorage) {
+    this.#storage = storage;
+  }
+
+  get epoch(): number {
+    return this.#epoch;
+  }
+
+  async read(): Promise<SessionTokens | undefined> {
+    if (!this.#loaded) {
+      this.#firstRead ??= this.#readStored().finally(() => {
+        this.#firstRead = undefined;
+      });
+      await this.#firstRead;
+    }
+    return this.#current;
+  }
+
+  async #readStored(): Promise<void> {
+    const stored = parseStoredTokens(await this.#storage.read(storageKey));
+    // A sign-in or a clearing during the wait is newer than what was read.
+    if (this.#loaded) return;
+    this.#current = stored;
+    this.#loaded = true;
+  }
+
+  /** Another account, or the same one signed in anew. */
+  startSession(tokens: SessionTokens): Promise<void> {
+    this.#epoch++;
+    return this.renew(tokens);
+  }
+
+  /** New tokens of the account that is signed in. */
+  renew(tokens: SessionTokens): Promise<void> {
+    this.#current = tokens;
+    this.#loaded = true;
+    return this.#storage.write(storageKey, storedForm(tokens));
+  }
+
+  clear(): Promise<void> {
+    this.#epoch++;
+    this.#current = undefined;
+    this.#loaded = true;
+    return this.#storage.delete(storageKey);
+  }
+
+  /** One refresh for all who wait, whichever client asks. */
+  refresh(request: (tokens: SessionTokens) => Promise<SessionTokens>): Promise<SessionTokens> {
+    const epoch = this.#epoch;
+    if (this.#refresh?.epoch === epoch) return this.#refresh.result;
+    const result = this.#storage
+      .exclusive('tavlo-session-refresh', () => this.#runRefresh(epoch, request))
+      .finally(() => {
+        if (this.#refresh?.result === result) this.#refresh = undefined;
+      });
+    this.#refresh = { epoch, result };
+    return result;
+  }
+
+  async #runRefresh(
+    epoch: number,
+    request: (tokens: SessionTokens) => Promise<SessionTokens>,
+  ): Promise<SessionTokens> {
+    const tokens = await this.read();
+    if (!tokens) throw loginRequired();
+    // Another window of the app may have used this refresh token up already.
+    const stored = parseStoredTokens(await this.#storage.read(storageKey));
+    if (epoch === this.#epoch && stored && stored.refreshToken !== tokens.refreshToken) {
+      this.#current = stored;
+      return stored;
+    }
+    try {
+      const fresh = await request(tokens);
+      if (epoch !== this.#epoch) throw connectionFailed();
+      await this.renew(fresh);
+      return fresh;
+    } catch (error) {
+      if (epoch !== this.#epoch) throw connectionFailed();
+      if (error instanceof ApiError && error.status === 401) await this.clear();
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,118 @@
+import type { Clock } from '../platform/dependencies.ts';
+import { type HttpClient, type HttpRequest, TransportFault } from '../platform/http-client.ts';
+import { ApiError, connectionFailed, type JsonObject } from './api-error.ts';
+import type { ServiceHosts } from './service-hosts.ts';
+
+export interface TransportOptions {
+  readonly httpClient: HttpClient;
+  readonly hosts: ServiceHosts;
+  readonly clock: Clock;
+}
+
+export interface OutgoingRequest extends HttpRequest {
+  /** Uploads are never repeated on the other host. */
+  readonly isUpload?: boolean;
+}
+
+/** A reply that has arrived whole. */
+export interface FullReply {
+  readonly status: number;
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  header(name: string): string | undefined;
+}
+
+/** Why a request failed, with the words that travel to the service in reports. */
+export function describeFault(fault: TransportFault): ApiError {
+  const failure = (message: string, cause: string) => new ApiError(0, 'network', message, { cause });
+  switch (fault.kind) {
+    case 'timeout':
+      return failure('连接超时，请检查网络后重试。', 'TimeoutException');
+    case 'tls':
+      return failure('无法建立安全连接，请检查网络后重试。', 'HandshakeException');
+    case 'lookup':
+    case 'socket':
+      return connectionFailed({ cause: 'SocketException' });
+    case 'aborted':
+      return connectionFailed({ cause: 'RequestAborted' });
+    case 'client':
+      return connectionFailed({ cause: 'ClientException' });
+  }
+}
+
+/** The request certainly did not reach the service, so any method may be sent again. */
+const neverArrived = (fault: TransportFault) => fault.kind === 'tls' || fault.kind === 'lookup';
+
+export function isGatewayFailure(status: number, contentType: string | undefined): boolean {
+  const isGateway = [502, 503, 504].includes(status) || (status >= 520 && status <= 530);
+  return isGateway && !(contentType ?? '').toLowerCase().includes('json');
+}
+
+/** Waits for the head and then for the body, each at most that long. */
+async function sendWithTimeout(
+  client: HttpClient,
+  request: HttpRequest,
+  timeoutMs: number,
+): Promise<FullReply> {
+  const waited = new AbortController();
+  const signal = request.signal ? AbortSignal.any([request.signal, waited.signal]) : waited.signal;
+  const within = async <T>(step: Promise<T>): Promise<T> => {
+    const timer = setTimeout(() => waited.abort(new TransportFault('timeout')), timeoutMs);
+    try {
+      return await step;
+    } finally {
+      clearTimeout(timer);
+    }
+  };
+  const reply = await within(client.send({ ...request, signal }));
+  const bytes = await within(reply.readBody());
+  return { status: reply.status, bytes, header: (name) => reply.header(name) };
+}
+
+/** Sends once; a transport fault arrives as an ApiError. */
+async function sendOnce(client: HttpClient, request: HttpRequest, timeoutMs: number): Promise<FullReply> {
+  try {
+    return await sendWithTimeout(client, request, timeoutMs);
+  } catch (error) {
+    throw error instanceof TransportFault ? describeFault(error) : error;
+  }
+}
+
+/**
+ * Sends a request and, when the www host fails in a way that makes it safe, sends it once more to the
+ * bare domain. What the caller cancelled is neither a fault nor repeated.
+ */
+export async function sendWithHostFallback(
+  { httpClient, hosts }: TransportOptions,
+  request: OutgoingRequest,
+  timeoutMs: number,
+): Promise<FullReply> {
+  if (!hosts.isOnPrimaryHost(request.url)) return sendOnce(httpClient, request, timeoutMs);
+  const repeat = () =>
+    sendOnce(httpClient, { ...request, url: hosts.preferFallbackHost(request.url) }, timeoutMs);
+  const mayRepeat = !request.isUpload && (request.method === 'GET' || request.method === 'HEAD');
+
+  let reply: FullReply;
+  try {
+    reply = await sendWithTimeout(httpClient, request, timeoutMs);
+  } catch (error) {
+    if (!(error instanceof TransportFault)) throw error;
+    if (!request.isUpload || neverArrived(error)) hosts.activateFallback();
+    if (mayRepeat || (!request.isUpload && neverArrived(error))) return repeat();
+    throw describeFault(error);
+  }
+  if (!isGatewayFailure(reply.status, reply.header('content-type'))) return reply;
+  hosts.activateFallback();
+  return mayRepeat ? repeat() : reply;
+}
+
+/** The reply as a JSON object, or nothing when it is none or not in UTF-8. */
+export function decodeObject(bytes: Uint8Array): JsonObject | undefined {
+  try {
+    const value: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
+    return typeof value === 'object' && value !== null && !Array.isArray(value)
+      ? (value as JsonObject)
+      : undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,125 @@
+import type { AppDependencies } from './dependencies.ts';
+import { type HttpReply, type HttpRequest, TransportFault, type TransportFaultKind } from './http-client.ts';
+import type { SecureStorage } from './secure-storage.ts';
+
+/** What a test's service answers: a JSON value with a status, raw text, or a fault on the way. */
+export type TestAnswer =
+  | { readonly status?: number; readonly json: unknown }
+  | { readonly status?: number; readonly text: string; readonly type?: string }
+  | { readonly fault: TransportFaultKind };
+
+export type TestService = (
+  request: HttpRequest & { readonly json: unknown },
+) => TestAnswer | Promise<TestAnswer>;
+
+/** Secure storage in memory. */
+export class TestStorage implements SecureStorage {
+  readonly values = new Map<string, string>();
+  async read(key: string) {
+    return this.values.get(key);
+  }
+  async write(key: string, value: string) {
+    this.values.set(key, value);
+  }
+  async delete(key: string) {
+    this.values.delete(key);
+  }
+  async keys(prefix: string) {
+    return [...this.values.keys()].filter((key) => key.startsWith(prefix));
+  }
+  exclusive<T>(_name: string, action: () => Promise<T>) {
+    return action();
+  }
+}
+
+/** A phone that a test drives: its clock, storage, lifecycle and the service behind its requests. */
+export class TestPhone {
+  /** Both clocks; `advance` moves them. */
+  now = Date.parse('2026-05-01T10:00:00+08:00');
+  readonly storage = new TestStorage();
+  readonly requests: (HttpRequest & { readonly json: unknown })[] = [];
+  readonly copied: string[] = [];
+  readonly resumed = new Set<() => void>();
+  readonly paused = new Set<() => void>();
+  readonly back = new Set<() => void>();
+  readonly links = new Set<(link: string) => void>();
+  service: TestService;
+  readonly deps: AppDependencies;
+
+  constructor(service: TestService = () => ({ json: { ok: true } }), changes: Partial<AppDependencies> = {}) {
+    this.service = service;
+    this.deps = {
+      service: { primary: new URL('https://www.tavlo.test'), alternate: new URL('https://tavlo.test') },
+      pickImages: async () => [],
+      secureStorage: this.storage,
+      systemServices: {
+        saveImage: async () => 'saved',
+        saveFile: async () => 'saved',
+        shareText: async () => false,
+        encodeImage: async (bytes) => bytes,
+      },
+      httpClient: { defaultUserAgent: 'Test', send: (request) => this.#send(request) },
+      clearWebCookies: async () => {},
+      openExternalUrl: async () => true,
+      clock: { now: () => this.now, elapsed: () => this.now },
+      random: () => 0.5,
+      isTestRun: true,
+      lifecycle: {
+        isInForeground: true,
+        onResumed: subscribe(this.resumed),
+        onPaused: subscribe(this.paused),
+      },
+      systemBack: { onBack: subscribe(this.back) },
+      incomingLinks: { initialLink: async () => undefined, onLink: subscribe(this.links) },
+      clipboard: {
+        writeText: async (text) => {
+          this.copied.push(text);
+          return true;
+        },
+      },
+      queryPermission: async () => undefined,
+      closeApp: () => {},
+      ...changes,
+    };
+  }
+
+  advance(ms: number): void {
+    this.now += ms;
+  }
+
+  async #send(request: HttpRequest): Promise<HttpReply> {
+    const text = request.body ? await new Blob([request.body]).text() : '';
+    const isJson = request.headers['content-type']?.startsWith('application/json');
+    const seen = { ...request, json: isJson ? JSON.parse(text) : undefined };
+    this.requests.push(seen);
+    const cancelled = new Promise<never>((_, reject) => {
+      request.signal?.addEventListener('abort', () => reject(request.signal?.reason), { once: true });
+    });
+    const answer = await Promise.race([this.service(seen), cancelled]);
+    if ('fault' in answer) throw new TransportFault(answer.fault);
+    const isText = 'text' in answer;
+    const body = new TextEncoder().encode(isText ? answer.text : JSON.stringify(answer.json));
+    const type = isText ? (answer.type ?? 'text/html') : 'application/json';
+    return {
+      status: answer.status ?? 200,
+      header: (name) => (name.toLowerCase() === 'content-type' ? type : undefined),
+      readBody: async () => body,
+    };
+  }
+}
+
+const subscribe =
+  <T>(listeners: Set<T>) =>
+  (listener: T) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  };
+
+/** An answer that the test gives later. */
+export function deferred<T>(): { readonly promise: Promise<T>; readonly resolve: (value: T) => void } {
+  let resolve: (value: T) => void = () => {};
+  const promise = new Promise<T>((done) => {
+    resolve = done;
+  });
+  return { promise, resolve };
+}

@@ -1,0 +1,21 @@
+import { jsonIntOrNull } from '../../net/json.ts';
+
+// Money is counted in whole cents.
+
+/** A typed amount in yuan; empty is 0, a text that is no amount gives nothing. */
+export function parseAmountToCents(text: string): number | undefined {
+  const typed = text.trim();
+  if (!typed) return 0;
+  const match = /^\+?(\d*)(?:\.(\d*))?$/.exec(typed);
+  if (!match || !(match[1] || match[2])) return undefined;
+  // Digits are counted, not multiplied: 1.005 yuan must not become 1.00499….
+  const decimals = (match[2] ?? '').padEnd(3, '0');
+  const cents = Number(match[1] || 0) * 100 + Number(decimals.slice(0, 2)) + (decimals[2]! >= '5' ? 1 : 0);
+  return Number.isSafeInteger(cents) ? cents : undefined;
+}
+
+/** "123" or "123.45". */
+export function formatCentsAsYuan(cents: unknown): string {
+  const value = jsonIntOrNull(cents) ?? 0;
+  return value % 100 === 0 ? String(value / 100) : (value / 100).toFixed(2);
+}

@@ -1,0 +1,61 @@
+// Days are "YYYY-MM-DD" texts. They are reckoned as year, month and day, never through a time zone,
+// and compared as texts.
+
+const dayMs = 86_400_000;
+const pattern = /^(\d{4})-(\d{2})-(\d{2})$/;
+
+export const padTwoDigits = (value: number): string => String(value).padStart(2, '0');
+
+/** The day's number on an endless calendar; nothing for a text that names no day. */
+function dayNumber(day: string): number | undefined {
+  const match = pattern.exec(day);
+  if (!match) return undefined;
+  const time = Date.UTC(Number(match[1]), Number(match[2]) - 1, Number(match[3]));
+  return dayOfNumber(time / dayMs) === day ? time / dayMs : undefined;
+}
+
+const dayOfNumber = (number: number) => new Date(number * dayMs).toISOString().slice(0, 10);
+
+export const isDay = (text: string): boolean => dayNumber(text) !== undefined;
+
+/** The day of a moment, as the phone's clock shows it. */
+export function dayKeyYmd(time: Date | number): string {
+  const date = new Date(time);
+  return `${date.getFullYear()}-${padTwoDigits(date.getMonth() + 1)}-${padTwoDigits(date.getDate())}`;
+}
+
+/** The day that many days later; a text that names no day gives the empty text. */
+export function addDays(day: string, count: number): string {
+  const number = dayNumber(day);
+  return number === undefined ? '' : dayOfNumber(number + count);
+}
+
+/** How many days lie between two valid days. */
+export const daysBetween = (start: string, end: string): number =>
+  (dayNumber(end) ?? 0) - (dayNumber(start) ?? 0);
+
+/** Monday is 1, Sunday 7. */
+export const weekday = (day: string): number => (((dayNumber(day) ?? 0) + 3) % 7) + 1;
+
+export const weekStartMonday = (day: string): string => addDays(day, 1 - weekday(day));
+
+export const monthStart = (day: string): string => `${day.slice(0, 7)}-01`;
+
+/** The first day of the month that many months later. */
+export function addMonths(day: string, count: number): string {
+  const months = Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1 + count;
+  return `${String(Math.floor(months / 12)).padStart(4, '0')}-${padTwoDigits((months % 12) + 1)}-01`;
+}
+
+/** "3.5 周二"; the empty text for a text that names no day. */
+export function formatMonthDayWeekday(day: string): string {
+  if (!isDay(day)) return '';
+  const [, month, date] = day.split('-').map(Number);
+  return `${month}.${date} 周${'一二三四五六日'[weekday(day) - 1]}`;
+}
+
+/** One day, or from the first to the last. */
+export function formatDayRange(start: string, end: string): string {
+  const first = formatMonthDayWeekday(start);
+  return end === '' || end === start ? first : `${first} – ${formatMonthDayWeekday(end)}`;
+}

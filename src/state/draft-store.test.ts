@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { TestPhone } from '../platform/test-dependencies.ts';
+import { MiniAppDraftStore } from './draft-store.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const key = 'mini_draft_booking_7';
+
+test('a burst of changes writes once, with the last one', async () => {
+  const phone = new TestPhone();
+  const write = vi.spyOn(phone.storage, 'write');
+  const drafts = new MiniAppDraftStore(phone.deps, 'booking', 7, 'v1');
+  for (const title of ['a', 'ab', 'abc']) {
+    drafts.saveSoon({ title });
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  await vi.advanceTimersByTimeAsync(400);
+  expect(write).toHaveBeenCalledTimes(1);
+  expect(await drafts.load()).toEqual({ title: 'abc' });
+});
+
+test('closing the form or leaving the app writes what still waits', async () => {
+  const phone = new TestPhone();
+  const drafts = new MiniAppDraftStore(phone.deps, 'booking', 7);
+  drafts.saveSoon({ title: 'left' });
+  for (const listener of phone.paused) listener();
+  expect(phone.storage.values.get(key)).toContain('left');
+  drafts.saveSoon({ title: 'closed' });
+  drafts.close();
+  expect(phone.storage.values.get(key)).toContain('closed');
+  expect(phone.paused.size).toBe(0);
+});
+
+test('a draft of another version is deleted, a cleared one does not come back', async () => {
+  const phone = new TestPhone();
+  const old = new MiniAppDraftStore(phone.deps, 'booking', 7, 'v1');
+  old.saveSoon({ title: 'old' });
+  await old.flush();
+  expect(await new MiniAppDraftStore(phone.deps, 'booking', 7, 'v2').load()).toBeUndefined();
+  expect(phone.storage.values.has(key)).toBe(false);
+  old.saveSoon({ title: 'waiting' });
+  await old.clear();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(phone.storage.values.has(key)).toBe(false);
+});

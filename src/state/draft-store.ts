@@ -1,0 +1,76 @@
+import type { JsonObject } from '../net/api-error.ts';
+import { asJsonMap, textOrEmpty } from '../net/json.ts';
+import type { Lifecycle } from '../platform/dependencies.ts';
+import type { SecureStorage } from '../platform/secure-storage.ts';
+
+export const draftKeyPrefix = 'mini_draft_';
+const pauseMs = 400;
+
+/**
+ * Keeps what the user typed into a form and did not save. A draft belongs to one version of its record
+ * and is offered only while that version stands.
+ */
+export class MiniAppDraftStore {
+  readonly #storage: SecureStorage;
+  readonly #undo: () => void;
+  readonly storageKey: string;
+  version: string;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #waiting: JsonObject | undefined;
+
+  constructor(
+    platform: { readonly secureStorage: SecureStorage; readonly lifecycle: Lifecycle },
+    kind: string,
+    id: string | number,
+    version = 'new',
+  ) {
+    this.#storage = platform.secureStorage;
+    this.storageKey = `${draftKeyPrefix}${kind}_${id}`;
+    this.version = version;
+    // An app in the background may be ended without a word.
+    this.#undo = platform.lifecycle.onPaused(() => void this.flush());
+  }
+
+  /** Writes after a short pause, so that a burst of changes writes once. */
+  saveSoon(data: JsonObject): void {
+    this.#waiting = data;
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => void this.flush(), pauseMs);
+  }
+
+  /** Writes what still waits. A failed write is not told: the form itself is still there. */
+  async flush(): Promise<void> {
+    clearTimeout(this.#timer);
+    const data = this.#waiting;
+    this.#waiting = undefined;
+    if (!data) return;
+    const value = JSON.stringify({ version: this.version, data });
+    await this.#storage.write(this.storageKey, value).catch(() => {});
+  }
+
+  /** The stored draft, when it still fits the record; one of another version is deleted. */
+  async load(): Promise<JsonObject | undefined> {
+    try {
+      const text = await this.#storage.read(this.storageKey);
+      if (!text) return undefined;
+      const stored = asJsonMap(JSON.parse(text));
+      if (textOrEmpty(stored.version) === this.version) return asJsonMap(stored.data);
+      await this.#storage.delete(this.storageKey);
+    } catch {
+      // an unreadable draft is none
+    }
+    return undefined;
+  }
+
+  async clear(): Promise<void> {
+    clearTimeout(this.#timer);
+    this.#waiting = undefined;
+    await this.#storage.delete(this.storageKey).catch(() => {});
+  }
+
+  /** The form closes: its last words are written at once. */
+  close(): void {
+    this.#undo();
+    void this.flush();
+  }
+}

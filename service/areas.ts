@@ -1,4 +1,15 @@
+import { createAccounts } from './accounts/accounts.ts';
+import { createBilling } from './billing.ts';
+import { createBookings } from './bookings/bookings.ts';
 import type { CreateArea } from './core/area.ts';
+import { createImages } from './images.ts';
+import { createShell } from './shell.ts';
 
 /** The areas of the service; each has a folder or file of its own. */
-export const areas: readonly CreateArea[] = [];
+export const areas: readonly CreateArea[] = [
+  createAccounts,
+  createShell,
+  createImages,
+  createBilling,
+  createBookings,
+];

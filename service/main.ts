@@ -70,6 +70,7 @@ async function answer(made: readonly Area[], request: IncomingMessage): Promise<
     files,
     ...caller,
   };
+  if (!found.route.open) for (const area of made) area.admit?.(call);
   const result = await found.route.handler(call);
   return result instanceof RawReply ? result : json(200, { ok: true, ...result });
 }

@@ -15,6 +15,14 @@ export interface AccountSummary {
   readonly avatarUrl?: URL;
 }
 
+/** What a reply that creates a session gives the app. */
+export interface SignInResult {
+  /** Without a picture yet; none when the service sent no user. */
+  readonly account?: AccountSummary;
+  /** Where the service wants the user to go first; "/" for nowhere. */
+  readonly nextPath: string;
+}
+
 /**
  * What every screen may ask of the app. The shell implements it; no area imports the shell.
  * Screens' state classes take the few members they need, not the whole.
@@ -45,9 +53,14 @@ export interface AppScope {
   requireSignedIn(action: GuestAction): Promise<boolean>;
   /**
    * Offers the way on that an error asks for: update, consent, profile, phone, sign-in.
-   * True when it took care of the error, so that no message is needed.
+   * True when it took care of the error; false when all there is to do is to show its message.
    */
   handleApiErrorWithRecovery(error: ApiError, options?: { readonly returnTo?: string }): Promise<boolean>;
+  /** The tokens are stored: enter the app with them. */
+  adoptSignIn(result: SignInResult): Promise<void>;
+  /** This version may no longer be used; without an address the start-up configuration's counts. */
+  requireUpdate(downloadUrl: string): void;
+  browseAsGuest(): void;
   /** The service ended the session: back to the sign-in page, with its message. */
   endSessionWithMessage(message: string): Promise<void>;
   /** The user signs out. */

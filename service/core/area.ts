@@ -108,6 +108,8 @@ export interface Area {
     headers: Readonly<Record<string, string>>,
     open: boolean,
   ) => { userId: number; sessionId: number } | undefined;
+  /** Refuses a signed-in caller who has to settle something first; the accounts area has it. */
+  readonly admit?: (call: Call) => void;
 }
 
 export type CreateArea = (context: ServiceContext) => Area;

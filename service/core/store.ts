@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 /**
@@ -61,5 +61,9 @@ export class Store {
     if (!/^[\w-]+\.[a-z0-9]+$/.test(name)) return undefined;
     const file = join(this.#files, name);
     return existsSync(file) ? readFileSync(file) : undefined;
+  }
+
+  removeFile(name: string): void {
+    if (/^[\w-]+\.[a-z0-9]+$/.test(name)) rmSync(join(this.#files, name), { force: true });
   }
 }

@@ -166,15 +166,13 @@ export class ApiClient {
     });
   }
 
-  /** Ends the session here at once; the service is told afterwards, and may fail to hear it. */
+  /** Ends the session here at once. The service is told, but nobody waits for its answer. */
   async logout(): Promise<void> {
-    const tokens = await this.tokens.read();
+    const tokens = await this.tokens.read().catch(() => undefined);
     await this.tokens.clear();
     if (!tokens) return;
     const body = { refresh_token: tokens.refreshToken };
-    await this.sendJson('POST', '/api/app/v1/auth/logout', { body }).catch((error: unknown) => {
-      if (!(error instanceof ApiError)) throw error;
-    });
+    this.sendJson('POST', '/api/app/v1/auth/logout', { body }).catch(() => {});
   }
 }
 

@@ -20,13 +20,18 @@ export interface HttpRequest {
   readonly signal?: AbortSignal;
   /** Bytes of the body that the server's socket has taken so far; only for uploads. */
   readonly onBytesTaken?: (taken: number) => void;
+  /** Off: a redirect arrives as the reply that it is. */
+  readonly followsRedirects?: boolean;
 }
 
 /** A reply whose head has arrived; the body is read on its own, so that each has its own time-out. */
 export interface HttpReply {
   readonly status: number;
   header(name: string): string | undefined;
-  readBody(): Promise<Uint8Array<ArrayBuffer>>;
+  /** With `onPiece` the body is handed over piece by piece and not kept: the result is empty. */
+  readBody(
+    onPiece?: (piece: Uint8Array<ArrayBuffer>) => void | Promise<void>,
+  ): Promise<Uint8Array<ArrayBuffer>>;
 }
 
 /** Sends requests without cookies and without a cache. Failures arrive as TransportFault. */

@@ -1,12 +1,17 @@
 import { expect, test } from 'vitest';
-import { hiddenEdges } from './visible-area.ts';
+import { visibleArea } from './visible-area.ts';
+
+const seen = (height: number, offsetTop = 0, scale = 1) => ({ height, offsetTop, scale });
+const closed = { top: 0, bottom: 0, isKeyboardOpen: false };
 
 test.each([
-  ['nothing covers the page', { height: 800, offsetTop: 0, scale: 1 }, { top: 0, bottom: 0 }],
-  ['the keyboard is open', { height: 500, offsetTop: 0, scale: 1 }, { top: 0, bottom: 300 }],
-  ['the browser moved up to the field', { height: 500, offsetTop: 120, scale: 1 }, { top: 120, bottom: 180 }],
-  ['the browser shows its address bar', { height: 744, offsetTop: 0, scale: 1 }, { top: 0, bottom: 0 }],
-  ['the user has zoomed in', { height: 400, offsetTop: 50, scale: 2 }, { top: 0, bottom: 0 }],
-])('%s', (_, viewport, edges) => {
-  expect(hiddenEdges(800, viewport)).toEqual(edges);
+  ['no keyboard', 800, true, seen(800), closed],
+  ['the keyboard covers the page', 800, true, seen(500), { top: 0, bottom: 300, isKeyboardOpen: true }],
+  ['the browser moved to the field', 800, true, seen(500, 120), { top: 120, bottom: 180, isKeyboardOpen: true }],
+  ['the browser made the page smaller', 500, true, seen(500), { top: 0, bottom: 0, isKeyboardOpen: true }],
+  ['only the address bar came', 744, true, seen(744), closed],
+  ['another app shares the screen', 400, false, seen(400), closed],
+  ['the user has zoomed in', 800, true, seen(400, 50, 2), closed],
+])('%s', (_, pageHeight, isEditing, viewport, area) => {
+  expect(visibleArea({ pageHeight, heightAtRest: 800, isEditing, viewport })).toEqual(area);
 });

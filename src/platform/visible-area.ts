@@ -1,45 +1,57 @@
-/** How far the visible part of the page ends before the page does, in CSS pixels. */
-export interface HiddenEdges {
+export interface VisibleArea {
+  /** What the keyboard's opening hides of the page at either end, in CSS pixels. */
   readonly top: number;
   readonly bottom: number;
+  readonly isKeyboardOpen: boolean;
 }
 
-interface ViewportSize {
-  readonly height: number;
-  readonly offsetTop: number;
-  readonly scale: number;
+interface PageMeasures {
+  readonly pageHeight: number;
+  /** The page's height while nobody was typing. */
+  readonly heightAtRest: number;
+  readonly isEditing: boolean;
+  readonly viewport: { readonly height: number; readonly offsetTop: number; readonly scale: number };
 }
 
 /** The browser's own bars take less than this; an on-screen keyboard takes more. */
 const leastKeyboard = 100;
 
-export function hiddenEdges(pageHeight: number, viewport: ViewportSize): HiddenEdges {
-  const hidden = pageHeight - viewport.height;
-  // A page that the user has zoomed into shows less of itself too, but nothing covers it.
-  if (viewport.scale > 1.01 || hidden < leastKeyboard) return { top: 0, bottom: 0 };
-  const top = Math.max(0, viewport.offsetTop);
-  return { top, bottom: Math.max(0, hidden - top) };
+/** A browser makes either the whole page smaller for its keyboard, or only the part that is seen. */
+export function visibleArea({ pageHeight, heightAtRest, isEditing, viewport }: PageMeasures): VisibleArea {
+  const isZoomed = viewport.scale > 1.01;
+  const isKeyboardOpen = isEditing && !isZoomed && heightAtRest - viewport.height > leastKeyboard;
+  const top = isKeyboardOpen ? Math.max(0, Math.round(viewport.offsetTop)) : 0;
+  const bottom = isKeyboardOpen ? Math.max(0, Math.round(pageHeight - viewport.height - top)) : 0;
+  return { top, bottom, isKeyboardOpen };
 }
 
-/**
- * Tells what the on-screen keyboard hides of the page, now and at each change. Returns the undo.
- * Nothing is hidden where the browser makes the whole page smaller instead.
- */
-export function followHiddenEdges(listener: (edges: HiddenEdges) => void): () => void {
+/** Tells what the on-screen keyboard leaves of the page, at each change. Returns the undo. */
+export function followVisibleArea(listener: (area: VisibleArea) => void): () => void {
   const viewport = window.visualViewport;
   if (!viewport) return () => {};
-  let last: HiddenEdges = { top: 0, bottom: 0 };
+  let last: VisibleArea = { top: 0, bottom: 0, isKeyboardOpen: false };
+  let rest = { width: window.innerWidth, height: window.innerHeight };
   const update = () => {
-    const edges = hiddenEdges(window.innerHeight, viewport);
-    if (edges.top === last.top && edges.bottom === last.bottom) return;
-    last = edges;
-    listener(edges);
+    const isEditing = isTextFocused();
+    const page = { width: window.innerWidth, height: window.innerHeight };
+    if (!isEditing || page.width !== rest.width) rest = page;
+    const area = visibleArea({ pageHeight: page.height, heightAtRest: rest.height, isEditing, viewport });
+    const isSame = area.top === last.top && area.bottom === last.bottom;
+    if (isSame && area.isKeyboardOpen === last.isKeyboardOpen) return;
+    last = area;
+    listener(area);
   };
-  update();
   viewport.addEventListener('resize', update);
   viewport.addEventListener('scroll', update);
   return () => {
     viewport.removeEventListener('resize', update);
     viewport.removeEventListener('scroll', update);
   };
+}
+
+/** Also within a web page that the app shows in a frame of its own. */
+function isTextFocused(): boolean {
+  let focused = document.activeElement;
+  while (focused instanceof HTMLIFrameElement) focused = focused.contentDocument?.activeElement ?? null;
+  return focused?.matches('input, textarea, [contenteditable]') ?? false;
 }

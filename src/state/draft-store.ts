@@ -74,3 +74,19 @@ export class MiniAppDraftStore {
     void this.flush();
   }
 }
+
+const ownerKey = 'draft_owner_v1';
+
+/**
+ * Drafts hold clients' names and figures. They wait for the same user to come back, and go when another
+ * one signs in on this phone.
+ */
+export async function dropDraftsOfOthers(storage: SecureStorage, uid: number): Promise<void> {
+  try {
+    if ((await storage.read(ownerKey)) === String(uid)) return;
+    for (const key of await storage.keys(draftKeyPrefix)) await storage.delete(key);
+    await storage.write(ownerKey, String(uid));
+  } catch {
+    // signing in matters more; the next sign-in tries again
+  }
+}

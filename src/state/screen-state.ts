@@ -45,7 +45,7 @@ export class ScreenState {
 
   /**
    * Runs an action of the user unless one is running. An ApiError becomes the error text, or goes to
-   * `recover` first; anything else clears the busy flag and goes on to the caller.
+   * `recover` first; anything else leaves a general text and goes on to the caller.
    * True when the action ended well and the screen is still shown.
    */
   protected async run(action: () => Promise<void>, recover?: ErrorRecovery): Promise<boolean> {
@@ -56,8 +56,13 @@ export class ScreenState {
       await action();
       return this.isShown;
     } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      if (this.isShown && !(await recover?.(error)) && this.isShown) this.#errorText.value = error.message;
+      if (!(error instanceof ApiError)) {
+        this.#errorText.value = '操作失败，请稍后重试';
+        throw error;
+      }
+      // The end of a session concerns the whole app, also after the screen has closed.
+      const isHandled = (this.isShown || error.isSessionEnded) && (await recover?.(error));
+      if (!isHandled && this.isShown) this.#errorText.value = error.message;
       return false;
     } finally {
       this.#busy.value = false;

@@ -8,9 +8,10 @@ export type BackHandler = () => boolean;
 
 export interface LayerOptions {
   readonly testId?: string;
+  /** How the layer is called; without it its title says so. */
   readonly label?: string;
-  /** Off: neither back nor a tap beside closes it. */
-  readonly dismissible?: boolean;
+  /** False: only its own buttons close it. 'back': back does too, a tap beside or a swipe does not. */
+  readonly dismissible?: boolean | 'back';
 }
 
 export interface Layer extends LayerOptions {
@@ -39,7 +40,7 @@ export class LayerStack {
   }
 
   get top(): Layer | undefined {
-    return this.#layers.value.findLast((layer) => !layer.leaving);
+    return topOf(this.#layers.value);
   }
 
   open<T>(
@@ -50,10 +51,9 @@ export class LayerStack {
     const id = this.#nextId++;
     return new Promise((resolve) => {
       const close = (result?: T) => {
-        if (!this.#layers.value.some((layer) => layer.id === id && !layer.leaving)) return;
-        this.#layers.value = this.#layers.value.map((layer) =>
-          layer.id === id ? { ...layer, leaving: true } : layer,
-        );
+        const open = this.#layers.peek();
+        if (!open.some((layer) => layer.id === id && !layer.leaving)) return;
+        this.#layers.value = open.map((layer) => (layer.id === id ? { ...layer, leaving: true } : layer));
         setTimeout(() => this.#remove(id), leavingMs);
         resolve(result);
       };
@@ -66,28 +66,44 @@ export class LayerStack {
         dismiss: () => close(),
         backHandlers: [],
       };
-      this.#layers.value = [...this.#layers.value, layer];
+      this.#layers.value = [...this.#layers.peek(), layer];
     });
   }
 
   /** Back acts on the top layer alone; false when there is none. */
   back(): boolean {
-    const top = this.top;
+    const top = topOf(this.#layers.peek());
     if (!top) return false;
     if (top.backHandlers.toReversed().some((handler) => handler())) return true;
     if (top.dismissible !== false) top.dismiss();
     return true;
   }
 
+  /** A tap beside the top layer, or a swipe that pushes it away: the same as back, where it allows that. */
+  leave(): void {
+    if ((topOf(this.#layers.peek())?.dismissible ?? true) === true) this.back();
+  }
+
   /** Down to the screen under all layers. */
   closeAll(): void {
-    for (const layer of this.#layers.value.toReversed()) if (!layer.leaving) layer.dismiss();
+    this.closeAbove(undefined);
+  }
+
+  /** Down to that layer; to the screen under all layers when it has gone. */
+  closeAbove(id: number | undefined): void {
+    for (const layer of this.#layers.peek().toReversed()) {
+      if (layer.leaving) continue;
+      if (layer.id === id) return;
+      layer.dismiss();
+    }
   }
 
   #remove(id: number): void {
-    this.#layers.value = this.#layers.value.filter((layer) => layer.id !== id);
+    this.#layers.value = this.#layers.peek().filter((layer) => layer.id !== id);
   }
 }
+
+const topOf = (layers: readonly Layer[]) => layers.findLast((layer) => !layer.leaving);
 
 /** The app's one stack. */
 export const layers = new LayerStack();

@@ -1,7 +1,10 @@
-import { type ComponentChildren, createContext } from 'preact';
-import { useContext, useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { type ComponentChildren, createContext, type RefObject } from 'preact';
+import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { followVisibleArea } from '../platform/visible-area.ts';
 import { type BackHandler, type Layer, type LayerOptions, layers } from './layer-stack.ts';
 import css from './layers.module.css';
+import { MessageHost } from './messages.tsx';
+import { followSwipeDown } from './swipe-down.ts';
 
 const LayerContext = createContext<Layer | undefined>(undefined);
 
@@ -21,6 +24,14 @@ export function useBack(handler: BackHandler): void {
   }, [layer?.backHandlers]);
 }
 
+/** The id for a title that names the page, sheet or dialog around it. */
+export function useLayerTitleId(): string | undefined {
+  const layer = useContext(LayerContext);
+  return layer && titleId(layer);
+}
+
+const titleId = (layer: Layer) => `layer-title-${layer.id}`;
+
 /** Pushes a full page over everything; resolves to what it was closed with. */
 export function pushPage<T = true>(
   render: (close: (result?: T) => void) => ComponentChildren,
@@ -29,26 +40,40 @@ export function pushPage<T = true>(
   return layers.open('page', render, options);
 }
 
-/** Draws the stack over the screen below it. Only the top layer takes part in focus and reading. */
+/**
+ * Draws the stack over the screen below it, and the messages over all. Only the top layer takes part in
+ * focus and reading. While the on-screen keyboard is open everything ends above it, and the frame carries
+ * `data-keyboard` for bars that then step aside.
+ */
 export function LayerHost({ children }: { children: ComponentChildren }) {
-  const open = layers.layers;
+  const frame = useRef<HTMLDivElement>(null);
+  const screen = useRef<HTMLDivElement>(null);
   const topId = layers.top?.id;
+  useEffect(() => keepAboveKeyboard(frame.current!), []);
+  useEffect(closeWithEscape, []);
+  useOwnFocus(screen, topId === undefined);
   return (
-    <>
-      <div class={css.screen} inert={topId !== undefined}>
+    <div ref={frame} class={css.frame}>
+      <div ref={screen} class={css.screen} inert={topId !== undefined} tabIndex={-1}>
         {children}
       </div>
-      {open.map((layer) => (
+      {layers.layers.map((layer) => (
         <LayerFrame key={layer.id} layer={layer} isTop={layer.id === topId} />
       ))}
-    </>
+      <MessageHost />
+    </div>
   );
 }
 
 function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
-  const frame = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => takeFocus(frame.current!), []);
+  const box = useRef<HTMLDivElement>(null);
   const isPage = layer.kind === 'page';
+  useOwnFocus(box, isTop, true);
+  useEffect(() => {
+    if (layer.kind === 'sheet') return followSwipeDown(box.current!, () => layers.leave());
+  }, [layer.kind]);
+  // One and the same element: what changes above a page does not draw the page again.
+  const content = useMemo(() => <LayerContent render={layer.content} />, [layer.content]);
   return (
     <LayerContext.Provider value={layer}>
       <div
@@ -58,31 +83,68 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
       >
         {!isPage && (
           // biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same.
-          <div
-            class={css.beside}
-            data-testid="layer-beside"
-            onClick={layer.dismissible === false ? undefined : layer.dismiss}
-          />
+          <div class={css.beside} data-testid="layer-beside" onClick={() => layers.leave()} />
         )}
-        <div
-          ref={frame}
-          class={css.content}
-          tabIndex={-1}
-          {...(isPage ? {} : { role: 'dialog', 'aria-modal': true, 'aria-label': layer.label })}
-        >
-          {layer.content()}
+        <div ref={box} class={css.content} tabIndex={-1} {...(!isPage && dialogRole(layer))}>
+          {content}
         </div>
       </div>
     </LayerContext.Provider>
   );
 }
 
-/** Moves the focus into a new layer, and back to where it was once the layer has gone. */
-function takeFocus(frame: HTMLElement): () => void {
-  const before = document.activeElement;
-  const first = frame.querySelector<HTMLElement>('[autofocus]') ?? frame;
-  first.focus({ preventScroll: true });
-  return () => {
-    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+const dialogRole = (layer: Layer) => ({
+  role: 'dialog' as const,
+  'aria-modal': true,
+  ...(layer.label === undefined ? { 'aria-labelledby': titleId(layer) } : { 'aria-label': layer.label }),
+});
+
+function LayerContent({ render }: { render: () => ComponentChildren }) {
+  return <>{render()}</>;
+}
+
+/**
+ * Takes the focus when a layer opens, and puts it back where it was in this layer once those above it
+ * have gone.
+ */
+function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, takesFirst = false): void {
+  const last = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    const remember = (event: FocusEvent) => {
+      last.current = event.target as Element;
+    };
+    const element = box.current!;
+    element.addEventListener('focusin', remember);
+    return () => element.removeEventListener('focusin', remember);
+  }, [box]);
+  const isNew = useRef(takesFirst);
+  useLayoutEffect(() => {
+    const element = box.current!;
+    if (!isTop || element.contains(document.activeElement)) return;
+    const home = isNew.current ? element.querySelector('[autofocus]') : last.current;
+    if (!home && !isNew.current) return;
+    isNew.current = false;
+    const target = home?.isConnected ? home : element;
+    (target as HTMLElement).focus({ preventScroll: true });
+  }, [box, isTop]);
+}
+
+function keepAboveKeyboard(frame: HTMLElement): () => void {
+  return followVisibleArea(({ top, bottom, isKeyboardOpen }) => {
+    frame.toggleAttribute('data-keyboard', isKeyboardOpen);
+    frame.style.top = `${top}px`;
+    frame.style.bottom = `${bottom}px`;
+    if (isKeyboardOpen) document.activeElement?.scrollIntoView({ block: 'nearest' });
+  });
+}
+
+function closeWithEscape(): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !layers.top) return;
+    // Else the browser turns the same key into a second press of back.
+    event.preventDefault();
+    layers.back();
   };
+  document.addEventListener('keydown', onKeyDown);
+  return () => document.removeEventListener('keydown', onKeyDown);
 }

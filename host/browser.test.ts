@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import type { HostHttpClient } from '../src/platform/host-http-client.ts';
+import type { HostSettings } from '../src/platform/host-settings.ts';
+import { buildForBrowser } from './test-browser.ts';
+import { testCertificate } from './test-certificate.ts';
+import { makeClient, startTestHost } from './test-host.ts';
+
+interface ClientModule {
+  readonly HostHttpClient: typeof HostHttpClient;
+}
+
+const built = buildForBrowser('host-http-client.ts');
+
+test.each([
+  ['http', undefined],
+  ['https', testCertificate],
+])('a page of the app reaches the service through the host over %s', async (scheme, tls) => {
+  const clientFolder = makeClient({
+    'index.html': '<!doctype html><html><head><title>app</title></head></html>',
+    'client.js': built.code,
+  });
+  const host = await startTestHost(
+    async (request, response) => {
+      if (request.url === '/cut') {
+        response.writeHead(200, { 'content-length': 9 }).write('half', () => request.socket.destroy());
+      } else if (request.url === '/never') {
+        return;
+      } else {
+        let length = 0;
+        for await (const chunk of request) length += chunk.length;
+        const { authorization = '', cookie = '', 'user-agent': agent } = request.headers;
+        response.end(JSON.stringify({ length, authorization, cookie, agent }));
+      }
+    },
+    { clientFolder, tls },
+  );
+  const context = await built.browser.newContext({ ignoreHTTPSErrors: true });
+  const page = await context.newPage();
+  await context.addCookies([{ name: 'web', value: 'session', url: host.address }]);
+  await page.goto(host.address);
+  const seen = await page.evaluate(async () => {
+    // biome-ignore lint/security/noGlobalEval: the page's own module, unknown to the test's bundler
+    const { HostHttpClient } = (await eval('import("/client/client.js")')) as ClientModule;
+    const settings = JSON.parse(document.getElementById('tavlo-host')!.textContent) as HostSettings;
+    const client = new HostHttpClient(settings);
+    const send = (path: string, request: object = {}) =>
+      client.send({ method: 'GET', headers: {}, ...request, url: new URL(path, settings.service) });
+    const outcome = (work: Promise<unknown>) => work.then(String, (error) => error.kind ?? error);
+    const counts: number[] = [];
+    // Requests that never end must not keep the others waiting.
+    const waiting = Array.from({ length: 5 }, () => new AbortController());
+    const ended = waiting.map(({ signal }) => outcome(send('/never', { method: 'POST', signal })));
+    const reply = await send('/upload', {
+      method: 'POST',
+      headers: { authorization: 'Bearer t', 'user-agent': 'Phone TavloApp/1' },
+      body: new Blob([new Uint8Array(20_000_000)]),
+      onBytesTaken: (taken: number) => counts.push(taken),
+    });
+    const answered = new TextDecoder().decode(await reply.readBody());
+    const cut = await outcome(send('/cut').then((half) => half.readBody()));
+    for (const one of waiting) one.abort('left');
+    return {
+      relay: settings.relay,
+      answered: JSON.parse(answered),
+      isCounted: counts.some((count) => count > 0) && counts.every((count) => count <= 20_000_000),
+      cut,
+      ended: await Promise.all(ended),
+      protocol: performance.getEntriesByType('navigation')[0]!.toJSON().nextHopProtocol,
+    };
+  });
+  expect(seen).toEqual({
+    relay: scheme === 'http' ? `http://api.localhost:${host.port}` : '',
+    answered: { length: 20_000_000, authorization: 'Bearer t', cookie: '', agent: 'Phone TavloApp/1' },
+    isCounted: true,
+    cut: 'socket',
+    ended: Array(5).fill('left'),
+    protocol: scheme === 'http' ? 'http/1.1' : 'h2',
+  });
+  await context.close();
+});

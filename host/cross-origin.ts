@@ -1,0 +1,25 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { appOrigin, isApiName } from './known-names.ts';
+
+/** Lets the app's own page in, from its origin alone. False when the request is answered with this. */
+export function admitApp(address: URL, request: IncomingMessage, response: ServerResponse): boolean {
+  const isOtherName = isApiName(address.hostname);
+  const expected = isOtherName ? appOrigin(address) : address.origin;
+  const { origin } = request.headers;
+  if (origin !== undefined && origin !== expected) {
+    response.writeHead(403, { 'content-type': 'text/plain' }).end('Foreign origin');
+    return false;
+  }
+  if (!isOtherName) return true;
+  response.setHeader('access-control-allow-origin', expected);
+  response.setHeader('access-control-expose-headers', '*');
+  if (request.method !== 'OPTIONS' || !request.headers['access-control-request-method']) return true;
+  response.writeHead(204, {
+    'access-control-allow-methods': String(request.headers['access-control-request-method']),
+    'access-control-allow-headers': String(request.headers['access-control-request-headers'] ?? ''),
+    'access-control-max-age': '7200',
+    vary: 'access-control-request-headers, access-control-request-method',
+  });
+  response.end();
+  return false;
+}

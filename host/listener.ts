@@ -1,0 +1,101 @@
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import http2, { type Http2ServerResponse } from 'node:http2';
+import type { AddressInfo, Socket } from 'node:net';
+import type { TLSSocket } from 'node:tls';
+
+export type Handler = (request: IncomingMessage, response: ServerResponse) => void;
+
+export interface Certificate {
+  readonly cert: string;
+  readonly key: string;
+}
+
+export interface ListenerOptions {
+  readonly port: number;
+  readonly address: string;
+  readonly tls?: Certificate | undefined;
+}
+
+export interface Listener {
+  readonly port: number;
+  close(): Promise<void>;
+}
+
+// Addresses of 40 kB pass, and headers beside them.
+const maxHeaderSize = 128 * 1024;
+
+/** Listens for plain HTTP, or for HTTP/2 and HTTP/1.1 over TLS. */
+export async function listen(options: ListenerOptions, handler: Handler): Promise<Listener> {
+  const server = options.tls ? createSecure(options.tls, handler) : createOpen(handler);
+  const sockets = new Set<Socket>();
+  server.on('connection', (socket: Socket) => {
+    sockets.add(socket);
+    socket.on('close', () => sockets.delete(socket));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.on('error', (error: NodeJS.ErrnoException) => reject(explain(error, options)));
+    server.listen(options.port, options.address, resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        for (const socket of sockets) socket.destroy();
+      }),
+  };
+}
+
+function createOpen(handler: Handler): http.Server {
+  // An upload may take longer than any fixed time; the app watches over it.
+  const server = http.createServer({ maxHeaderSize, requestTimeout: 0, keepAliveTimeout: 75_000 }, handler);
+  server.timeout = 0;
+  return server;
+}
+
+function createSecure({ cert, key }: Certificate, handler: Handler): http2.Http2SecureServer {
+  const settings = { maxHeaderListSize: maxHeaderSize, initialWindowSize: 1024 * 1024 };
+  const server = http2.createSecureServer({
+    cert,
+    key,
+    allowHTTP1: true,
+    settings,
+    maxSendHeaderBlockLength: maxHeaderSize,
+  });
+  // The compatible half of HTTP/2's requests and replies is all that the host uses.
+  server.on('request', handler as unknown as (request: unknown, response: unknown) => void);
+  server.on('session', (session) => session.setLocalWindowSize(8 * 1024 * 1024));
+  return server;
+}
+
+function explain(error: NodeJS.ErrnoException, { port, address }: ListenerOptions): Error {
+  if (error.code === 'EADDRINUSE') {
+    return new Error(
+      `Port ${port} is taken by another program. Stop that one, or choose another port: PORT=${port + 1} npm start`,
+      { cause: error },
+    );
+  }
+  if (error.code === 'EACCES') {
+    return new Error(`Port ${port} is not open to this user. Choose one above 1024: PORT=8080 npm start`, {
+      cause: error,
+    });
+  }
+  if (error.code === 'EADDRNOTAVAIL') {
+    return new Error(`${address} is no address of this machine.`, { cause: error });
+  }
+  return error;
+}
+
+/** Breaks a reply off so that the browser sees a lost connection, not a short body. */
+export function cut(response: ServerResponse): void {
+  const { stream } = response as unknown as Partial<Http2ServerResponse>;
+  if (stream) stream.close(http2.constants.NGHTTP2_INTERNAL_ERROR);
+  else response.destroy();
+}
+
+/** The address that the browser asked for, as far as it can be told. */
+export function addressOf(request: IncomingMessage): URL | undefined {
+  const isSecure = (request.socket as Partial<TLSSocket>).encrypted === true;
+  const authority = request.headers[':authority'] ?? request.headers.host ?? '';
+  return URL.parse(`${isSecure ? 'https' : 'http'}://${authority}`) ?? undefined;
+}

@@ -1,0 +1,47 @@
+import { readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
+import type { Certificate } from './listener.ts';
+import { type Host, type HostOptions, startHost } from './start-host.ts';
+
+export { startHost } from './start-host.ts';
+
+type Settings = Readonly<Record<string, string | undefined>>;
+
+/** Starts the host as the environment says, and the local service unless another one is named. */
+export async function startFromSettings(
+  client: Pick<HostOptions, 'clientFolder'>,
+  settings: Settings = process.env,
+): Promise<Host> {
+  const service = settings.TAVLO_SERVICE || (await createLocalService(settings.TAVLO_DATA));
+  const host = await startHost({
+    ...client,
+    port: readPort(settings.PORT),
+    address: settings.TAVLO_ADDRESS || '127.0.0.1',
+    service,
+    tls: readCertificate(settings),
+  });
+  console.log(`Tavlo runs at ${host.address}`);
+  if (typeof service !== 'string') {
+    const { account, password } = service.demoAccount;
+    console.log(`Its service is the local one. Sign in as ${account} with the password ${password}`);
+  }
+  return host;
+}
+
+async function createLocalService(dataFolder = '.data') {
+  const { createService } = await import('../service/main.ts');
+  const { demoAccount } = await import('../service/accounts/samples.ts');
+  return { ...createService({ dataFolder: resolve(dataFolder) }), demoAccount };
+}
+
+function readPort(text: string | undefined): number {
+  const port = Number(text || 8080);
+  if (Number.isInteger(port) && port >= 0 && port < 65_536) return port;
+  throw new Error(`PORT is "${text}", which is no port number.`);
+}
+
+function readCertificate({ TAVLO_CERTIFICATE: cert, TAVLO_KEY: key }: Settings): Certificate | undefined {
+  if (!cert && !key) return undefined;
+  if (!cert || !key) throw new Error('For https set both TAVLO_CERTIFICATE and TAVLO_KEY, each to a file.');
+  return { cert: readFileSync(cert, 'utf8'), key: readFileSync(key, 'utf8') };
+}

@@ -1,0 +1,93 @@
+import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http';
+import { pageRequestHeaders, passedReplyHeaders } from './headers.ts';
+import type { Destination, ServiceOrigins } from './service-origins.ts';
+import { clearingCookies, cookiePrefix, readCookies, toBrowserCookie } from './web-cookies.ts';
+
+/** Opens a page by the service's own address. */
+export const openPath = '/client/web/open';
+
+/**
+ * Between one browser and the service: the browser sees the service's pages under the host's origin, and the
+ * service sees a browser under its own. Which of its hosts is meant lies in a cookie of this host.
+ */
+export class PageMapping {
+  /** Where the browser has its pages from. */
+  readonly #here: URL;
+  readonly #origins: ServiceOrigins;
+  readonly #cookies: string | undefined;
+  readonly destination: Destination;
+  readonly userAgent: string;
+
+  constructor(here: URL, origins: ServiceOrigins, headers: IncomingHttpHeaders) {
+    this.#here = here;
+    this.#origins = origins;
+    this.#cookies = headers.cookie;
+    const stored = readCookies(headers.cookie, viewPrefix(here));
+    const destination = origins.find(stored.get('host') ?? '');
+    this.destination = destination && origins.isOwn(destination) ? destination : origins.own[0]!;
+    this.userAgent = decodeURIComponent(stored.get('agent') ?? '') || String(headers['user-agent'] ?? '');
+  }
+
+  get cookiePrefix(): string {
+    return cookiePrefix(this.#here.port);
+  }
+
+  requestHeaders(headers: IncomingHttpHeaders): Record<string, string> {
+    const sent = pageRequestHeaders(headers);
+    sent['user-agent'] = this.userAgent;
+    const cookies = [...readCookies(this.#cookies, this.cookiePrefix)].map((cookie) => cookie.join('='));
+    if (cookies.length > 0) sent.cookie = cookies.join('; ');
+    if (headers.origin) sent.origin = this.#toService(headers.origin);
+    const referer = headers.referer ? this.#toService(headers.referer) : '';
+    if (sent['sec-fetch-dest'] === 'iframe') sent['sec-fetch-dest'] = 'document';
+    // The app is no page of the service.
+    if (referer && !referer.startsWith(`${this.destination.origin}/client/`)) sent.referer = referer;
+    return sent;
+  }
+
+  replyHeaders(headers: IncomingHttpHeaders): OutgoingHttpHeaders {
+    const isSecure = this.#here.protocol === 'https:';
+    const cookies = (headers['set-cookie'] ?? []).map((one) =>
+      toBrowserCookie(one, this.cookiePrefix, isSecure),
+    );
+    // The service means its own site, not all that lies under this host's origin.
+    if (/"(cookies|\*)"/.test(String(headers['clear-site-data'] ?? '')))
+      cookies.push(...this.clearingCookies());
+    const passed: OutgoingHttpHeaders = passedReplyHeaders(headers);
+    if (cookies.length > 0) passed['set-cookie'] = cookies;
+    return passed;
+  }
+
+  clearingCookies(): string[] {
+    return clearingCookies(this.#cookies, this.cookiePrefix);
+  }
+
+  /** Where a redirect leads in this browser; nothing when it leaves the service. */
+  redirect(location: string, path: string): string | undefined {
+    const url = URL.parse(location, this.destination.origin + path);
+    const destination = url ? this.#origins.findUrl(url) : undefined;
+    if (!url || !destination || !this.#origins.isOwn(destination)) return undefined;
+    if (destination === this.destination) return localPath(url);
+    return `${openPath}?url=${encodeURIComponent(url.href)}`;
+  }
+
+  #toService(address: string): string {
+    const url = URL.parse(address);
+    return url?.origin === this.#here.origin
+      ? this.destination.origin + address.slice(url.origin.length)
+      : address;
+  }
+}
+
+/** Two slashes would name another host. */
+export const localPath = (url: URL) => url.pathname.replace(/^\/+/, '/') + url.search + url.hash;
+
+const viewPrefix = (here: URL) => `tavlo-view${here.port}.`;
+
+/** Sets which host the browser's next pages come from, and what they see as its user agent. */
+export function viewCookies(here: URL, destination: Destination, userAgent: string | null): string[] {
+  const attributes = 'Path=/; HttpOnly; SameSite=Lax';
+  const cookies = [`${viewPrefix(here)}host=${destination.host}; ${attributes}`];
+  if (userAgent) cookies.push(`${viewPrefix(here)}agent=${encodeURIComponent(userAgent)}; ${attributes}`);
+  return cookies;
+}

@@ -1,0 +1,187 @@
+import type {
+  FromPage,
+  Message,
+  PageScript,
+  ToPage,
+  WebPageSettings,
+} from '../src/platform/web-page-messages.ts';
+
+/**
+ * Runs first in every page of the service. It is sent as text, so it may use nothing from outside itself:
+ * what it needs comes as arguments.
+ */
+export function pageScript(
+  settings: WebPageSettings,
+  toBrowserCookie: (cookie: string, prefix: string, isSecure: boolean) => string,
+  runScript: (script: PageScript) => void,
+): void {
+  const here = location.origin;
+
+  const jar = Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!;
+  Object.defineProperty(document, 'cookie', {
+    get: () =>
+      String(jar.get!.call(document))
+        .split('; ')
+        .filter((cookie) => cookie.startsWith(settings.cookiePrefix))
+        .map((cookie) => cookie.slice(settings.cookiePrefix.length))
+        .join('; '),
+    set: (cookie) =>
+      jar.set!.call(
+        document,
+        toBrowserCookie(String(cookie), settings.cookiePrefix, location.protocol === 'https:'),
+      ),
+  });
+  Object.defineProperty(navigator, 'userAgent', { get: () => settings.userAgent });
+
+  // Frames inside a page, and pages in a tab of their own, have no app to talk to.
+  if (!window.frameElement?.hasAttribute('data-web-view')) return;
+
+  const post = (message: Message<FromPage>) => window.parent.postMessage({ ...message, webView: true }, here);
+  const toService = (address: string) => {
+    const url = new URL(address, location.href);
+    return url.origin === here ? settings.origin + url.href.slice(here.length) : url.href;
+  };
+  const fromService = (address: string) => {
+    const url = new URL(address, location.href);
+    if (url.origin === settings.origin) return here + url.href.slice(url.origin.length);
+    if (!settings.ownOrigins.includes(url.origin)) return address;
+    return `${here}/client/web/open?url=${encodeURIComponent(url.href)}`;
+  };
+
+  let lastId = 0;
+  const decided = new Map<number, () => void>();
+  const askingInputs = new Map<number, HTMLInputElement>();
+  /** Asks the app whether the page may go there. */
+  const ask = (address: string, go: () => void, stay?: () => void) => {
+    decided.set(++lastId, go);
+    if (stay) decided.set(-lastId, stay);
+    post({ type: 'navigation', id: lastId, url: toService(address) });
+  };
+
+  Object.defineProperty(window, 'TavloApp', {
+    value: {
+      postMessage: (text: unknown) =>
+        post({ type: 'bridge', text: String(text).replaceAll(here, settings.origin) }),
+    },
+  });
+
+  window.addEventListener('message', ({ source, origin, data }: MessageEvent<ToPage | undefined>) => {
+    if (source !== window.parent || origin !== here || data?.webView !== true) return;
+    if (data.type === 'decision') {
+      decided.get(data.proceed ? data.id : -data.id)?.();
+      decided.delete(data.id);
+      decided.delete(-data.id);
+    } else if (data.type === 'files') {
+      const input = askingInputs.get(data.id);
+      askingInputs.delete(data.id);
+      if (input) fill(input, data.files);
+    } else if (data.type === 'run') runScript(data.script);
+    else if (data.type === 'back') navigation.back();
+    else if (data.type === 'reload') location.reload();
+  });
+
+  if (settings.leadsTo !== undefined) {
+    const address = settings.leadsTo;
+    const back = () => void (navigation.canGoBack && navigation.back());
+    ask(address, () => location.replace(address), back);
+    return;
+  }
+
+  // Where the app has agreed that the page may go.
+  let agreed = '';
+  navigation.addEventListener('navigate', (event) => {
+    const { destination, navigationType } = event;
+    const isMove = navigationType === 'push' || navigationType === 'replace';
+    // A phone's web view does not ask about forms that are posted either.
+    if (!isMove || destination.sameDocument || event.formData || event.downloadRequest !== null) return;
+    if (destination.url.startsWith(`${here}/client/web/open?`)) return;
+    const isAgreed = destination.url === agreed;
+    agreed = '';
+    if (isAgreed) return;
+    event.preventDefault();
+    ask(destination.url, () => {
+      agreed = fromService(destination.url);
+      if (navigationType === 'replace') location.replace(agreed);
+      else location.assign(agreed);
+    });
+  });
+  navigation.addEventListener('currententrychange', () => {
+    post({ type: 'moved', canGoBack: navigation.canGoBack });
+  });
+
+  // There is one window: whatever would open another one goes on in this.
+  const keepInside = (element: HTMLAnchorElement | HTMLFormElement) => {
+    const target = element.target || document.querySelector<HTMLBaseElement>('base[target]')?.target;
+    if (target && !document.getElementsByName(target).length) element.target = '_self';
+  };
+  const prepareForm = (form: HTMLFormElement) => {
+    keepInside(form);
+    const action = form.getAttribute('action');
+    if (action && /^https?:/i.test(action)) form.setAttribute('action', fromService(action));
+  };
+  window.open = (address?: string | URL) => {
+    if (address) location.href = String(address);
+    return window;
+  };
+  document.addEventListener('submit', (event) => prepareForm(event.target as HTMLFormElement), true);
+  const submit = HTMLFormElement.prototype.submit;
+  HTMLFormElement.prototype.submit = function () {
+    prepareForm(this);
+    submit.call(this);
+  };
+
+  const watchBack = () => {
+    new CloseWatcher().addEventListener('close', () => {
+      watchBack();
+      post({ type: 'backPressed' });
+    });
+  };
+  if ('CloseWatcher' in window) watchBack();
+
+  const chooseFiles = (input: HTMLInputElement) => {
+    askingInputs.set(++lastId, input);
+    const acceptTypes = input.accept.split(',').filter(Boolean);
+    const request = { acceptTypes, multiple: input.multiple, capture: input.hasAttribute('capture') };
+    post({ type: 'files', id: lastId, request });
+  };
+  const fill = (input: HTMLInputElement, files: readonly File[]) => {
+    if (files.length === 0) {
+      input.dispatchEvent(new Event('cancel', { bubbles: true }));
+      return;
+    }
+    const transfer = new DataTransfer();
+    for (const file of files) transfer.items.add(file);
+    input.files = transfer.files;
+    input.dispatchEvent(new Event('input', { bubbles: true, composed: true }));
+    input.dispatchEvent(new Event('change', { bubbles: true }));
+  };
+  const isFileInput = (element: unknown): element is HTMLInputElement =>
+    element instanceof HTMLInputElement && element.type === 'file' && !element.disabled;
+  window.addEventListener(
+    'click',
+    (event) => {
+      for (const element of event.composedPath()) {
+        if (element instanceof HTMLAnchorElement) keepInside(element);
+      }
+      const [pressed] = event.composedPath();
+      if (!isFileInput(pressed)) return;
+      event.preventDefault();
+      chooseFiles(pressed);
+    },
+    true,
+  );
+  // An input outside the document is pressed without anyone hearing of it.
+  const click = HTMLInputElement.prototype.click;
+  HTMLInputElement.prototype.click = function () {
+    if (isFileInput(this) && !this.isConnected) chooseFiles(this);
+    else click.call(this);
+  };
+  HTMLInputElement.prototype.showPicker = function () {
+    if (isFileInput(this)) chooseFiles(this);
+  };
+
+  const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  const url = toService(location.href);
+  post({ type: 'started', url, status: entry?.responseStatus ?? 0, canGoBack: navigation.canGoBack });
+  window.addEventListener('load', () => post({ type: 'finished', url: toService(location.href) }));
+}

@@ -1,0 +1,217 @@
+import { once } from 'node:events';
+import http from 'node:http';
+import net, { type AddressInfo } from 'node:net';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { HostHttpClient } from '../src/platform/host-http-client.ts';
+import type { HttpRequest } from '../src/platform/http-client.ts';
+import type { Host } from './start-host.ts';
+import { testCertificate } from './test-certificate.ts';
+import { type Answer, startTestHost } from './test-host.ts';
+
+const service = 'https://www.tavlo.test';
+
+function clientOf(host: Host) {
+  const client = new HostHttpClient({ service, relay: `http://127.0.0.1:${host.port}` }, 'Phone/1');
+  return (path: string, request: Partial<HttpRequest> = {}) =>
+    client.send({ method: 'GET', headers: {}, ...request, url: new URL(path, service) });
+}
+
+const text = async (reply: Promise<{ readBody(): Promise<Uint8Array> }>) =>
+  new TextDecoder().decode(await (await reply).readBody());
+
+/** A server of another origin, or a bare socket that answers nothing sensible. */
+async function startServer(server: net.Server): Promise<number> {
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(() => void server.close());
+  return (server.address() as AddressInfo).port;
+}
+
+/** Lets the service name the origins in its start-up reply, then answers as told. */
+const naming =
+  (origins: () => readonly string[], answer: Answer): Answer =>
+  (request, response) =>
+    request.url?.startsWith('/api/app/v1/bootstrap')
+      ? response
+          .setHeader('content-type', 'application/json')
+          .end(JSON.stringify({ media_origins: origins() }))
+      : answer(request, response);
+
+test('a request reaches the service as the app made it, without what a browser adds', async () => {
+  const seen = vi.fn();
+  const host = await startTestHost(async (request, response) => {
+    const { host: name, connection, ...headers } = request.headers;
+    seen(request.method, name, request.url, headers);
+    response
+      .writeHead(201, { 'x-note': 'kept', 'set-cookie': 'a=b', 'x-host-fault': 'tls' })
+      .end('{"ok":true}');
+  });
+  const longPath = `/api/x?q=${'y'.repeat(40_000)}&z=%E4%BD%A0`;
+  const reply = await clientOf(host)(longPath, {
+    method: 'POST',
+    headers: { accept: 'application/json', 'user-agent': 'Phone/1 TavloApp/1', authorization: 'Bearer t' },
+    body: new TextEncoder().encode('{}'),
+  });
+  expect(seen).toHaveBeenCalledWith('POST', 'www.tavlo.test', longPath, {
+    accept: 'application/json',
+    'accept-encoding': 'gzip, br',
+    authorization: 'Bearer t',
+    'content-length': '2',
+    'user-agent': 'Phone/1 TavloApp/1',
+  });
+  expect([reply.status, reply.header('X-Note'), reply.header('set-cookie')]).toEqual([
+    201,
+    'kept',
+    undefined,
+  ]);
+  expect(await text(Promise.resolve(reply))).toBe('{"ok":true}');
+});
+
+test('faults on the way arrive under their own names', async () => {
+  const silent = await startServer(net.createServer());
+  const untrusted = await startServer(
+    (await import('node:https')).createServer(testCertificate, (_, response) => response.end()),
+  );
+  const origins = [
+    'https://nowhere.invalid',
+    `https://127.0.0.1:${silent}`,
+    `https://127.0.0.1:${untrusted}`,
+  ];
+  const host = await startTestHost(
+    naming(
+      () => origins,
+      (request) => request.socket.destroy(),
+    ),
+    { connectMs: 300 },
+  );
+  const send = clientOf(host);
+  await text(send('/api/app/v1/bootstrap'));
+  const outcomes: Readonly<Record<string, string>> = {
+    'https://nowhere.invalid/': 'lookup',
+    [`https://127.0.0.1:${silent}/`]: 'timeout',
+    [`https://127.0.0.1:${untrusted}/`]: 'tls',
+    '/dropped': 'socket',
+    'https://elsewhere.example/': 'client',
+  };
+  for (const [address, kind] of Object.entries(outcomes)) {
+    await expect(send(address), address).rejects.toMatchObject({ name: 'TransportFault', kind });
+  }
+});
+
+test('a gateway page passes as it is; a reply that breaks off is a fault, never a short body', async () => {
+  const host = await startTestHost((request, response) => {
+    if (request.url === '/gateway')
+      return response.writeHead(502, { 'content-type': 'text/html' }).end('<h1>');
+    response.writeHead(200, request.url === '/sized' ? { 'content-length': 100 } : {});
+    response.write('half', () => request.socket.destroy());
+  });
+  const send = clientOf(host);
+  const gateway = await send('/gateway');
+  expect([gateway.status, gateway.header('content-type')]).toEqual([502, 'text/html']);
+  for (const path of ['/sized', '/chunked']) {
+    await expect(text(send(path)), path).rejects.toMatchObject({ kind: 'socket' });
+  }
+});
+
+test('aborting rejects with the reason given and ends the request at the service', async () => {
+  const ended = vi.fn();
+  const host = await startTestHost((request, response) => {
+    request.on('close', ended);
+    if (request.url === '/body') response.write('half');
+  });
+  const send = clientOf(host);
+  for (const path of ['/head', '/body']) {
+    const controller = new AbortController();
+    const reason = new Error('the user left');
+    const reading = text(send(path, { signal: controller.signal }));
+    setTimeout(() => controller.abort(reason), 50);
+    await expect(reading).rejects.toBe(reason);
+    await vi.waitFor(() => expect(ended).toHaveBeenCalled());
+    ended.mockClear();
+  }
+});
+
+test('redirects are followed five times, to allowed origins only, and leave the tokens behind', async () => {
+  const tokens = vi.fn();
+  const media = await startServer(
+    http.createServer((request, response) => {
+      tokens(request.headers.authorization, request.headers['x-tavlo-appeal-token'], request.headers.accept);
+      response.end('from the other origin');
+    }),
+  );
+  const ticket = { ok: true, token: 't', upload: { url: `http://127.0.0.1:${media}/put` } };
+  const host = await startTestHost((request, response) => {
+    const steps = Number(/^\/steps\/(\d+)/.exec(request.url ?? '')?.[1]);
+    if (request.url === '/ticket') {
+      return response.setHeader('content-type', 'application/json').end(JSON.stringify(ticket));
+    }
+    if (steps > 0) return response.writeHead(302, { location: `/steps/${steps - 1}` }).end();
+    if (request.url === '/away') return response.writeHead(307, { location: ticket.upload.url }).end();
+    if (request.url === '/foreign') return response.writeHead(302, { location: 'http://127.0.0.1:9/' }).end();
+    response.end('arrived');
+  });
+  const send = clientOf(host);
+  expect(await text(send('/steps/5'))).toBe('arrived');
+  await expect(send('/steps/6')).rejects.toMatchObject({ kind: 'client' });
+  expect((await send('/steps/1', { followsRedirects: false })).status).toBe(302);
+  // A body is never sent twice, so the app sees the redirect itself.
+  expect((await send('/away', { method: 'POST', body: new Uint8Array(3) })).status).toBe(307);
+
+  await expect(send('/away')).rejects.toMatchObject({ kind: 'client' });
+  await text(send('/ticket', { method: 'POST' }));
+  const headers = { accept: 'image/*', authorization: 'Bearer t', 'x-tavlo-appeal-token': 'a' };
+  expect(await text(send('/away', { headers }))).toBe('from the other origin');
+  expect(tokens).toHaveBeenCalledWith(undefined, undefined, 'image/*');
+  await expect(send('/foreign')).rejects.toMatchObject({ kind: 'client' });
+});
+
+test('an upload counts what the service has taken, and its abort ends it there', async () => {
+  // The system's own buffers take up to some 20 MB.
+  const total = 60 * 1024 * 1024;
+  let readOn = () => {};
+  let isGone = () => false;
+  const host = await startTestHost((request, response) => {
+    // What is never read never ends: only writing shows that the other side has gone.
+    isGone = () => !response.write(' ') && request.socket.destroyed;
+    readOn = () => {
+      let length = 0;
+      request.on('data', (chunk: Buffer) => {
+        length += chunk.length;
+      });
+      request.on('end', () => response.end(String(length)));
+    };
+  });
+  const send = clientOf(host);
+  for (const outcome of ['arrives', 'is given up']) {
+    const controller = new AbortController();
+    const counts: number[] = [];
+    const onBytesTaken = (taken: number) => counts.push(taken);
+    const body = new Blob([new Uint8Array(total)]);
+    const sending = text(send('/upload', { method: 'POST', body, signal: controller.signal, onBytesTaken }));
+    sending.catch(() => {});
+    // The service reads nothing: only what the system buffers goes out, and then the count stands still.
+    let last = -1;
+    await vi.waitFor(
+      () => {
+        const before = last;
+        last = counts.at(-1) ?? -1;
+        expect(last).toBeGreaterThan(0);
+        expect(last).toBe(before);
+      },
+      { interval: 300, timeout: 5000 },
+    );
+    expect(last).toBeLessThan(total / 2);
+    // Meanwhile other requests of the page pass.
+    expect((await fetch(`http://127.0.0.1:${host.port}/client/`)).status).toBe(200);
+    if (outcome === 'arrives') {
+      readOn();
+      expect(await sending).toBe(String(total));
+      expect(counts).toEqual(counts.toSorted((a, b) => a - b));
+    } else {
+      expect(isGone()).toBe(false);
+      controller.abort(outcome);
+      await expect(sending).rejects.toBe(outcome);
+      await vi.waitFor(() => expect(isGone()).toBe(true));
+    }
+  }
+});

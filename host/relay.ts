@@ -1,0 +1,147 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { pipeline, type Readable } from 'node:stream';
+import { appRequestHeaders, type PlainHeaders, passedReplyHeaders } from './headers.ts';
+import { cut } from './listener.ts';
+import { readNamedOrigins } from './named-origins.ts';
+import type { Destination, ServiceOrigins } from './service-origins.ts';
+import type { UploadCounts } from './upload-counts.ts';
+import { type Upstream, UpstreamFault } from './upstream.ts';
+
+const maxRedirects = 5;
+// A browser acts on these by itself: it would follow, ask for a password or send again.
+const actedOnByBrowsers = new Set([301, 302, 303, 307, 308, 407, 408, 421, 425]);
+
+interface Asked {
+  readonly method: string;
+  readonly destination: Destination;
+  readonly path: string;
+  readonly headers: PlainHeaders;
+  readonly body: Readable | undefined;
+}
+
+export interface RelayOptions {
+  readonly origins: ServiceOrigins;
+  readonly upstream: Upstream;
+  readonly uploads: UploadCounts;
+}
+
+/** Passes a request of the app on to the service, `address` being what follows /client/relay/. */
+export async function relay(
+  { origins, upstream, uploads }: RelayOptions,
+  address: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const stopped = new AbortController();
+  response.on('close', () => stopped.abort());
+  const uploadId = request.headers['x-host-upload'];
+  const upload = uploadId ? uploads.begin(String(uploadId), () => stopped.abort()) : undefined;
+  try {
+    const asked = readAsked(origins, address, request);
+    const send = (one: Asked) =>
+      upstream.send({ ...one, signal: stopped.signal, onBytesTaken: upload?.report });
+    const followsRedirects = request.headers['x-host-redirect'] !== 'manual';
+    const last = followsRedirects ? await follow(origins, asked, send) : { asked, reply: await send(asked) };
+    upload?.end();
+    await passOn(origins, last.asked, last.reply, response);
+  } catch (error) {
+    if (!(error instanceof UpstreamFault)) throw error;
+    tellFault(response, error);
+    request.resume();
+  } finally {
+    upload?.end();
+  }
+}
+
+function readAsked(origins: ServiceOrigins, address: string, request: IncomingMessage): Asked {
+  const [, authority = '', rest = ''] = /^([^/?]*)(.*)$/s.exec(address) ?? [];
+  const destination = origins.find(authority);
+  if (!destination) throw new UpstreamFault('client', `${authority} is none of the service's origins`);
+  const { 'x-host-user-agent': ownAgent, 'user-agent': browserAgent } = request.headers;
+  const headers = appRequestHeaders(request.headers);
+  headers['user-agent'] = String(ownAgent ?? browserAgent ?? '');
+  // Only texts gain from being packed, and a packed reply hides its true length.
+  if (!/json|text|xml/.test(headers.accept ?? '')) headers['accept-encoding'] = 'identity';
+  else headers['accept-encoding'] = 'gzip, br';
+  const hasBody = headers['content-length'] !== '0' && !/^(GET|HEAD)$/.test(request.method ?? '');
+  const isSized = 'content-length' in headers || 'transfer-encoding' in request.headers;
+  return {
+    method: request.method ?? 'GET',
+    destination,
+    path: rest.startsWith('/') ? rest : `/${rest}`,
+    headers,
+    body: hasBody && isSized ? request : undefined,
+  };
+}
+
+/** A request with a body is never sent twice: of its redirects only "see other" is followed. */
+async function follow(
+  origins: ServiceOrigins,
+  first: Asked,
+  send: (asked: Asked) => Promise<IncomingMessage>,
+): Promise<{ asked: Asked; reply: IncomingMessage }> {
+  let asked = first;
+  for (let hops = 0; ; hops++) {
+    const reply = await send(asked);
+    const isPlain = asked.method === 'GET' || asked.method === 'HEAD';
+    const status = reply.statusCode ?? 0;
+    const isFollowed = status === 303 || (isPlain && [301, 302, 307, 308].includes(status));
+    const { location } = reply.headers;
+    if (!isFollowed || !location) return { asked, reply };
+    reply.resume();
+    if (hops === maxRedirects) throw new UpstreamFault('client', 'too many redirects');
+    asked = redirected(origins, asked, location);
+  }
+}
+
+function redirected(origins: ServiceOrigins, asked: Asked, location: string): Asked {
+  const url = URL.parse(location, asked.destination.origin + asked.path);
+  const destination = url ? origins.findUrl(url) : undefined;
+  if (!url || !destination)
+    throw new UpstreamFault('client', `redirected to ${location}, which is not allowed`);
+  const headers = { ...asked.headers };
+  if (destination !== asked.destination) {
+    delete headers.authorization;
+    delete headers['x-tavlo-appeal-token'];
+  }
+  for (const name of ['content-length', 'content-type']) delete headers[name];
+  const method = asked.method === 'HEAD' ? 'HEAD' : 'GET';
+  return { method, destination, path: url.pathname + url.search, headers, body: undefined };
+}
+
+/** Settles when the reply has gone through, or the page's connection was cut because it broke off. */
+function passOn(
+  origins: ServiceOrigins,
+  asked: Asked,
+  reply: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const headers = passedReplyHeaders(reply.headers);
+  // Nothing that comes through here may act as a page of the host's own origin.
+  headers['content-security-policy'] = "default-src 'none'; sandbox";
+  headers['x-content-type-options'] = 'nosniff';
+  let status = reply.statusCode ?? 502;
+  if (actedOnByBrowsers.has(status)) {
+    headers['x-host-status'] = String(status);
+    status = 200;
+  }
+  response.writeHead(status, headers);
+  const reader = origins.isOwn(asked.destination) ? readNamedOrigins(origins, asked, reply) : undefined;
+  return new Promise((resolve) => {
+    const done = (error: unknown) => {
+      if (error) cut(response);
+      resolve();
+    };
+    if (reader) pipeline(reply, reader, response, done);
+    else pipeline(reply, response, done);
+  });
+}
+
+function tellFault(response: ServerResponse, fault: UpstreamFault): void {
+  const headers = {
+    'x-host-fault': fault.kind,
+    'content-type': 'text/plain; charset=utf-8',
+    'cache-control': 'no-store',
+  };
+  response.writeHead(502, headers).end(fault.message);
+}

@@ -1,0 +1,85 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import http from 'node:http';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import type { Host } from './start-host.ts';
+import { makeClient, startTestHost } from './test-host.ts';
+
+type Headers = Readonly<Record<string, string>>;
+
+/** A bare request: `fetch` would tidy up the path, and set "Host" by itself. */
+function ask(host: Host, path: string, headers: Headers = {}, method = 'GET') {
+  return new Promise<{ status?: number; headers: http.IncomingHttpHeaders; text: string }>(
+    (resolve, reject) => {
+      const request = http.request(
+        { port: host.port, host: '127.0.0.1', path, headers, method },
+        async (reply) => {
+          let text = '';
+          for await (const chunk of reply.setEncoding('utf8')) text += chunk;
+          resolve({ status: reply.statusCode, headers: reply.headers, text });
+        },
+      );
+      request.on('error', reject).end();
+    },
+  );
+}
+
+test('the built app is served packed and for good, its start page fresh and with what it must know', async () => {
+  const clientFolder = join(makeClient({ 'secret.txt': 'secret' }), 'client');
+  mkdirSync(join(clientFolder, 'assets'), { recursive: true });
+  writeFileSync(join(clientFolder, 'index.html'), '<html><head><title>app</title></head></html>');
+  writeFileSync(join(clientFolder, 'assets/main-B1x_9zQk.js'), 'let a;'.repeat(1000));
+  const host = await startTestHost((_, response) => response.end(), { clientFolder });
+
+  const start = await ask(host, '/client/', { host: `localhost:${host.port}` });
+  const settings = { service: 'https://www.tavlo.test', relay: `http://api.localhost:${host.port}` };
+  expect(start.text).toContain(
+    `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
+  );
+  expect(start.headers['cache-control']).toBe('no-store');
+
+  const script = await ask(host, '/client/assets/main-B1x_9zQk.js', { 'accept-encoding': 'gzip, br' });
+  expect(script.headers).toMatchObject({
+    'cache-control': 'public, max-age=31536000, immutable',
+    'content-encoding': 'br',
+    'content-type': 'text/javascript; charset=utf-8',
+  });
+  expect(Number(script.headers['content-length'])).toBeLessThan(100);
+
+  for (const path of ['/client/../secret.txt', '/client/..%2fsecret.txt', '/client/assets', '/client/%00']) {
+    expect((await ask(host, path)).status, path).toBe(404);
+  }
+});
+
+test('only known names and the app itself are answered', async () => {
+  const host = await startTestHost((_, response) => response.end('reply'));
+  const api = `api.localhost:${host.port}`;
+  const path = '/client/relay/www.tavlo.test/api/x';
+  const app = `http://localhost:${host.port}`;
+  const cases: readonly [status: number, headers: Headers, path?: string][] = [
+    [200, { host: api, origin: app }],
+    [200, { host: api }],
+    [403, { host: api, origin: 'http://localhost:1' }],
+    [403, { host: api, origin: 'https://evil.example' }],
+    [421, { host: 'evil.example' }],
+    [421, { host: 'evil.example' }, '/client/'],
+    [404, { host: api }, '/client/'],
+    [200, { host: '192.168.1.5' }, '/client/'],
+  ];
+  for (const [status, headers, other] of cases) {
+    expect((await ask(host, other ?? path, headers)).status, JSON.stringify([headers, other])).toBe(status);
+  }
+  const asked = { 'access-control-request-method': 'PUT', 'access-control-request-headers': 'authorization' };
+  const preflight = await ask(host, path, { host: api, origin: app, ...asked }, 'OPTIONS');
+  expect(preflight.headers).toMatchObject({
+    'access-control-allow-origin': app,
+    'access-control-allow-headers': 'authorization',
+    'access-control-allow-methods': 'PUT',
+  });
+});
+
+test('a port that is taken is named, with a way on', async () => {
+  const host = await startTestHost(() => {});
+  const next = host.port + 1;
+  await expect(startTestHost(() => {}, { port: host.port })).rejects.toThrow(`PORT=${next} npm start`);
+});

@@ -1,0 +1,65 @@
+import { type Certificate, cut, listen } from './listener.ts';
+import { type LocalService, localServiceAddress, openLocalService } from './local-service.ts';
+import { createRoutes } from './routes.ts';
+import { ServiceOrigins } from './service-origins.ts';
+import { Upstream } from './upstream.ts';
+
+export interface HostOptions {
+  /** 0 takes a free one. */
+  readonly port: number;
+  /** Other machines reach the host only when this says so. */
+  readonly address?: string;
+  readonly clientFolder: string;
+  /** The service's www address, or its stand-in, which the host closes with itself. */
+  readonly service: string | LocalService;
+  readonly tls?: Certificate | undefined;
+  /** A further authority that the service's certificates may come from. */
+  readonly ca?: string;
+  /** Tells the app that an automated test drives it. */
+  readonly testRun?: boolean;
+  /** The longest wait for a connection to the service. */
+  readonly connectMs?: number;
+}
+
+export interface Host {
+  readonly port: number;
+  /** The app's start address. */
+  readonly address: string;
+  close(): Promise<void>;
+}
+
+export async function startHost(options: HostOptions): Promise<Host> {
+  const { port, address = '127.0.0.1', service, tls } = options;
+  const local = typeof service === 'string' ? undefined : await openLocalService(service);
+  const origins = new ServiceOrigins(readServiceAddress(service), local?.port);
+  const upstream = new Upstream(options);
+  const handle = createRoutes(options, origins, upstream);
+  const closeParts = async () => {
+    upstream.close();
+    await local?.close();
+  };
+  const listener = await listen({ port, address, tls }, (request, response) => {
+    handle(request, response).catch((error: unknown) => {
+      console.error(`${request.method} ${request.url?.slice(0, 200)} failed:`, error);
+      cut(response);
+    });
+  }).catch(async (error: unknown) => {
+    await closeParts();
+    throw error;
+  });
+  return {
+    port: listener.port,
+    address: `${tls ? 'https' : 'http'}://localhost:${listener.port}/client/`,
+    close: async () => {
+      await listener.close();
+      await closeParts();
+    },
+  };
+}
+
+function readServiceAddress(service: string | LocalService): URL {
+  if (typeof service !== 'string') return new URL(localServiceAddress);
+  const url = URL.parse(service);
+  if (url?.protocol !== 'https:') throw new Error(`"${service}" is no https address of the service.`);
+  return new URL(url.origin);
+}

@@ -1,0 +1,65 @@
+import type { ServerResponse } from 'node:http';
+
+interface Upload {
+  taken: number;
+  timer?: ReturnType<typeof setTimeout> | undefined;
+  channel?: ServerResponse;
+  abort?: () => void;
+}
+
+const reportEveryMs = 50;
+
+/**
+ * How far each upload has come, told to the page in a reply of its own that lasts as long as the upload.
+ * The page's end of that channel also tells the host of an abort: while an upload stands still, nothing is
+ * read from its own connection, and its end goes unseen.
+ */
+export class UploadCounts {
+  readonly #uploads = new Map<string, Upload>();
+
+  /** The page listens; one count a line. */
+  watch(id: string, response: ServerResponse): void {
+    const upload = this.#find(id);
+    upload.channel = response;
+    response.writeHead(200, {
+      'content-type': 'text/plain',
+      'cache-control': 'no-store',
+      'x-content-type-options': 'nosniff',
+    });
+    response.write(`${upload.taken}\n`);
+    response.on('close', () => {
+      this.#forget(id, upload);
+      upload.abort?.();
+    });
+  }
+
+  begin(id: string, abort: () => void): { report(taken: number): void; end(): void } {
+    const upload = this.#find(id);
+    upload.abort = abort;
+    return {
+      report: (taken) => {
+        upload.taken = taken;
+        upload.timer ??= setTimeout(() => {
+          upload.timer = undefined;
+          upload.channel?.write(`${upload.taken}\n`);
+        }, reportEveryMs);
+      },
+      end: () => {
+        upload.abort = undefined;
+        this.#forget(id, upload);
+        upload.channel?.end();
+      },
+    };
+  }
+
+  #find(id: string): Upload {
+    const upload = this.#uploads.get(id) ?? { taken: 0 };
+    this.#uploads.set(id, upload);
+    return upload;
+  }
+
+  #forget(id: string, upload: Upload): void {
+    clearTimeout(upload.timer);
+    if (this.#uploads.get(id) === upload) this.#uploads.delete(id);
+  }
+}

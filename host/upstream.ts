@@ -1,0 +1,154 @@
+import http, { type ClientRequest, type IncomingMessage, type RequestOptions } from 'node:http';
+import https from 'node:https';
+import { type Readable, Writable } from 'node:stream';
+import type { TransportFaultKind } from '../src/platform/http-client.ts';
+import type { Destination } from './service-origins.ts';
+
+/** A request that did not come to a whole reply, and how far it got. */
+export class UpstreamFault extends Error {
+  readonly kind: TransportFaultKind;
+  constructor(kind: TransportFaultKind, message: string) {
+    super(message);
+    this.kind = kind;
+  }
+}
+
+export interface UpstreamRequest {
+  readonly method: string;
+  readonly destination: Destination;
+  /** Path and query, as they stand in the address. */
+  readonly path: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body?: Readable;
+  readonly signal: AbortSignal;
+  /** Bytes of the body that the system has taken from the socket to this server. */
+  readonly onBytesTaken?: (taken: number) => void;
+}
+
+const idleSocketMs = 30_000;
+
+/** Sends requests to the service over connections that are kept for the next ones. */
+export class Upstream {
+  readonly #connectMs: number;
+  readonly #agents;
+
+  constructor({ connectMs = 30_000, ca }: { connectMs?: number; ca?: string } = {}) {
+    this.#connectMs = connectMs;
+    // Trying the next of several addresses after the usual 250 ms gives up on far servers too soon.
+    const options = { keepAlive: true, timeout: idleSocketMs, autoSelectFamilyAttemptTimeout: 2000 };
+    this.#agents = { open: new http.Agent(options), secure: new https.Agent({ ...options, ca }) };
+  }
+
+  /** Resolves when the head of the reply is there. */
+  async send(request: UpstreamRequest): Promise<IncomingMessage> {
+    try {
+      return await this.#sendOnce(request);
+    } catch (error) {
+      // A kept connection may have been closed by the server just now: that says nothing of the network.
+      const isRepeatable = request.method === 'GET' || request.method === 'HEAD';
+      if (!(error instanceof StaleConnection) || !isRepeatable || request.body) throw error;
+      return this.#sendOnce(request);
+    }
+  }
+
+  #sendOnce(request: UpstreamRequest): Promise<IncomingMessage> {
+    const { destination, signal } = request;
+    const options: RequestOptions = {
+      method: request.method,
+      host: destination.hostname,
+      port: destination.port,
+      path: request.path,
+      headers: { ...request.headers, host: destination.host },
+      agent: destination.isSecure ? this.#agents.secure : this.#agents.open,
+      maxHeaderSize: 128 * 1024,
+      signal,
+    };
+    return new Promise((resolve, reject) => {
+      const outgoing = destination.isSecure ? https.request(options) : http.request(options);
+      const isShakingHands = this.#watchConnecting(outgoing, destination.isSecure);
+      outgoing.on('response', resolve);
+      outgoing.on('error', (error) => {
+        reject(
+          describe(error, {
+            isAborted: signal.aborted,
+            isShakingHands: isShakingHands(),
+            wasReused: outgoing.reusedSocket,
+          }),
+        );
+      });
+      if (request.body) sendBody(request.body, outgoing, request.onBytesTaken);
+      else outgoing.end();
+    });
+  }
+
+  /** Ends a connection attempt that takes too long, and tells whether the TLS handshake is under way. */
+  #watchConnecting(outgoing: ClientRequest, isSecure: boolean): () => boolean {
+    let isShakingHands = false;
+    outgoing.on('socket', (socket) => {
+      if (outgoing.reusedSocket) return;
+      const tooLong = Object.assign(new Error('connecting took too long'), { code: 'ETIMEDOUT' });
+      const timer = setTimeout(() => outgoing.destroy(tooLong), this.#connectMs);
+      const stopTimer = () => clearTimeout(timer);
+      socket.once('connect', () => {
+        isShakingHands = isSecure;
+        if (!isSecure) stopTimer();
+      });
+      socket.once('secureConnect', () => {
+        isShakingHands = false;
+        stopTimer();
+      });
+      socket.once('close', stopTimer);
+    });
+    return () => isShakingHands;
+  }
+
+  close(): void {
+    this.#agents.open.destroy();
+    this.#agents.secure.destroy();
+  }
+}
+
+class StaleConnection extends UpstreamFault {}
+
+interface Circumstances {
+  readonly isAborted: boolean;
+  readonly isShakingHands: boolean;
+  readonly wasReused: boolean;
+}
+
+function describe(error: NodeJS.ErrnoException, at: Circumstances): UpstreamFault {
+  if (at.isAborted) return new UpstreamFault('aborted', 'the request was aborted');
+  if (error.code === 'ETIMEDOUT') return new UpstreamFault('timeout', error.message);
+  if (error.syscall === 'getaddrinfo') return new UpstreamFault('lookup', error.message);
+  if (at.isShakingHands) return new UpstreamFault('tls', error.message);
+  const isStale = at.wasReused && (error.code === 'ECONNRESET' || error.code === 'EPIPE');
+  return isStale ? new StaleConnection('socket', error.message) : new UpstreamFault('socket', error.message);
+}
+
+/** Passes the body on as fast as the server takes it, and counts what the server's socket has taken. */
+function sendBody(body: Readable, outgoing: ClientRequest, onBytesTaken?: (taken: number) => void): void {
+  let taken = 0;
+  const counted = new Writable({
+    write(chunk: Buffer, _encoding, done) {
+      outgoing.write(chunk, (error) => {
+        if (error) return done(error);
+        taken += chunk.length;
+        onBytesTaken?.(taken);
+        done();
+      });
+    },
+    final(done) {
+      outgoing.end(done);
+    },
+  });
+  // A server may answer or hang up before it has read everything: the page still has to get rid of the rest.
+  const letGo = () => {
+    body.unpipe(counted);
+    body.resume();
+  };
+  counted.on('error', letGo);
+  outgoing.on('error', letGo);
+  outgoing.on('close', letGo);
+  body.on('error', () => outgoing.destroy());
+  body.pipe(counted);
+}

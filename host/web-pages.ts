@@ -1,0 +1,142 @@
+import type { IncomingHttpHeaders, IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
+import { PassThrough, pipeline } from 'node:stream';
+import { createBrotliDecompress, createGunzip } from 'node:zlib';
+import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
+import { cut } from './listener.ts';
+import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
+import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
+import type { ServiceOrigins } from './service-origins.ts';
+import { type Upstream, UpstreamFault } from './upstream.ts';
+
+/** The service's web pages, under the paths that they have there, for a frame of the app. */
+export class WebPages {
+  readonly #origins: ServiceOrigins;
+  readonly #upstream: Upstream;
+
+  constructor(origins: ServiceOrigins, upstream: Upstream) {
+    this.#origins = origins;
+    this.#upstream = upstream;
+  }
+
+  /** Opens a page by the service's address of it; this browser's further pages come from the same host. */
+  open(here: URL, request: IncomingMessage, response: ServerResponse): void {
+    const asked = new URL(request.url ?? '', here).searchParams;
+    const url = URL.parse(asked.get('url') ?? '');
+    const destination = url ? this.#origins.findUrl(url) : undefined;
+    const isForeign = request.headers['sec-fetch-site'] === 'cross-site';
+    if (!url || !destination || !this.#origins.isOwn(destination) || isForeign) {
+      response.writeHead(403, { 'content-type': 'text/plain' }).end('Not a page of the service');
+      return;
+    }
+    response.writeHead(302, {
+      location: localPath(url),
+      'set-cookie': viewCookies(here, destination, asked.get('agent')),
+      'cache-control': 'no-store',
+    });
+    response.end();
+  }
+
+  clearCookies(here: URL, request: IncomingMessage, response: ServerResponse): void {
+    const cookies = new PageMapping(here, this.#origins, request.headers).clearingCookies();
+    response.writeHead(204, { 'set-cookie': cookies, 'cache-control': 'no-store' }).end();
+  }
+
+  async serve(here: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // The site's own worker would rule over the app's pages too.
+    if (request.headers['service-worker']) {
+      response.writeHead(404).end();
+      return;
+    }
+    const view = new PageMapping(here, this.#origins, request.headers);
+    const { method = 'GET', url: path = '/' } = request;
+    const isPage = isPageRequest(request.headers);
+    const headers = view.requestHeaders(request.headers);
+    if (isPage) headers['accept-encoding'] = 'gzip, br';
+    const stopped = new AbortController();
+    response.on('close', () => stopped.abort());
+    try {
+      const body = method === 'GET' || method === 'HEAD' ? undefined : request;
+      const asked = { method, path, headers, body, destination: view.destination, signal: stopped.signal };
+      const reply = await this.#upstream.send(asked);
+      this.#passOn(view, path, isPage, reply, response);
+    } catch (error) {
+      if (!(error instanceof UpstreamFault)) throw error;
+      // It has to look like a lost connection: the app then tries the other host, or says so.
+      cut(response);
+    }
+  }
+
+  #passOn(
+    view: PageMapping,
+    path: string,
+    isPage: boolean,
+    reply: IncomingMessage,
+    response: ServerResponse,
+  ): void {
+    const headers = view.replyHeaders(reply.headers);
+    const finish = (error: unknown) => {
+      if (error) cut(response);
+    };
+    const { location } = reply.headers;
+    if (location !== undefined) {
+      headers.location = view.redirect(location, path) ?? location;
+      if (isPage && view.redirect(location, path) === undefined) {
+        reply.resume();
+        this.#leave(view, location, headers, response);
+        return;
+      }
+    }
+    const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
+    if (!isPage || !unpack || !reply.headers['content-type']?.startsWith('text/html')) {
+      response.writeHead(reply.statusCode ?? 502, headers);
+      pipeline(reply, response, finish);
+      return;
+    }
+    const script = headScript(this.#settings(view));
+    for (const name of ['content-length', 'content-encoding', 'etag', 'last-modified']) delete headers[name];
+    headers['content-security-policy'] = this.#policies(reply.headers, script);
+    response.writeHead(reply.statusCode ?? 502, headers);
+    pipeline(reply, unpack(), new HeadInsertion(`<script>${script}</script>`), response, finish);
+  }
+
+  /** A redirect out of the service: the frame shows nothing foreign, and the app opens it elsewhere. */
+  #leave(view: PageMapping, location: string, headers: OutgoingHttpHeaders, response: ServerResponse): void {
+    const script = headScript({ ...this.#settings(view), leadsTo: location });
+    const { 'set-cookie': cookies = [] } = headers;
+    response.writeHead(200, {
+      'content-type': 'text/html',
+      'cache-control': 'no-store',
+      'set-cookie': cookies,
+    });
+    response.end(`<!doctype html><script>${script}</script>`);
+  }
+
+  #settings(view: PageMapping): WebPageSettings {
+    return {
+      origin: view.destination.origin,
+      ownOrigins: this.#origins.own.map(({ origin }) => origin),
+      userAgent: view.userAgent,
+      cookiePrefix: view.cookiePrefix,
+    };
+  }
+
+  /** Only the app may frame the pages, whatever the service says of frames. */
+  #policies(headers: IncomingHttpHeaders, script: string): string {
+    const policies = headers['content-security-policy'];
+    const own = this.#origins.own.map(({ origin }) => origin);
+    return `frame-ancestors 'self'${policies ? `, ${adaptPolicies(String(policies), script, own)}` : ''}`;
+  }
+}
+
+const unpackers: Readonly<Record<string, () => NodeJS.ReadWriteStream>> = {
+  '': () => new PassThrough(),
+  identity: () => new PassThrough(),
+  gzip: createGunzip,
+  br: createBrotliDecompress,
+};
+
+/** A browser says what it wants the reply for; over plain http from another machine it does not. */
+function isPageRequest(headers: IncomingHttpHeaders): boolean {
+  const purpose = headers['sec-fetch-dest'];
+  return purpose ? /^(document|i?frame)$/.test(String(purpose)) : /^text\/html/.test(headers.accept ?? '');
+}

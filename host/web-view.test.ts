@@ -1,0 +1,279 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Frame, Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import type { WebView } from '../src/platform/web-view.ts';
+import { buildForBrowser } from './test-browser.ts';
+import { makeClient, startTestHost } from './test-host.ts';
+
+const built = buildForBrowser('web-view.ts');
+
+/** What the app in the test page sees; it lets every navigation go on that is not in `refused`. */
+interface TestApp {
+  view: WebView;
+  events: string[];
+  refused: string[];
+}
+
+const startApp = `
+  import { createWebView } from './web-view.js';
+  const events = [], refused = [];
+  const note = (name) => (...values) => void events.push([name, ...values.map(String)].join(' '));
+  const view = createWebView({
+    decideNavigation: async (url) => { note('asked')(url); return !refused.includes(url.href); },
+    pageStarted: note('started'),
+    pageFinished: note('finished'),
+    connectionFailed: note('lost'),
+    httpFailed: note('failed'),
+    bridgeMessage: note('bridge'),
+    backPressed: note('back'),
+    chooseFiles: async (request) => {
+      note('files')(JSON.stringify(request));
+      return request.multiple ? [new File(['one'], '一.png'), new File(['two'], 'b.png')] : [];
+    },
+  }, 'Phone TavloApp/1');
+  document.body.append(view.element);
+  window.app = { view, events, refused };
+`;
+
+type Pages = Readonly<
+  Record<string, string | ((request: IncomingMessage, response: ServerResponse) => void)>
+>;
+
+/** The app with a web view on the service's pages; `open` loads one, and leaves its events alone to be read. */
+async function startWithPages(pages: Pages) {
+  const clientFolder = makeClient({
+    'index.html':
+      '<!doctype html><html><head></head><body><script type="module" src="app.js"></script></body></html>',
+    'app.js': startApp,
+    'web-view.js': built.code,
+  });
+  const host = await startTestHost(
+    (request, response) => {
+      const page = pages[(request.url ?? '').split('?')[0]!];
+      if (typeof page === 'function') page(request, response);
+      else
+        response
+          .writeHead(page === undefined ? 404 : 200, { 'content-type': 'text/html' })
+          .end(page ?? 'none');
+    },
+    { clientFolder },
+  );
+  const context = await built.browser.newContext({ hasTouch: true });
+  onTestFinished(() => context.close());
+  const page = await context.newPage();
+  await page.goto(host.address);
+  await page.waitForFunction('window.app');
+  const events = () => page.evaluate(() => (window as unknown as { app: TestApp }).app.events.splice(0));
+  const load = (address: string) =>
+    page.evaluate((url) => (window as unknown as { app: TestApp }).app.view.load(new URL(url)), address);
+  const open = async (address: string): Promise<Frame> => {
+    await events();
+    await load(new URL(address, 'https://www.tavlo.test').href);
+    await until(page, 'finished');
+    return page.frames()[1]!;
+  };
+  return { page, events, load, open, host };
+}
+
+const until = (page: Page, event: string) =>
+  page.waitForFunction(
+    (wanted) => (window as unknown as { app: TestApp }).app.events.some((one) => one.startsWith(wanted)),
+    event,
+  );
+
+test('the service sees a browser under its own address, and its page a phone; the session holds until cleared', async () => {
+  const seen: Record<string, unknown> = {};
+  const note = (request: IncomingMessage) => {
+    const { host, cookie, origin, referer, 'user-agent': agent } = request.headers;
+    seen[request.url!] = [host, cookie, origin, referer, agent];
+  };
+  const { page, events, open, host } = await startWithPages({
+    '/app/session': (request, response) => {
+      note(request);
+      const cookies = [
+        'sid=1; Domain=tavlo.test; Path=/app; Secure; HttpOnly; SameSite=None',
+        'csrf=2; Max-Age=99',
+      ];
+      response.writeHead(302, { location: 'https://www.tavlo.test/home?a=1', 'set-cookie': cookies }).end();
+    },
+    '/home': (request, response) => {
+      note(request);
+      response.writeHead(200, {
+        'content-type': 'text/html',
+        'x-frame-options': 'DENY',
+        'content-security-policy':
+          "default-src 'none'; connect-src https:; script-src 'nonce-n'; frame-ancestors 'none'",
+      });
+      const first = 'window.first = [typeof TavloApp, navigator.userAgent, document.cookie]';
+      response.end(`<!-- <head> --><!doctype html><html lang="zh"><head><script nonce="n">${first}</script>`);
+    },
+    '/api/x': (request, response) => {
+      note(request);
+      response.writeHead(200, { 'clear-site-data': '"*"' }).end('{}');
+    },
+  });
+  const frame = await open('/app/session?code=c');
+  expect(await frame.evaluate('[window.first, document.head.innerHTML.indexOf("<script")]')).toEqual([
+    ['object', 'Phone TavloApp/1', 'csrf=2'],
+    0,
+  ]);
+  expect(await events()).toEqual(
+    ['started', 'finished'].map((name) => `${name} https://www.tavlo.test/home?a=1`),
+  );
+  const clear = () => page.evaluate(() => fetch('/client/web/clear-cookies', { method: 'POST' }));
+  const post = () => frame.evaluate(() => fetch('/api/x', { method: 'POST' }).then((reply) => reply.text()));
+  // Another program on this machine has cookies here too.
+  await page.context().addCookies([{ name: 'other', value: 'program', url: host.address }]);
+  await frame.evaluate('document.cookie = "own=3; path=/home"');
+  await post();
+  const agent = 'Phone TavloApp/1';
+  expect(seen).toEqual({
+    '/app/session?code=c': ['www.tavlo.test', undefined, undefined, undefined, agent],
+    '/home?a=1': ['www.tavlo.test', 'sid=1; csrf=2', undefined, undefined, agent],
+    '/api/x': [
+      'www.tavlo.test',
+      'sid=1; csrf=2; own=3',
+      'https://www.tavlo.test',
+      'https://www.tavlo.test/home?a=1',
+      agent,
+    ],
+  });
+  await clear();
+  await post();
+  expect(seen['/api/x']).toContain(undefined);
+  expect((await page.context().cookies()).map(({ name }) => name)).toContain('other');
+});
+
+test('the app decides where a page may go, new windows and redirects out of the service included', async () => {
+  const links = `
+    <a id="next" href="/next">next</a> <a id="twin" href="https://tavlo.test/next?twin">twin</a>
+    <a id="new" href="/next?new" target="_blank">new</a> <a id="call" href="tel:123">call</a>
+    <a id="part" href="#part">part</a> <a id="out" href="/out">out</a>
+    <form id="search" action="/next"><input name="q" value="x"></form>
+    <form id="save" action="https://www.tavlo.test/next?saved" method="post"></form>`;
+  const { page, events, open } = await startWithPages({
+    '/links': links,
+    '/next': 'next',
+    '/out': (_, response) => response.writeHead(302, { location: 'https://pay.example/x' }).end(),
+  });
+  const own = 'https://www.tavlo.test';
+  const shown = (url: string) => [`started ${url}`, `finished ${url}`];
+  const cases: Readonly<Record<string, readonly string[]>> = {
+    'next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
+    'twin.click()': ['asked https://tavlo.test/next?twin', ...shown('https://tavlo.test/next?twin')],
+    'document.getElementById("new").click()': [`asked ${own}/next?new`, ...shown(`${own}/next?new`)],
+    'window.open("/next?opened")': [`asked ${own}/next?opened`, ...shown(`${own}/next?opened`)],
+    'search.submit()': [`asked ${own}/next?q=x`, ...shown(`${own}/next?q=x`)],
+    'save.requestSubmit()': shown(`${own}/next?saved`),
+    'part.click(); next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
+    'out.click()': [`asked ${own}/out`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
+  };
+  await page.evaluate(() => {
+    (window as unknown as { app: TestApp }).app.refused.push('tel:123', 'https://pay.example/x');
+  });
+  for (const [action, expected] of Object.entries(cases)) {
+    const frame = await open('/links');
+    await events();
+    await frame.evaluate(`void (() => { ${action} })()`);
+    await until(page, 'finished');
+    expect(await events(), action).toEqual(expected);
+  }
+  const frame = await open('/links');
+  await events();
+  await frame.click('#call');
+  await until(page, 'asked');
+  expect([await events(), frame.url().endsWith('/links')]).toEqual([['asked tel:123'], true]);
+});
+
+test('a page talks to the app, and has its files and the scripts of the shell from it', async () => {
+  const { page, events, open } = await startWithPages({
+    '/page': `
+      <a id="file" download href="/f.zip">file</a><form action="/logout" method="post"><button>out</button></form>
+      <input id="many" type="file" accept="image/*,.pdf" multiple> <label for="one">one</label>
+      <input id="one" type="file" capture> <button id="bell" onclick="TavloApp.postMessage('bell')">bell</button>
+      <iframe src="/inner"></iframe><div style="height: 3000px"></div>`,
+    '/inner': `<script>parent.parent.postMessage({ webView: true, type: 'bridge', text: 'forged' }, '*')</script>`,
+  });
+  const frame = await open('/page');
+  const run = (script: object) =>
+    page.evaluate((one) => (window as unknown as { app: TestApp }).app.view.runScript(one as never), script);
+  await events();
+  for (const script of [{ name: 'shim' }, { name: 'shim' }, { name: 'lowData', enabled: true }])
+    await run(script);
+  await run({ name: 'click', selector: '#bell' });
+  await until(page, 'bridge');
+  expect(await frame.evaluate('[document.cookie, localStorage.tavlo_low_data]')).toEqual([
+    'tavlo_low_data=1',
+    '1',
+  ]);
+
+  await frame.click('#file');
+  await frame.click('button');
+  await frame.evaluate(() => {
+    const pull = (type: string, y: number) => {
+      const finger = new Touch({ identifier: 1, target: document.body, clientY: y });
+      const touches = type === 'touchend' ? [] : [finger];
+      document.body.dispatchEvent(new TouchEvent(type, { touches, changedTouches: [finger], bubbles: true }));
+    };
+    for (const distance of [110, 111]) {
+      pull('touchstart', 10);
+      pull('touchmove', 10 + distance);
+      pull('touchend', 10 + distance);
+    }
+  });
+  await frame.evaluate(
+    `many.onchange = () => TavloApp.postMessage([...many.files].map((file) => file.name))`,
+  );
+  await frame.evaluate(`one.oncancel = () => TavloApp.postMessage('nothing chosen')`);
+  await frame.click('#many');
+  await frame.click('label');
+  await frame.evaluate(`Object.assign(document.createElement('input'), { type: 'file' }).click()`);
+  await frame.click('#bell');
+  await page.keyboard.press('Escape');
+  await until(page, 'back');
+  expect(await events()).toEqual([
+    'bridge bell',
+    'bridge {"action":"download","url":"https://www.tavlo.test/f.zip"}',
+    'bridge {"action":"logout"}',
+    'bridge {"action":"pull_refresh"}',
+    'files {"acceptTypes":["image/*",".pdf"],"multiple":true,"capture":false}',
+    'bridge 一.png,b.png',
+    'files {"acceptTypes":[],"multiple":false,"capture":true}',
+    'bridge nothing chosen',
+    'files {"acceptTypes":[],"multiple":false,"capture":false}',
+    'bridge bell',
+    'back',
+  ]);
+});
+
+test('failures are told apart, and the history stays usable after them', async () => {
+  const { page, events, load, open } = await startWithPages({
+    '/first': 'first',
+    '/busy': (_, response) => response.writeHead(503, { 'content-type': 'text/html' }).end('busy'),
+    '/picture': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end('<svg/>'),
+    '/lost': (request) => request.socket.destroy(),
+  });
+  const own = 'https://www.tavlo.test';
+  const view = <T>(use: (one: WebView) => T) => page.evaluate(`(${use})(window.app.view)`) as Promise<T>;
+  await open('/first');
+  expect(await view((one) => one.canGoBack)).toBe(false);
+  await open('/busy');
+  await open('/picture');
+  expect(await events()).toEqual([`started ${own}/picture`, `finished ${own}/picture`]);
+  for (const _ of ['lost', 'still lost']) {
+    await load(`${own}/lost`);
+    await until(page, 'lost');
+    expect(await events()).toEqual(['lost']);
+  }
+  const seen: string[] = [];
+  while (await view((one) => one.canGoBack)) {
+    await view((one) => one.goBack());
+    await until(page, 'finished');
+    seen.push(...(await events()));
+  }
+  expect(seen).toEqual([
+    ...[`started ${own}/picture`, `finished ${own}/picture`],
+    ...[`started ${own}/busy`, `failed ${own}/busy 503`, `finished ${own}/busy`],
+    ...[`started ${own}/first`, `finished ${own}/first`],
+  ]);
+});

@@ -1,0 +1,84 @@
+import { notFound, type ServiceContext } from '../core/area.ts';
+import { type Account, newAccount, type Phone } from './account.ts';
+import { sampleAccounts } from './samples.ts';
+
+/** A phone number without blanks and dashes, or nothing when it can't be one. */
+export function readPhone(dial: string, number: string): Phone | undefined {
+  const phone = { dial: dial.replace(/\D/g, '') || '86', number: number.replace(/[\s()-]/g, '') };
+  const shape = phone.dial === '86' ? /^1[3-9]\d{9}$/ : /^\d{5,14}$/;
+  return shape.test(phone.number) ? phone : undefined;
+}
+
+export const readEmail = (text: string): string | undefined =>
+  text.length <= 254 && /^[^\s@]+@[^\s@.]+(\.[^\s@.]+)+$/.test(text) ? text.toLowerCase() : undefined;
+
+const isSamePhone = (a: Phone | null, b: Phone) => a?.dial === b.dial && a.number === b.number;
+
+/** How long a deletion can be taken back. */
+export const coolingDays = 15;
+export const deletionDueAt = (askedAt: number) => askedAt + coolingDays * 24 * 60 * 60_000;
+
+/** All users of the service. */
+export class AccountBook {
+  readonly #data: { lastId: number; accounts: Account[] };
+  readonly #context: ServiceContext;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+    this.#data = context.store.section('accounts', () => {
+      const accounts = sampleAccounts(context.now().getTime());
+      return { lastId: Math.max(...accounts.map((one) => one.id)), accounts };
+    });
+  }
+
+  /** Those whose deletion has come due are gone for good. */
+  get #accounts(): Account[] {
+    const now = this.#context.now().getTime();
+    const isDue = (one: Account) => one.deletionAskedAt !== null && deletionDueAt(one.deletionAskedAt) <= now;
+    if (this.#data.accounts.some(isDue)) {
+      this.#data.accounts = this.#data.accounts.filter((one) => !isDue(one));
+    }
+    return this.#data.accounts;
+  }
+
+  find(id: number): Account | undefined {
+    return this.#accounts.find((one) => one.id === id);
+  }
+
+  get(id: number): Account {
+    const account = this.find(id);
+    if (!account) throw notFound('用户不存在。');
+    return account;
+  }
+
+  byPhone(phone: Phone): Account | undefined {
+    return this.#accounts.find((one) => isSamePhone(one.phone, phone));
+  }
+
+  byEmail(email: string): Account | undefined {
+    return this.#accounts.find((one) => one.email !== '' && one.email === email.toLowerCase());
+  }
+
+  /** By the present handle or one given up earlier. */
+  byHandle(handle: string): Account | undefined {
+    const name = handle.replace(/^@/, '').toLowerCase();
+    const accounts = this.#accounts;
+    return (
+      accounts.find((one) => one.handle.toLowerCase() === name) ??
+      accounts.find((one) => one.formerHandles.includes(name))
+    );
+  }
+
+  /** What people type to sign in: an e-mail address, a phone number or a handle. */
+  bySignInName(name: string, dial: string): Account | undefined {
+    if (name.includes('@') && !name.startsWith('@')) return this.byEmail(name);
+    const phone = readPhone(dial, name);
+    return (phone && this.byPhone(phone)) ?? this.byHandle(name);
+  }
+
+  add(fields: Partial<Account>): Account {
+    const account = newAccount(++this.#data.lastId, this.#context.now().getTime(), fields);
+    this.#data.accounts.push(account);
+    return account;
+  }
+}

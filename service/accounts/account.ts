@@ -1,0 +1,103 @@
+import { type Agreed, currentAgreements } from './agreements.ts';
+import type { StoredPassword } from './passwords.ts';
+
+export interface Phone {
+  readonly dial: string;
+  readonly number: string;
+}
+
+/** A feature that an account may not use for a while, or for good. */
+export interface Restriction {
+  readonly eventId: number;
+  readonly feature: 'upload' | 'report';
+  readonly label: string;
+  /** In milliseconds; null lasts. */
+  readonly expiresAt: number | null;
+}
+
+export type Watermark = 'none' | 'nickname' | 'id';
+
+export interface Preferences {
+  notifications: Record<string, boolean>;
+  favoritesPrivate: boolean;
+  characterAvatars: boolean;
+  tagPickerMode: 'initials' | 'search';
+  language: string;
+  training: boolean;
+  overseas: boolean;
+  photoLocation: boolean;
+  shootingParamsPublic: boolean;
+  watermark: Watermark;
+  /** Whether the upload screen has asked for these settings. */
+  uploadPromptSeen: boolean;
+}
+
+/** One user. Times are in milliseconds. */
+export interface Account {
+  readonly id: number;
+  readonly createdAt: number;
+  handle: string;
+  handleChangedAt: number;
+  /** Handles given up earlier; their addresses still lead here. */
+  formerHandles: string[];
+  displayName: string;
+  avatarUrl: string;
+  gender: string;
+  bio: string;
+  identities: string[];
+  regions: string[];
+  regionsPublic: boolean;
+  regionEdits: number[];
+  phone: Phone | null;
+  email: string;
+  /** Creators of the sample works have none and can't sign in. */
+  password: StoredPassword | null;
+  wrongPasswords: number[];
+  profileDone: boolean;
+  agreed: Agreed;
+  banned: boolean;
+  restrictions: Restriction[];
+  deletionAskedAt: number | null;
+  preferences: Preferences;
+}
+
+export function newAccount(id: number, createdAt: number, fields: Partial<Account>): Account {
+  return {
+    id,
+    createdAt,
+    handle: `tavlo${id}`,
+    handleChangedAt: 0,
+    formerHandles: [],
+    displayName: '',
+    avatarUrl: '',
+    gender: '',
+    bio: '',
+    identities: [],
+    regions: [],
+    regionsPublic: true,
+    regionEdits: [],
+    phone: null,
+    email: '',
+    password: null,
+    wrongPasswords: [],
+    profileDone: true,
+    agreed: currentAgreements(),
+    banned: false,
+    restrictions: [],
+    deletionAskedAt: null,
+    preferences: {
+      notifications: {},
+      favoritesPrivate: true,
+      characterAvatars: true,
+      tagPickerMode: 'initials',
+      language: 'zh',
+      training: false,
+      overseas: false,
+      photoLocation: false,
+      shootingParamsPublic: true,
+      watermark: 'none',
+      uploadPromptSeen: false,
+    },
+    ...fields,
+  };
+}

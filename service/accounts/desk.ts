@@ -1,0 +1,26 @@
+import type { Call, ServiceContext } from '../core/area.ts';
+import type { Account } from './account.ts';
+import { AccountBook } from './account-book.ts';
+import { Sessions } from './sessions.ts';
+
+/** What all account requests work with. */
+export class AccountDesk {
+  readonly book: AccountBook;
+  readonly sessions: Sessions;
+  readonly context: ServiceContext;
+
+  constructor(context: ServiceContext) {
+    this.context = context;
+    this.book = new AccountBook(context);
+    this.sessions = new Sessions(context);
+  }
+
+  get now(): number {
+    return this.context.now().getTime();
+  }
+
+  /** The account of a signed-in caller. */
+  of(call: Call): Account {
+    return this.book.get(call.userId);
+  }
+}

@@ -1,0 +1,45 @@
+import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { badRequest, Refusal } from '../core/area.ts';
+import { lengthOf } from '../core/values.ts';
+import type { Account } from './account.ts';
+
+const triesAllowed = 5;
+const triesWindow = 15 * 60_000;
+
+export interface StoredPassword {
+  readonly salt: string;
+  readonly hash: string;
+}
+
+const hashOf = (password: string, salt: string) => scryptSync(password.normalize('NFKC'), salt, 32);
+
+export function storePassword(password: string): StoredPassword {
+  const salt = randomBytes(16).toString('hex');
+  return { salt, hash: hashOf(password, salt).toString('hex') };
+}
+
+export const isPassword = (stored: StoredPassword, password: string): boolean =>
+  timingSafeEqual(Buffer.from(stored.hash, 'hex'), hashOf(password, stored.salt));
+
+/** Refuses what may not become a password; each form states its own least length. */
+export function checkNewPassword(password: string, least: number): void {
+  const length = lengthOf(password);
+  if (length < least || length > 128) throw badRequest(`密码需要 ${least}–128 位。`, 'password_invalid');
+  if (password !== password.trim()) throw badRequest('密码首尾不能有空格。', 'password_invalid');
+  if (new Set(password).size < 4) throw badRequest('密码太简单，请换一个。', 'password_invalid');
+}
+
+/** Checks the password of an account; too many wrong ones shut the door for a while. */
+export function confirmPassword(account: Account, password: string, now: number, wrong: string): void {
+  const recent = account.wrongPasswords.filter((time) => time > now - triesWindow);
+  account.wrongPasswords = recent;
+  if (recent.length >= triesAllowed) {
+    const minutes = Math.ceil((recent[0]! + triesWindow - now) / 60_000);
+    throw new Refusal(429, 'rate_limited', `密码输错次数过多，请 ${minutes} 分钟后再试。`);
+  }
+  if (account.password && isPassword(account.password, password)) account.wrongPasswords = [];
+  else {
+    recent.push(now);
+    throw new Refusal(400, 'wrong_password', wrong);
+  }
+}

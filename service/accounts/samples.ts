@@ -1,0 +1,99 @@
+import { type Account, newAccount } from './account.ts';
+import { currentAgreements } from './agreements.ts';
+import { type StoredPassword, storePassword } from './passwords.ts';
+import type { Device, Session } from './sessions.ts';
+
+const day = 24 * 60 * 60 * 1000;
+
+/** The account to try the app with. All other sample accounts have the same password. */
+export const demoAccount = { account: '13800138000', password: 'tavlo-demo-2026' } as const;
+
+let stored: StoredPassword | undefined;
+
+const mainland = (number: string) => ({ dial: '86', number });
+
+/** Accounts in every state that the service knows, and the creators of the sample works. */
+export function sampleAccounts(now: number): Account[] {
+  stored ??= storePassword(demoAccount.password);
+  const password = stored;
+  const members: Partial<Account>[] = [
+    {
+      handle: 'linxia',
+      displayName: '林夏',
+      phone: mainland(demoAccount.account),
+      email: 'linxia@example.com',
+      gender: 'female',
+      bio: '漫展与外景摄影，常驻杭州。约拍请看档期。',
+      identities: ['photographer', 'retoucher'],
+      regions: ['330100', '310100'],
+    },
+    { handle: 'xinren01', phone: mainland('13800138001'), profileDone: false },
+    {
+      handle: 'chengyue',
+      displayName: '程越',
+      phone: mainland('13800138002'),
+      agreed: { ...currentAgreements(), terms: '2025.06' },
+    },
+    { handle: 'dayang88', displayName: '大洋', phone: mainland('13800138003'), banned: true },
+    {
+      handle: 'heguang',
+      displayName: '和光',
+      phone: mainland('13800138004'),
+      restrictions: [
+        { eventId: 9101, feature: 'upload', label: '上传作品', expiresAt: now + 7 * day },
+        { eventId: 9102, feature: 'report', label: '举报', expiresAt: null },
+      ],
+    },
+    {
+      handle: 'gubei07',
+      displayName: '顾北',
+      phone: mainland('13800138005'),
+      deletionAskedAt: now - 3 * day,
+    },
+    {
+      handle: 'victoria852',
+      displayName: '维港阿乐',
+      phone: { dial: '852', number: '51230006' },
+      email: 'harbour@example.com',
+    },
+    { handle: 'mailonly', displayName: '小满', email: 'xiaoman@example.com' },
+    { handle: 'studio99', displayName: '九号影棚', phone: mainland('13800138008') },
+  ];
+  const creators: Partial<Account>[] = [
+    { handle: 'yunqi', displayName: '云栖', bio: '只拍日出前后一小时。', regions: ['530100'] },
+    { handle: 'shanlan', displayName: '山岚', bio: '高山与星空。', regions: ['510100'] },
+    { handle: 'nightbus', displayName: '末班车', bio: '城市夜色。', regions: ['310100'] },
+    { handle: 'qingtuan', displayName: '青团子', bio: '花和光。', regions: ['320500'] },
+    { handle: 'haifeng', displayName: '海风来信', bio: '海边长大。', regions: ['350200'] },
+  ];
+  const started = (age: number) => now - age * day;
+  return [
+    ...members.map((fields, index) =>
+      newAccount(1001 + index, started(400 - index), { password, ...fields }),
+    ),
+    ...creators.map((fields, index) =>
+      newAccount(1101 + index, started(300 - index), { identities: ['photographer'], ...fields }),
+    ),
+  ];
+}
+
+/** The demo account is signed in elsewhere too, so that its list of devices shows something. */
+export function sampleSessions(now: number): Session[] {
+  const devices: [Device, number][] = [
+    [{ type: 'tablet', os: 'Android', browser: 'Tavlo 1.01.11', location: '浙江 杭州' }, 5 / 24],
+    [{ type: 'desktop', os: 'Windows', browser: 'Edge', location: '上海' }, 4],
+  ];
+  return devices.map(([device, age], index) => ({
+    id: 4001 + index,
+    userId: 1001,
+    device,
+    createdAt: now - (age + 20) * day,
+    lastSeenAt: now - age * day,
+    access: [],
+    refresh: { hash: '', until: now + 40 * day },
+    spentRefresh: [],
+    web: [],
+    webCodes: [],
+    ended: '',
+  }));
+}

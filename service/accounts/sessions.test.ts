@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { startService } from '../test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+beforeEach(async () => {
+  service = await startService();
+});
+afterEach(() => service.close());
+
+const handle = (token: string) => service.call('GET', '/api/user/handle', { token });
+const refresh = (token: string) =>
+  service.call('POST', '/api/app/v1/auth/refresh', { body: { refresh_token: token } });
+
+test('a session lives by its refresh token, and a copied one ends it', async () => {
+  const first = await service.signIn();
+  expect((await handle(first.access_token)).json).toMatchObject({ ok: true, uid: 1001, handle: 'linxia' });
+
+  service.pass(61);
+  expect((await handle(first.access_token)).json.code).toBe('app_token_expired');
+  const second = (await refresh(first.refresh_token)).json as typeof first;
+  expect((await handle(second.access_token)).status).toBe(200);
+
+  expect((await refresh(first.refresh_token)).json.code).toBe('app_refresh_reused');
+  expect((await handle(second.access_token)).json.code).toBe('session_revoked');
+  expect((await refresh(second.refresh_token)).json.code).toBe('session_revoked');
+});
+
+test('a request under way keeps its token over a refresh', async () => {
+  const { access_token, refresh_token } = await service.signIn();
+  await refresh(refresh_token);
+  expect((await handle(access_token)).status).toBe(200);
+});
+
+test('signing out ends this session alone, even with a token already traded in', async () => {
+  const [phone, tablet] = [await service.signIn(), await service.signIn()];
+  await refresh(phone.refresh_token);
+  await service.call('POST', '/api/app/v1/auth/logout', { body: { refresh_token: phone.refresh_token } });
+  expect((await handle(phone.access_token)).json.code).toBe('session_revoked');
+  expect((await handle(tablet.access_token)).status).toBe(200);
+});
+
+test.each([
+  ['', 'login_required'],
+  ['made-up', 'app_token_invalid'],
+])('the token "%s" is answered with %s', async (token, code) => {
+  const reply = await service.call('GET', '/api/user/handle', token ? { token } : {});
+  expect([reply.status, reply.json.code]).toEqual([401, code]);
+});
+
+test('too many wrong passwords shut the door for a while', async () => {
+  const signIn = (password: string) =>
+    service.call('POST', '/api/app/v1/auth/login', { body: { email: '13800138000', password } });
+  for (let tries = 0; tries < 5; tries++) expect((await signIn('wrong')).json.code).toBe('wrong_password');
+  const shut = await signIn('tavlo-demo-2026');
+  expect([shut.status, shut.json.message]).toEqual([429, '密码输错次数过多，请 15 分钟后再试。']);
+  service.pass(16);
+  expect((await signIn('tavlo-demo-2026')).status).toBe(200);
+});
+
+test.each([
+  ['13800138001', '/register/profile', 'profile_required'],
+  ['13800138002', '/account/consent?next=%2F', 'consent_required'],
+  ['13800138005', '/account/deletion', 'account_deletion_pending'],
+])('%s is led to %s and refused elsewhere', async (account, path, code) => {
+  const { next_url, access_token } = await service.signIn(account);
+  expect(next_url).toBe(path);
+  const refused = await service.call('GET', '/api/user/devices', { token: access_token });
+  expect([refused.status, refused.json.code]).toEqual([403, code]);
+});
+
+test('a banned account gets no session but the way to its appeal', async () => {
+  expect(await service.signIn('13800138003')).toMatchObject({
+    ok: false,
+    code: 'account_restricted',
+    appeal_url: '/appeal',
+  });
+});

@@ -1,0 +1,41 @@
+import { badRequest, type Json, openPost, post, Refusal, type Route } from '../core/area.ts';
+import { textOf, trimmed } from '../core/values.ts';
+import type { Account } from './account.ts';
+import type { AccountDesk } from './desk.ts';
+import { openStep } from './gates.ts';
+import { confirmPassword } from './passwords.ts';
+import { deviceOf } from './sessions.ts';
+
+/** Opens a session for the device that asks; what every way of signing in answers. */
+export function openSession(desk: AccountDesk, account: Account, body: Json): Json {
+  if (account.banned) {
+    throw new Refusal(403, 'account_restricted', '账号已被停用，可以提交申诉。', { appeal_url: '/appeal' });
+  }
+  return {
+    ...desk.sessions.open(account.id, deviceOf(body)),
+    user: { user_id: account.id, display_name: account.displayName, username: account.handle },
+    next_url: openStep(account)?.path ?? '/',
+  };
+}
+
+export const signInRoutes = (desk: AccountDesk): Route[] => [
+  openPost('/api/app/v1/auth/login', ({ body }) => {
+    const name = trimmed(body.email);
+    const password = textOf(body.password);
+    if (!name || !password) throw badRequest('请输入手机号或邮箱和密码。');
+    const account = desk.book.bySignInName(name, textOf(body.dial_code));
+    const wrong = '账号或密码不正确。';
+    if (!account) throw new Refusal(400, 'wrong_password', wrong);
+    confirmPassword(account, password, desk.now, wrong);
+    return openSession(desk, account, body);
+  }),
+
+  openPost('/api/app/v1/auth/refresh', ({ body }) => desk.sessions.refresh(textOf(body.refresh_token))),
+
+  openPost('/api/app/v1/auth/logout', ({ body }) => {
+    desk.sessions.signOut(textOf(body.refresh_token));
+    return {};
+  }),
+
+  post('/api/app/v1/auth/web-session', (call) => ({ code: desk.sessions.issueWebCode(call.sessionId) })),
+];

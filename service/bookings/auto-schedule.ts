@@ -1,0 +1,181 @@
+import {
+  badRequest,
+  type Call,
+  get,
+  type Json,
+  notFound,
+  post,
+  put,
+  type Route,
+  remove,
+} from '../core/area.ts';
+import { isLive, ordersOfEvent } from './events.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import type { Order, Slot } from './ledger-records.ts';
+import { matchGuests, matchOtherwise, type Wishes } from './matching.ts';
+import { idOf, readClock, readDay, readText, wholeOf } from './read-fields.ts';
+
+const mostSlots = 300;
+
+const objectsOf = (value: unknown): Json[] =>
+  Array.isArray(value) ? value.filter((one) => typeof one === 'object' && one !== null) : [];
+
+function readSlots(value: unknown): Slot[] {
+  const slots = objectsOf(value).map((slot) => ({
+    start: readClock(slot, 'start'),
+    end: readClock(slot, 'end'),
+  }));
+  if (slots.length > mostSlots) throw badRequest(`最多 ${mostSlots} 个坑位。`);
+  const sorted = [...slots].sort((a, b) => (a.start < b.start ? -1 : 1));
+  const clash = sorted.some(
+    ({ start, end }, index) => end <= start || start < (sorted[index - 1]?.end ?? ''),
+  );
+  if (clash) throw badRequest('坑位时间有重叠，或结束不晚于开始。');
+  return slots;
+}
+
+/** Guest → slots; what names no slot is left out. */
+function readChoices(value: unknown, slotCount: number): Record<string, number[]> {
+  const choices: Record<string, number[]> = {};
+  for (const [guest, picks] of Object.entries(typeof value === 'object' && value !== null ? value : {})) {
+    const indexes = Array.isArray(picks) ? picks.map(wholeOf) : [];
+    choices[guest] = indexes.filter((one) => one !== undefined && one >= 0 && one < slotCount) as number[];
+  }
+  return choices;
+}
+
+const describeGuest = ({ booking_id, client_cn, character_text }: Order): Json => ({
+  booking_id,
+  client_cn,
+  character_text,
+});
+
+function preview(ledger: Ledger, call: Call): Json {
+  const { body } = call;
+  const date = readDay(body, 'date');
+  const slots = readSlots(body.slots);
+  const choices = readChoices(body.choices, slots.length);
+  const guests = ordersOfDay(ledger, call, date).filter((order) => String(order.booking_id) in choices);
+  if (guests.length === 0) throw badRequest('请先勾选要排时间的客人。');
+
+  // Another seed tries the slots from another one on, so it finds another arrangement first.
+  const seed = Math.abs(wholeOf(body.seed) ?? 0);
+  const turn = (picks: readonly number[]) => {
+    const from = seed % Math.max(picks.length, 1);
+    return [...picks.slice(from), ...picks.slice(0, from)];
+  };
+  const wishes: Wishes = new Map(
+    guests.map(({ booking_id }) => [booking_id, turn(choices[String(booking_id)] ?? [])]),
+  );
+  const found = matchGuests(wishes);
+  if (found.size < guests.length) return describeConflicts(guests, wishes, found);
+
+  const avoided = Object.entries((body.avoid ?? {}) as Json).map(
+    ([guest, slot]) => [Number(guest), wholeOf(slot) ?? -1] as const,
+  );
+  const former = new Map(avoided.length > 0 ? avoided : found);
+  const other = matchOtherwise(wishes, former);
+  const chosen = avoided.length > 0 ? (other ?? found) : found;
+  const assignment = guests
+    .map((order) => {
+      const slot = chosen.get(order.booking_id) ?? 0;
+      const { start, end } = slots[slot] as Slot;
+      return { ...describeGuest(order), start_time: start, end_time: end, slot };
+    })
+    .sort((a, b) => (a.start_time < b.start_time ? -1 : 1));
+  return { ok_assign: true, date, assignment, only_one: other === undefined };
+}
+
+function describeConflicts(
+  guests: readonly Order[],
+  wishes: Wishes,
+  found: ReadonlyMap<number, number>,
+): Json {
+  const left = guests.filter((order) => !found.has(order.booking_id));
+  return {
+    ok_assign: false,
+    placeable: found.size,
+    total: guests.length,
+    conflicts: left.map((order) => {
+      const slots = [...(wishes.get(order.booking_id) ?? [])].sort((a, b) => a - b);
+      const rivals = guests.filter(
+        (other) => other !== order && wishes.get(other.booking_id)?.some((slot) => slots.includes(slot)),
+      );
+      return {
+        ...describeGuest(order),
+        reason: slots.length === 0 ? 'no_choice' : 'crowded',
+        slots,
+        rivals: rivals.map((other) => other.booking_id),
+      };
+    }),
+  };
+}
+
+/** An order without a day can be laid on each day of the event. */
+const ordersOfDay = (ledger: Ledger, call: Call, date: string): Order[] =>
+  ordersOfEvent(ledger, ledger.event(idOf(call)).event_id).filter(
+    (order) => isLive(order) && (order.date === null || order.date === date),
+  );
+
+function apply(ledger: Ledger, call: Call): Json {
+  const date = readDay(call.body, 'date');
+  const orders = ordersOfDay(ledger, call, date);
+  const changes = objectsOf(call.body.assignment).map((item) => {
+    const order = orders.find((one) => one.booking_id === wholeOf(item.booking_id));
+    if (!order) throw badRequest('有的单子已经不在这一天，请重新分配。');
+    const [start_time, end_time] = [readClock(item, 'start_time'), readClock(item, 'end_time')];
+    return { order, fields: { date, start_time, end_time } };
+  });
+  for (const { order, fields } of changes) ledger.changeOrder(order, fields);
+  return { updated: changes.map(({ order }) => order.booking_id) };
+}
+
+export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
+  const path = '/api/app/v1/bookings/events/:id/auto-schedule';
+  const templates = '/api/app/v1/bookings/slot-templates';
+  return [
+    get(`${path}/draft`, (call) => {
+      const ledger = ledgers.of(call.userId);
+      const { event_id } = ledger.event(idOf(call));
+      const draft = ledger.data.scheduleDrafts[`${event_id} ${call.query.get('date')}`];
+      return { draft: draft ? { ...draft, saved: true } : { slots: [], choices: {}, saved: false } };
+    }),
+
+    put(`${path}/draft`, (call) => {
+      const ledger = ledgers.of(call.userId);
+      const { event_id } = ledger.event(idOf(call));
+      const date = readDay(call.body, 'date');
+      const slots = readSlots(call.body.slots);
+      const choices = readChoices(call.body.choices, slots.length);
+      ledger.data.scheduleDrafts[`${event_id} ${date}`] = { slots, choices };
+      return {};
+    }),
+
+    post(`${path}/preview`, (call) => preview(ledgers.of(call.userId), call)),
+    post(`${path}/apply`, (call) => apply(ledgers.of(call.userId), call)),
+
+    get(templates, (call) => ({ templates: ledgers.of(call.userId).data.slotTemplates })),
+
+    post(templates, (call) =>
+      ledgers.once(call, () => {
+        const ledger = ledgers.of(call.userId);
+        const name = readText(call.body, 'name', '模板名', 80).trim();
+        if (name === '') throw badRequest('请先填模板名。');
+        const slots = readSlots(call.body.slots);
+        if (slots.length === 0) throw badRequest('请先添加坑位。');
+        const template = { template_id: ledger.newId(), name, slots };
+        ledger.data.slotTemplates.push(template);
+        return { template };
+      }),
+    ),
+
+    remove(`${templates}/:id`, (call) => {
+      const ledger = ledgers.of(call.userId);
+      const { slotTemplates } = ledger.data;
+      if (!ledger.removeFrom(slotTemplates, idOf(call), (one) => one.template_id)) {
+        throw notFound('这个模板不存在或已删除。');
+      }
+      return {};
+    }),
+  ];
+};

@@ -1,0 +1,44 @@
+import { type CreateArea, openGet } from '../core/area.ts';
+import { autoScheduleRoutes } from './auto-schedule.ts';
+import { availabilityRoutes } from './availability.ts';
+import { calendarRoutes } from './calendar.ts';
+import { eventRoutes } from './events.ts';
+import { Ledgers } from './ledger.ts';
+import { moneyRoutes } from './money.ts';
+import { orderImageRoutes } from './order-images.ts';
+import { orderRoutes } from './orders.ts';
+import { parseRoutes } from './parse-text.ts';
+import { pictureRoutes } from './pictures.ts';
+import { planPageRoutes } from './plan-pages.ts';
+import { presetRoutes } from './presets.ts';
+import { sunTimesRoutes } from './sun-times.ts';
+import { tagsOf } from './tag-catalogue.ts';
+import { taskRoutes } from './tasks.ts';
+import { todoRoutes } from './todos.ts';
+import { wholeLedgerRoutes } from './whole-ledger.ts';
+
+/** The booking ledger: events, orders, money, tasks, calendar and open days. */
+export const createBookings: CreateArea = (context) => {
+  const ledgers = new Ledgers(context);
+  return {
+    switches: { native_bookings: true },
+    routes: [
+      openGet('/api/catalog/tags', () => ({ tags: tagsOf(context.store) })),
+      ...wholeLedgerRoutes(ledgers),
+      ...eventRoutes(ledgers),
+      ...orderRoutes(ledgers),
+      ...orderImageRoutes(ledgers),
+      ...parseRoutes(ledgers),
+      ...presetRoutes(ledgers),
+      ...moneyRoutes(ledgers),
+      ...todoRoutes(ledgers),
+      ...taskRoutes(ledgers),
+      ...calendarRoutes(ledgers),
+      ...autoScheduleRoutes(ledgers),
+      ...availabilityRoutes(ledgers),
+      ...pictureRoutes(ledgers),
+      ...sunTimesRoutes(),
+      ...planPageRoutes(ledgers),
+    ],
+  };
+};

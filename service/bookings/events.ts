@@ -1,0 +1,196 @@
+import { addDays, daysBetween, formatMonthDayWeekday } from '../../src/state/days.ts';
+import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import {
+  type BookingEvent,
+  type EventFields,
+  eventKinds,
+  type Order,
+  orderStatus,
+} from './ledger-records.ts';
+import { idOf, readCode, readDay, readFlag, readText, todayOf } from './read-fields.ts';
+
+export const isLive = (order: Order): boolean => order.status !== orderStatus.cancelled;
+
+/** By day and time; what has none yet comes last. */
+export function compareOrders(a: Order, b: Order): number {
+  const key = (order: Order) => `${order.date ?? '9999'} ${order.start_time ?? '99:99'}`;
+  return key(a) < key(b) ? -1 : key(a) > key(b) ? 1 : a.booking_id - b.booking_id;
+}
+
+export const ordersOfEvent = (ledger: Ledger, eventId: number): Order[] =>
+  ledger.data.orders.filter((order) => order.event_id === eventId).sort(compareOrders);
+
+export const daysOfEvent = (event: BookingEvent): string[] =>
+  Array.from({ length: daysBetween(event.start_date, event.end_date) + 1 }, (_, index) =>
+    addDays(event.start_date, index),
+  );
+
+function phaseOf(event: BookingEvent, today: string): string {
+  if (today < event.start_date) return 'upcoming';
+  return today > event.end_date ? 'ended' : 'ongoing';
+}
+
+export function describeEvent(ledger: Ledger, event: BookingEvent, today: string): Json {
+  const orders = ledger.data.orders.filter((order) => order.event_id === event.event_id && isLive(order));
+  const shot = orders.filter((order) => order.status !== orderStatus.booked);
+  return {
+    ...event,
+    dates: daysOfEvent(event),
+    phase: phaseOf(event, today),
+    stats: {
+      count: orders.length,
+      photos: orders.reduce((sum, order) => sum + order.photo_count, 0),
+      shot: shot.length,
+      delivered: shot.filter((order) => order.status === orderStatus.delivered).length,
+    },
+  };
+}
+
+const longestEvent = 60;
+
+function readEvent(held: EventFields, body: Json): EventFields {
+  const given = { ...held, ...body };
+  const title = readText(given, 'title', '标题', 80).trim();
+  if (title === '') throw badRequest('请填写标题。');
+  const start_date = readDay(given, 'start_date');
+  const end_date = given.end_date ? readDay(given, 'end_date') : start_date;
+  if (end_date < start_date) throw badRequest('结束日期不能早于开始日期。');
+  if (daysBetween(start_date, end_date) >= longestEvent)
+    throw badRequest(`一场漫展最长 ${longestEvent} 天。`);
+  return {
+    title,
+    kind: readCode(given, 'kind', eventKinds),
+    start_date,
+    end_date,
+    city: readText(given, 'city', '城市', 40).trim(),
+    venue: readText(given, 'venue', '场馆', 80).trim(),
+    note: readText(given, 'note', '备注', 1000),
+  };
+}
+
+/** The day's orders as a text to post; names only where the user wants them shown. */
+function sheetText(ledger: Ledger, event: BookingEvent, date: string, mode: string): string {
+  const lines = sheetRows(ledger, event, date, mode).map(({ time, who }) => `${time} ${who}`);
+  const head = [event.title, date ? formatMonthDayWeekday(date) : '', event.venue].filter(
+    (part) => part !== '',
+  );
+  return [head.join(' · '), ...(lines.length > 0 ? lines : ['还没有排单。'])].join('\n');
+}
+
+export function sheetRows(
+  ledger: Ledger,
+  event: BookingEvent,
+  date: string,
+  mode: string,
+): { time: string; who: string }[] {
+  return ordersOfEvent(ledger, event.event_id)
+    .filter((order) => isLive(order) && (date === '' || order.date === date))
+    .map((order) => ({
+      time: order.start_time
+        ? [order.start_time, order.end_time].filter((time) => time !== null).join('–')
+        : '时间待定',
+      who: mode === 'cn' && order.client_cn !== '' ? order.client_cn : '已约',
+    }));
+}
+
+export const eventRoutes = (ledgers: Ledgers): Route[] => [
+  get('/api/bookings/home', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const today = todayOf(call, ledgers.context.now());
+    const events = ledger.data.events.filter((event) => event.archived_at === null);
+    const ended = events.filter((event) => event.end_date < today);
+    const current = events.filter((event) => event.end_date >= today);
+    const alone = ledger.data.orders.filter((order) => order.event_id === null).sort(compareOrders);
+    const past = alone.filter((order) => order.date !== null && order.date < today);
+    return {
+      events: [...current.sort(byStart), ...ended.sort(byStart).reverse()].map((event) =>
+        describeEvent(ledger, event, today),
+      ),
+      standalone: [...alone.filter((order) => !past.includes(order)), ...past.reverse()].map((order) =>
+        ledger.describeOrder(order),
+      ),
+      archived_count: ledger.data.events.length - events.length,
+    };
+  }),
+
+  get('/api/bookings/archived', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const today = todayOf(call, ledgers.context.now());
+    const archived = ledger.data.events.filter((event) => event.archived_at !== null);
+    return {
+      events: archived
+        .sort(byStart)
+        .reverse()
+        .map((event) => describeEvent(ledger, event, today)),
+    };
+  }),
+
+  post('/api/bookings/events', (call) =>
+    ledgers.once(call, () => {
+      const ledger = ledgers.of(call.userId);
+      const today = todayOf(call, ledgers.context.now());
+      const fields = readEvent({ ...emptyEvent, start_date: today }, call.body);
+      const event = { event_id: ledger.newId(), ...fields, archived_at: null, updated_at: ledger.stamp() };
+      ledger.data.events.push(event);
+      return { event: describeEvent(ledger, event, today) };
+    }),
+  ),
+
+  get('/api/bookings/events/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const event = ledger.event(idOf(call));
+    return {
+      event: describeEvent(ledger, event, todayOf(call, ledgers.context.now())),
+      bookings: ordersOfEvent(ledger, event.event_id).map((order) => ledger.describeOrder(order)),
+    };
+  }),
+
+  put('/api/bookings/events/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const event = ledger.event(idOf(call));
+    const fields = readEvent(event, call.body);
+    Object.assign(event, fields, { updated_at: ledger.stamp(event.updated_at) });
+    return { event: describeEvent(ledger, event, todayOf(call, ledgers.context.now())) };
+  }),
+
+  remove('/api/bookings/events/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const id = idOf(call);
+    if (!ledger.removeFrom(ledger.data.events, id, (one) => one.event_id)) ledger.event(id);
+    for (const order of ledger.data.orders) {
+      if (order.event_id === id) ledger.changeOrder(order, { event_id: null });
+    }
+    for (const expense of ledger.data.expenses) if (expense.event_id === id) expense.event_id = null;
+    for (const key of Object.keys(ledger.data.scheduleDrafts)) {
+      if (key.startsWith(`${id} `)) delete ledger.data.scheduleDrafts[key];
+    }
+    return {};
+  }),
+
+  post('/api/bookings/events/:id/archive', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const event = ledger.event(idOf(call));
+    event.archived_at = readFlag(call.body, 'archived') ? (event.archived_at ?? ledger.stamp()) : null;
+    return {};
+  }),
+
+  get('/api/bookings/events/:id/sheet', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const event = ledger.event(idOf(call));
+    return { text: sheetText(ledger, event, call.query.get('date') ?? '', call.query.get('mode') ?? 'busy') };
+  }),
+];
+
+const emptyEvent: EventFields = {
+  title: '',
+  kind: 1,
+  start_date: '',
+  end_date: '',
+  city: '',
+  venue: '',
+  note: '',
+};
+
+const byStart = (a: BookingEvent, b: BookingEvent) =>
+  a.start_date < b.start_date ? -1 : a.start_date > b.start_date ? 1 : a.event_id - b.event_id;

@@ -1,0 +1,75 @@
+import { strFromU8, unzipSync } from 'fflate';
+import sharp from 'sharp';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newcomer, type OpenLedger, openLedger, today } from './test-ledger.ts';
+
+let ledger: OpenLedger;
+beforeEach(async () => {
+  ledger = await openLedger(newcomer);
+});
+afterEach(() => ledger.close());
+
+test('the workbook holds every record, and what clients write is never a formula', async () => {
+  const event_id = await ledger.addEvent({ title: 'A & B <漫展>', start_date: today });
+  await ledger.addOrder({
+    event_id,
+    date: today,
+    client_cn: '=1+1',
+    price_total: 12_345,
+    note: '\u0007响铃',
+  });
+  const { type, bytes } = await ledger.bytes('/api/bookings/export.xlsx');
+  expect(type).toContain('spreadsheetml.sheet');
+
+  const files = unzipSync(bytes);
+  const read = (name: string) => strFromU8(files[name] ?? new Uint8Array());
+  const sheets = [...read('xl/workbook.xml').matchAll(/<sheet name="([^"]+)"/g)].map(([, name]) => name);
+  expect(sheets).toEqual(['漫展', '单子', '支出', '按月收支']);
+  for (const part of read('[Content_Types].xml').matchAll(/PartName="\/([^"]+)"/g)) {
+    expect(files).toHaveProperty([part[1] ?? '']);
+  }
+  const orders = read('xl/worksheets/sheet2.xml');
+  expect(orders).toContain('t="inlineStr"><is><t xml:space="preserve">=1+1</t>');
+  expect(orders).toContain('A &amp; B &lt;漫展&gt;');
+  expect(orders).toContain('<v>123.45</v>');
+  expect(orders).toContain('<v>46340</v>');
+  expect(orders).toContain('>响铃<');
+  expect(orders).not.toContain('<f>');
+});
+
+test('pictures have the size that their list names', async () => {
+  const event_id = await ledger.addEvent({ title: '漫展', start_date: today });
+  for (let guest = 1; guest <= 31; guest++) {
+    await ledger.addOrder({ event_id, date: today, client_cn: `客人 ${guest}` });
+  }
+  const list = async (path: string) => (await ledger.get(`/api/app/v1/render/${path}`)).images;
+  const images = [
+    ...(await list(`booking-sheet?event_id=${event_id}&date=${today}&mode=cn`)),
+    ...(await list(`availability-share?months=3&today=${today}`)),
+  ];
+  expect(images).toHaveLength(3);
+  for (const { url, width, height } of images) {
+    const { bytes } = await ledger.bytes(url);
+    expect(await sharp(bytes).metadata()).toMatchObject({ format: 'png', width, height });
+  }
+});
+
+test('the calendar feed tells no names, and a reset address is dead', async () => {
+  await ledger.addOrder({
+    date: today,
+    start_time: '23:30',
+    client_cn: '秘密客人',
+    character_text: '嫦娥, 奔月',
+  });
+  const read = async ({ feed }: { feed: { url: string } }) =>
+    (await ledger.service.call('GET', new URL(feed.url).pathname)).text;
+  const first = await ledger.post('calendar/feed');
+  const file = await read(first);
+  expect(file).toContain('SUMMARY:正片 · 嫦娥\\, 奔月\r\n');
+  expect(file).toContain('DTSTART:20261114T233000\r\nDTEND:20261115T000000\r\n');
+  expect(file).not.toContain('秘密客人');
+  const second = await ledger.post('calendar/feed');
+  expect(await read(first)).not.toContain('VCALENDAR');
+  expect(await read(second)).toContain('VCALENDAR');
+  expect((await ledger.remove('calendar/feed')).feed.enabled).toBe(false);
+});

@@ -1,0 +1,256 @@
+// What a ledger holds. Records keep the keys under which they travel. Money is whole cents, days are
+// "YYYY-MM-DD" and times "HH:MM" texts without a zone.
+
+export interface OrderFields {
+  event_id: number | null;
+  date: string | null;
+  start_time: string | null;
+  end_time: string | null;
+  client_cn: string;
+  client_contact: string;
+  character_tag_id: number | null;
+  character_text: string;
+  costume: string;
+  people: number;
+  photo_count: number;
+  coop: number;
+  coop_text: string;
+  needs_retouch: boolean;
+  price_total: number;
+  deposit: number;
+  balance: number;
+  deliver_days: number | null;
+  queue_id: number | null;
+  status: number;
+  note: string;
+  deposit_received: boolean;
+  deposit_received_on: string | null;
+  balance_received: boolean;
+  balance_received_on: string | null;
+}
+
+export const emptyOrder: OrderFields = {
+  event_id: null,
+  date: null,
+  start_time: null,
+  end_time: null,
+  client_cn: '',
+  client_contact: '',
+  character_tag_id: null,
+  character_text: '',
+  costume: '',
+  people: 1,
+  photo_count: 0,
+  coop: 1,
+  coop_text: '',
+  needs_retouch: true,
+  price_total: 0,
+  deposit: 0,
+  balance: 0,
+  deliver_days: null,
+  queue_id: null,
+  status: 1,
+  note: '',
+  deposit_received: false,
+  deposit_received_on: null,
+  balance_received: false,
+  balance_received_on: null,
+};
+
+export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
+
+export const statusLabels: Readonly<Record<number, string>> = {
+  1: '已约',
+  2: '已拍摄',
+  3: '已修图',
+  4: '已交付',
+  8: '取消',
+};
+export const peopleLabels: Readonly<Record<number, string>> = { 1: '单人', 2: '双人', 3: '多人' };
+export const coopLabels: Readonly<Record<number, string>> = {
+  1: '收费',
+  2: '互勉',
+  3: '合作支持',
+  9: '自定义',
+};
+export const eventKinds: Readonly<Record<number, string>> = {
+  1: '漫展',
+  2: '正片',
+  3: '棚拍',
+  4: '外景',
+  5: '全天跟拍',
+  9: '自定义',
+};
+export const expenseCategories: Readonly<Record<number, string>> = {
+  1: '交通',
+  2: '住宿',
+  3: '门票',
+  4: '器材',
+  9: '其他',
+};
+
+export interface OrderImage {
+  readonly image_id: number;
+  readonly file: string;
+  readonly type: string;
+}
+
+export interface Order extends OrderFields {
+  readonly booking_id: number;
+  images: OrderImage[];
+  updated_at: string;
+}
+
+export interface EventFields {
+  title: string;
+  kind: number;
+  start_date: string;
+  end_date: string;
+  city: string;
+  venue: string;
+  note: string;
+}
+
+export interface BookingEvent extends EventFields {
+  readonly event_id: number;
+  archived_at: string | null;
+  updated_at: string;
+}
+
+export interface PresetFields {
+  name: string;
+  people: number;
+  photo_count: number;
+  price: number;
+  deposit_ratio: number;
+  deliver_days: number | null;
+}
+
+export interface Preset extends PresetFields {
+  readonly preset_id: number;
+}
+
+export interface ExpenseFields {
+  event_id: number | null;
+  category: number;
+  amount: number;
+  date: string;
+  note: string;
+}
+
+export interface Expense extends ExpenseFields {
+  readonly expense_id: number;
+}
+
+export interface TodoFields {
+  title: string;
+  note: string;
+  /** A day, or a day, "T" and a time. */
+  due_at: string | null;
+  booking_id: number | null;
+}
+
+export interface Todo extends TodoFields {
+  readonly todo_id: number;
+  done: boolean;
+}
+
+/** A day that the user has set by hand. */
+export interface DayMark {
+  readonly state: number;
+  readonly city: string;
+  readonly slot_note: string;
+}
+
+export interface Slot {
+  readonly start: string;
+  readonly end: string;
+}
+
+export interface ScheduleDraft {
+  readonly slots: Slot[];
+  /** Order id → indexes of the slots that the guest can take. */
+  readonly choices: Record<string, number[]>;
+}
+
+export interface SlotTemplate {
+  readonly template_id: number;
+  readonly name: string;
+  readonly slots: Slot[];
+}
+
+/** A plan made on the web pages for shoots. */
+export interface ShootPlan {
+  readonly plan_id: number;
+  readonly date: string;
+  readonly start: string;
+  readonly end: string;
+  readonly title: string;
+  readonly scene: string;
+  readonly characters: string[];
+  readonly queue_name: string;
+}
+
+export interface Queue {
+  readonly queue_id: number;
+  readonly name: string;
+  readonly shared: boolean;
+}
+
+/** An entry of the activity schedule on the user's card. */
+export interface Appearance {
+  readonly id: number;
+  readonly date: string;
+  readonly end_date: string;
+  readonly time: string;
+  readonly title: string;
+  readonly live: boolean;
+  readonly venue: string;
+  readonly role: string;
+}
+
+/** What the ledger shows of the user's card and reference queues. */
+export interface Neighbours {
+  queues: Queue[];
+  appearances: Appearance[];
+  /** Prices as they are written on the card. */
+  priceList: { name: string; price: string }[];
+  cardPaused: boolean;
+}
+
+export interface LedgerData {
+  lastId: number;
+  events: BookingEvent[];
+  orders: Order[];
+  presets: Preset[];
+  expenses: Expense[];
+  todos: Todo[];
+  plans: ShootPlan[];
+  dayMarks: Record<string, DayMark>;
+  autoDays: { auto: boolean; full_at: number };
+  /** Event id and day → what is being laid out for that day. */
+  scheduleDrafts: Record<string, ScheduleDraft>;
+  slotTemplates: SlotTemplate[];
+  calendar: { view: string; deliver_days_before: number; shoot_reminder: boolean };
+  feedToken: string;
+  introSeen: boolean;
+  neighbours: Neighbours;
+}
+
+export const emptyLedger = (): LedgerData => ({
+  lastId: 0,
+  events: [],
+  orders: [],
+  presets: [],
+  expenses: [],
+  todos: [],
+  plans: [],
+  dayMarks: {},
+  autoDays: { auto: false, full_at: 3 },
+  scheduleDrafts: {},
+  slotTemplates: [],
+  calendar: { view: '', deliver_days_before: 3, shoot_reminder: true },
+  feedToken: '',
+  introSeen: false,
+  neighbours: { queues: [], appearances: [], priceList: [], cardPaused: false },
+});

@@ -1,0 +1,151 @@
+import { badRequest, get, type Json, notFound, post, put, type Route, remove } from '../core/area.ts';
+import { isLive } from './events.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import { type Expense, type ExpenseFields, expenseCategories, type Order } from './ledger-records.ts';
+import {
+  chinaDay,
+  idOf,
+  readCode,
+  readDay,
+  readOptional,
+  readText,
+  readWhole,
+  wholeOf,
+} from './read-fields.ts';
+
+export interface Amounts {
+  income: number;
+  received: number;
+  pending: number;
+  expense: number;
+  net: number;
+}
+
+/** A cancelled order counts only with what has come in. */
+export function amountsOf(orders: readonly Order[], expenses: readonly Expense[]): Amounts {
+  const sum = { received: 0, pending: 0, expense: 0 };
+  for (const order of orders) {
+    for (const [amount, received] of [
+      [order.deposit, order.deposit_received],
+      [order.balance, order.balance_received],
+    ] as const) {
+      if (received) sum.received += amount;
+      else if (isLive(order)) sum.pending += amount;
+    }
+  }
+  for (const { amount } of expenses) sum.expense += amount;
+  return { income: sum.received + sum.pending, ...sum, net: sum.received - sum.expense };
+}
+
+const monthOf = (date: string | null) => date?.slice(0, 7) ?? 'none';
+
+/** The newest month first, records without a day last. */
+export function moneyByMonth({
+  data,
+}: Ledger): ({ month: string; bookings: number; expenses: number } & Amounts)[] {
+  const months = new Map<string, { orders: Order[]; expenses: Expense[] }>();
+  const at = (month: string) => {
+    const found = months.get(month) ?? { orders: [], expenses: [] };
+    months.set(month, found);
+    return found;
+  };
+  for (const order of data.orders) at(monthOf(order.date)).orders.push(order);
+  for (const expense of data.expenses) at(monthOf(expense.date)).expenses.push(expense);
+  const keys = [...months.keys()].filter((month) => month !== 'none').sort();
+  return [...keys.reverse(), ...(months.has('none') ? ['none'] : [])].map((month) => {
+    const { orders, expenses } = at(month);
+    return {
+      month,
+      bookings: orders.filter(isLive).length,
+      expenses: expenses.length,
+      ...amountsOf(orders, expenses),
+    };
+  });
+}
+
+function describeMoney(ledger: Ledger): Json {
+  const { events, orders, expenses } = ledger.data;
+  const newest = [...events].sort((a, b) => (a.start_date < b.start_date ? 1 : -1));
+  return {
+    total: amountsOf(orders, expenses),
+    months: moneyByMonth(ledger),
+    events: newest.map(({ event_id, title, start_date, end_date, archived_at }) => ({
+      event_id,
+      title,
+      start_date,
+      end_date,
+      archived: archived_at !== null,
+      ...amountsOf(
+        orders.filter((order) => order.event_id === event_id),
+        expenses.filter((expense) => expense.event_id === event_id),
+      ),
+    })),
+    expenses: newestExpenses(ledger).map((expense) => ({
+      ...expense,
+      category_label: expenseCategories[expense.category],
+      event_title: ledger.findEvent(expense.event_id)?.title ?? '',
+    })),
+    event_options: newest.map(({ event_id, title, start_date, archived_at }) => ({
+      event_id,
+      title,
+      start_date,
+      archived: archived_at !== null,
+    })),
+  };
+}
+
+export const newestExpenses = ({ data }: Ledger): Expense[] =>
+  [...data.expenses].sort((a, b) =>
+    a.date === b.date ? b.expense_id - a.expense_id : a.date < b.date ? 1 : -1,
+  );
+
+function readExpense(ledger: Ledger, held: ExpenseFields, body: Json): ExpenseFields {
+  const given: Json = { ...held, ...body };
+  return {
+    event_id: readOptional(given, 'event_id', () => {
+      const event = ledger.findEvent(wholeOf(given.event_id) ?? 0);
+      if (!event) throw badRequest('这场漫展已经不存在，请重新选择。');
+      return event.event_id;
+    }),
+    category: readCode(given, 'category', expenseCategories),
+    amount: readWhole(given, 'amount', 1, 100_000_000_00, '请填写金额（大于 0 的数字）。'),
+    date: readDay(given, 'date'),
+    note: readText(given, 'note', '备注', 400).trim(),
+  };
+}
+
+export const moneyRoutes = (ledgers: Ledgers): Route[] => [
+  get('/api/bookings/money', (call) => describeMoney(ledgers.of(call.userId))),
+
+  post('/api/bookings/expenses', (call) =>
+    ledgers.once(call, () => {
+      const ledger = ledgers.of(call.userId);
+      const empty = {
+        event_id: null,
+        category: 1,
+        amount: 0,
+        date: chinaDay(ledgers.context.now()),
+        note: '',
+      };
+      const fields = readExpense(ledger, empty, call.body);
+      ledger.data.expenses.push({ expense_id: ledger.newId(), ...fields });
+      return {};
+    }),
+  ),
+
+  put('/api/bookings/expenses/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const expense = ledger.data.expenses.find((one) => one.expense_id === idOf(call));
+    if (!expense) throw notFound('这笔支出不存在或已删除。');
+    Object.assign(expense, readExpense(ledger, expense, call.body));
+    return {};
+  }),
+
+  remove('/api/bookings/expenses/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    if (!ledger.removeFrom(ledger.data.expenses, idOf(call), (one) => one.expense_id)) {
+      throw notFound('这笔支出不存在或已删除。');
+    }
+    return {};
+  }),
+];

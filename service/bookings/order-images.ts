@@ -1,0 +1,65 @@
+import sharp from 'sharp';
+import { badRequest, get, notFound, post, RawReply, type Route, remove } from '../core/area.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import { idOf } from './read-fields.ts';
+
+/** How many reference images an order may have. */
+export const mostImages = 9;
+const mostBytes = 30 * 1024 * 1024;
+
+const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
+
+/** The picture's type; refuses what no phone could show. */
+async function typeOfPicture(bytes: Uint8Array): Promise<string> {
+  if (bytes.length > mostBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
+  const format = await sharp(bytes)
+    .metadata()
+    .then(
+      (read) => read.format,
+      () => '',
+    );
+  if (!(format in endings)) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
+  return format;
+}
+
+function findImage(ledger: Ledger, id: number) {
+  const order = ledger.data.orders.find((one) => one.images.some((image) => image.image_id === id));
+  const image = order?.images.find((one) => one.image_id === id);
+  return order && image ? { order, image } : undefined;
+}
+
+export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
+  post('/api/bookings/orders/:id/images', async (call) => {
+    const file = call.files.find((one) => one.field === 'image');
+    if (!file) throw badRequest('请选择一张图片。');
+    const type = await typeOfPicture(file.bytes);
+    return ledgers.once(call, () => {
+      const ledger = ledgers.of(call.userId);
+      const order = ledger.order(idOf(call));
+      if (order.images.length >= mostImages) throw badRequest(`每单最多 ${mostImages} 张参考图。`);
+      const name = ledgers.context.store.addFile(file.bytes, endings[type] ?? '');
+      const image = { image_id: ledger.newId(), file: name, type: `image/${type}` };
+      order.images.push(image);
+      return { image: { image_id: image.image_id, url: `/api/bookings/images/${image.image_id}` } };
+    });
+  }),
+
+  get('/api/bookings/images/:id', (call) => {
+    const image = findImage(ledgers.of(call.userId), idOf(call))?.image;
+    const bytes = image && ledgers.context.store.readFile(image.file);
+    if (!bytes) throw notFound('图片不存在或已删除。');
+    return new RawReply(
+      200,
+      { 'content-type': image.type, 'cache-control': 'private, max-age=86400' },
+      bytes,
+    );
+  }),
+
+  remove('/api/bookings/images/:id', (call) => {
+    const found = findImage(ledgers.of(call.userId), idOf(call));
+    if (!found) return {};
+    found.order.images = found.order.images.filter((one) => one !== found.image);
+    ledgers.context.store.removeFile(found.image.file);
+    return {};
+  }),
+];

@@ -1,0 +1,185 @@
+import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import {
+  coopLabels,
+  emptyOrder,
+  type Order,
+  type OrderFields,
+  orderStatus,
+  peopleLabels,
+  statusLabels,
+} from './ledger-records.ts';
+import { mostImages } from './order-images.ts';
+import { describePreset } from './presets.ts';
+import {
+  idOf,
+  readCents,
+  readClock,
+  readCode,
+  readDay,
+  readFlag,
+  readOptional,
+  readText,
+  readWhole,
+  wholeOf,
+} from './read-fields.ts';
+
+/** What a client leaves out stays as it is held. */
+export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderFields {
+  const given: Json = { ...held, ...body };
+  const text = (key: string, label: string, max: number) => readText(given, key, label, max).trim();
+  const day = (key: string) => readOptional(given, key, () => readDay(given, key));
+  const clock = (key: string) => readOptional(given, key, () => readClock(given, key));
+  const received = (key: 'deposit_received' | 'balance_received') => {
+    const flag = readFlag(given, key);
+    return { flag, on: flag ? day(`${key}_on`) : null };
+  };
+  const needs_retouch = readFlag(given, 'needs_retouch');
+  const status = readCode(given, 'status', statusLabels);
+  const deposit = received('deposit_received');
+  const balance = received('balance_received');
+  const fields: OrderFields = {
+    event_id: readLink(
+      given,
+      'event_id',
+      held,
+      (id) => ledger.findEvent(id),
+      '这场漫展已经不存在，请重新选择。',
+    ),
+    date: day('date'),
+    start_time: clock('start_time'),
+    end_time: clock('end_time'),
+    client_cn: text('client_cn', 'CN', 80),
+    client_contact: text('client_contact', '联系方式', 160),
+    character_tag_id: readLink(
+      given,
+      'character_tag_id',
+      held,
+      (id) => ledger.tags.find((tag) => tag.tag_id === id),
+      '这个角色 Tag 不存在，可以直接手填角色名。',
+    ),
+    character_text: text('character_text', '角色', 80),
+    costume: text('costume', '服装 / 造型', 80),
+    people: readCode(given, 'people', peopleLabels),
+    photo_count: readWhole(given, 'photo_count', 0, 999_999, '张数不正确。'),
+    coop: readCode(given, 'coop', coopLabels),
+    coop_text: text('coop_text', '合作方式', 40),
+    needs_retouch,
+    price_total: readCents(given, 'price_total'),
+    deposit: readCents(given, 'deposit'),
+    balance: readCents(given, 'balance'),
+    deliver_days: readOptional(given, 'deliver_days', () =>
+      readWhole(given, 'deliver_days', 0, 3650, '交片天数要在 0–3650 之间。'),
+    ),
+    queue_id: readLink(
+      given,
+      'queue_id',
+      held,
+      (id) => ledger.data.neighbours.queues.find((queue) => queue.queue_id === id),
+      '这个例图队列已经不可用，请重新选择。',
+    ),
+    status: status === orderStatus.retouched && !needs_retouch ? orderStatus.shot : status,
+    note: readText(given, 'note', '备注', 1000),
+    deposit_received: deposit.flag,
+    deposit_received_on: deposit.on,
+    balance_received: balance.flag,
+    balance_received_on: balance.on,
+  };
+  if (fields.start_time && fields.end_time && fields.end_time <= fields.start_time) {
+    throw badRequest('结束时间要晚于开始时间。');
+  }
+  return fields;
+}
+
+/** The id of something else; what the order already holds stays, even when it has gone since. */
+function readLink(
+  given: Json,
+  key: 'event_id' | 'character_tag_id' | 'queue_id',
+  held: OrderFields,
+  find: (id: number) => unknown,
+  message: string,
+): number | null {
+  return readOptional(given, key, () => {
+    const id = wholeOf(given[key]);
+    if (id === undefined || (id !== held[key] && !find(id))) throw badRequest(message);
+    return id;
+  });
+}
+
+function setStatus(ledger: Ledger, ids: unknown, status: number): Json {
+  if (!Array.isArray(ids)) throw badRequest('请先选择要修改的单子。');
+  const orders = ids.map((id) => ledger.findOrder(wholeOf(id) ?? 0)).filter((order) => order !== undefined);
+  const skipped = orders.filter((order) => status === orderStatus.retouched && !order.needs_retouch);
+  const updated = orders.filter((order) => !skipped.includes(order));
+  for (const order of updated) ledger.changeOrder(order, { status });
+  return { updated: updated.map(idOfOrder), skipped: skipped.map(idOfOrder) };
+}
+
+const idOfOrder = (order: Order) => order.booking_id;
+
+export const orderRoutes = (ledgers: Ledgers): Route[] => [
+  get('/api/bookings/form-options', (call) => {
+    const { events, neighbours, presets } = ledgers.of(call.userId).data;
+    return {
+      events: events
+        .filter((event) => event.archived_at === null)
+        .sort((a, b) => (a.start_date < b.start_date ? 1 : -1))
+        .map(({ event_id, title, start_date, end_date, city }) => ({
+          event_id,
+          title,
+          start_date,
+          end_date,
+          city,
+        })),
+      queues: neighbours.queues,
+      presets: presets.map(describePreset),
+      limits: { note_images: mostImages },
+      quick_durations: [15, 20, 30, 60],
+    };
+  }),
+
+  get('/api/bookings/clients', (call) => {
+    const wanted = (call.query.get('q') ?? '').trim().toLowerCase();
+    const { orders } = ledgers.of(call.userId).data;
+    const names = orders.map((order) => order.client_cn).filter((name) => name !== '');
+    const clients = [...new Set(names.reverse())];
+    return { clients: clients.filter((name) => name.toLowerCase().includes(wanted)).slice(0, 30) };
+  }),
+
+  post('/api/bookings/orders', (call) =>
+    ledgers.once(call, () => {
+      const ledger = ledgers.of(call.userId);
+      const fields = readOrder(ledger, emptyOrder, call.body);
+      const order = { booking_id: ledger.newId(), ...fields, images: [], updated_at: ledger.stamp() };
+      ledger.data.orders.push(order);
+      return { booking: ledger.describeOrder(order) };
+    }),
+  ),
+
+  post('/api/bookings/orders/status', (call) => {
+    const status = readCode(call.body, 'status', statusLabels);
+    return setStatus(ledgers.of(call.userId), call.body.ids, status);
+  }),
+
+  get('/api/bookings/orders/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    return { booking: ledger.describeOrder(ledger.order(idOf(call))) };
+  }),
+
+  put('/api/bookings/orders/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const order = ledger.order(idOf(call));
+    ledger.changeOrder(order, readOrder(ledger, order, call.body));
+    return { booking: ledger.describeOrder(order) };
+  }),
+
+  remove('/api/bookings/orders/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const id = idOf(call);
+    const images = ledger.findOrder(id)?.images ?? [];
+    if (!ledger.removeFrom(ledger.data.orders, id, idOfOrder)) ledger.order(id);
+    for (const image of images) ledgers.context.store.removeFile(image.file);
+    for (const todo of ledger.data.todos) if (todo.booking_id === id) todo.booking_id = null;
+    return {};
+  }),
+];

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import type { Store } from '../core/store.ts';
+import { parseBookingText } from './parse-text.ts';
+import { tagsOf } from './tag-catalogue.ts';
+
+const tags = tagsOf({ section: (_: string, create: () => object) => create() } as unknown as Store);
+const parse = (text: string, eventDays: string[] = []) =>
+  parseBookingText(text, '2026-11-14', tags, eventDays);
+
+test('reads a whole message as people write it', () => {
+  expect(parse('cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20')).toEqual({
+    fields: {
+      client_cn: '小白',
+      character_text: '芙宁娜',
+      people: 1,
+      photo_count: 4,
+      date: '2026-11-23',
+      start_time: '10:30',
+      end_time: '10:50',
+      deposit: 2000,
+      balance: 2000,
+      price_total: 4000,
+    },
+    missing: [],
+    notes: [],
+  });
+});
+
+test.each([
+  [
+    'CN：阿狸\n角色：嫦娥\n时间：１２月５日 下午2点半到4点\n价格：¥198',
+    {
+      client_cn: '阿狸',
+      character_text: '嫦娥',
+      date: '2026-12-05',
+      start_time: '14:30',
+      end_time: '16:00',
+      price_total: 19800,
+    },
+  ],
+  [
+    '老师您好，明天能拍吗？两个人 300元 QQ 1234567',
+    { date: '2026-11-15', people: 2, price_total: 30000, client_contact: 'QQ 1234567' },
+  ],
+  ['1.3 拍 封神演义的哪吒', { date: '2027-01-03', character_text: '哪吒' }],
+  ['下周六 10:00', { date: '2026-11-21', start_time: '10:00' }],
+  ['11.31 25:70', {}],
+])('%s', (text, fields) => {
+  expect(parse(text).fields).toMatchObject(fields);
+  if (Object.keys(fields).length === 0) expect(parse(text).fields).toEqual({});
+});
+
+test('takes no polite word for a character', () => {
+  expect(parse('老师您好 明天10:00 单人 4张 可以吗').missing).toContain('character');
+});
+
+test('says which character it can not tell from another', () => {
+  expect(parse('哪吒 4张')).toMatchObject({
+    fields: { character_text: '哪吒' },
+    notes: ['character_ambiguous'],
+  });
+  expect(parse('西游记 哪吒').fields.character_path?.map(({ name }) => name)).toEqual([
+    '西游记',
+    '天庭',
+    '哪吒',
+  ]);
+});
+
+test('a day of the event needs no year, and a single day no word', () => {
+  const days = ['2027-02-27', '2027-02-28'];
+  expect(parse('2.28 小青', days).fields.date).toBe('2027-02-28');
+  expect(parse('day2 小青', days).fields.date).toBe('2027-02-28');
+  expect(parse('小青', ['2026-12-05']).missing).not.toContain('date');
+});

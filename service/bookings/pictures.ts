@@ -1,0 +1,150 @@
+import { encode } from 'uqr';
+import { addDays, addMonths, formatMonthDayWeekday, monthStart, weekday } from '../../src/state/days.ts';
+import { type Call, get, notFound, RawReply, type Route } from '../core/area.ts';
+import { dayStates, monthsToShare, type OpenDay, openDaysOf } from './availability.ts';
+import { box, type Drawing, ink, line, muted, pictureWidth, shorten, text, toPng } from './drawing.ts';
+import { sheetRows } from './events.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import { todayOf, wholeOf } from './read-fields.ts';
+
+const margin = 60;
+const stateColors: Readonly<Record<number, string>> = {
+  1: '#15803D',
+  2: '#B45309',
+  3: '#BE123C',
+  4: '#64748B',
+};
+
+/** The calendar months with the open days, and a code that leads to the card. */
+function drawOpenDays(ledger: Ledger, today: string, months: number, cardAddress: string): Drawing {
+  const cell = (pictureWidth - 2 * margin + 12) / 7;
+  const end = addDays(addMonths(today, months), -1);
+  const days = new Map(openDaysOf(ledger, today, end).map((day) => [day.day, day]));
+  const elements = [text(margin, 120, '近期空档', { size: 64, weight: 900 })];
+  Object.entries(dayStates).forEach(([state, label], index) => {
+    const x = margin + index * 150;
+    elements.push(box(x, 158, 28, 28, stateColors[Number(state)] ?? muted, 8));
+    elements.push(text(x + 40, 183, label, { size: 28, color: muted }));
+  });
+
+  let y = 250;
+  for (let index = 0; index < months; index++) {
+    const first = addMonths(today, index);
+    const [year, month] = first.split('-').map(Number);
+    elements.push(text(margin, y + 30, `${year}年${month}月`, { size: 40, weight: 800 }));
+    for (const [place, name] of [...'日一二三四五六'].entries()) {
+      const x = margin + place * cell + (cell - 12) / 2;
+      elements.push(text(x, y + 88, name, { size: 26, color: muted, anchor: 'middle' }));
+    }
+    y += 110;
+    for (let day = first; monthStart(day) === first; day = addDays(day, 1)) {
+      const place = weekday(day) % 7;
+      if (place === 0 && day !== first) y += cell;
+      elements.push(...drawDay(margin + place * cell, y, cell - 12, day, days.get(day), day < today));
+    }
+    y += cell + 40;
+  }
+  elements.push(box(margin, y, pictureWidth - 2 * margin, 2, line));
+  elements.push(...drawCode(margin, y + 40, 200, cardAddress));
+  elements.push(text(margin + 240, y + 125, '扫码看我的创作者卡片', { size: 36, weight: 800 }));
+  elements.push(text(margin + 240, y + 175, '约拍请用卡片上的联系方式', { size: 28, color: muted }));
+  return { height: Math.round(y + 300), elements };
+}
+
+function drawDay(
+  x: number,
+  y: number,
+  size: number,
+  day: string,
+  open: OpenDay | undefined,
+  isPast: boolean,
+): string[] {
+  const color = open ? '#fff' : isPast ? '#C9C5D1' : ink;
+  const middle = x + size / 2;
+  const number = text(middle, y + size / 2 + (open?.city ? 2 : 14), String(Number(day.slice(8))), {
+    size: 38,
+    weight: 700,
+    color,
+    anchor: 'middle',
+  });
+  const city = open?.city
+    ? [text(middle, y + size - 24, shorten(open.city, 4), { size: 24, color, anchor: 'middle' })]
+    : [];
+  return [box(x, y, size, size, open ? (stateColors[open.state] ?? muted) : '#F5F4F8', 20), number, ...city];
+}
+
+function drawCode(x: number, y: number, size: number, address: string): string[] {
+  const { data } = encode(address, { border: 0 });
+  const dot = size / data.length;
+  return data.flatMap((row, top) =>
+    row.flatMap((isDark, left) =>
+      isDark ? [box(x + left * dot, y + top * dot, dot + 0.3, dot + 0.3, ink)] : [],
+    ),
+  );
+}
+
+const rowsPerPicture = 30;
+
+/** One day's orders; a long day takes several pictures. */
+function drawSheets(ledger: Ledger, eventId: number, date: string, mode: string): Drawing[] {
+  const event = ledger.event(eventId);
+  const rows = sheetRows(ledger, event, date, mode);
+  const place = [date ? formatMonthDayWeekday(date) : '', event.city, event.venue].filter(
+    (part) => part !== '',
+  );
+  const pages = Math.max(Math.ceil(rows.length / rowsPerPicture), 1);
+  return Array.from({ length: pages }, (_, page) => {
+    const shown = rows.slice(page * rowsPerPicture, (page + 1) * rowsPerPicture);
+    const elements = [
+      text(margin, 120, shorten(event.title, 15), { size: 60, weight: 900 }),
+      text(margin, 180, shorten(place.join(' · '), 30), { size: 32, color: muted }),
+    ];
+    if (pages > 1) {
+      const look = { size: 28, color: muted, anchor: 'end' } as const;
+      elements.push(text(pictureWidth - margin, 180, `${page + 1} / ${pages}`, look));
+    }
+    if (rows.length === 0) elements.push(text(margin, 290, '还没有排单', { size: 36, color: muted }));
+    for (const [index, { time, who }] of shown.entries()) {
+      const y = 230 + index * 84;
+      elements.push(box(margin, y, pictureWidth - 2 * margin, 72, index % 2 ? '#fff' : '#F5F4F8', 16));
+      elements.push(text(margin + 28, y + 49, time, { size: 36, weight: 800 }));
+      elements.push(text(margin + 360, y + 49, shorten(who, 15), { size: 36 }));
+    }
+    return { height: 230 + Math.max(shown.length, 1) * 84 + 60, elements };
+  });
+}
+
+export const pictureRoutes = (ledgers: Ledgers): Route[] => {
+  const kinds: Readonly<Record<string, (call: Call) => Drawing[]>> = {
+    'availability-share': (call) => {
+      const months = monthsToShare(call.query.get('months'));
+      const today = todayOf(call, ledgers.context.now());
+      return [drawOpenDays(ledgers.of(call.userId), today, months, ledgers.cardAddress(call.userId))];
+    },
+    'booking-sheet': ({ query, userId }) =>
+      drawSheets(
+        ledgers.of(userId),
+        wholeOf(query.get('event_id')) ?? 0,
+        query.get('date') ?? '',
+        query.get('mode') ?? 'busy',
+      ),
+  };
+  return Object.entries(kinds).flatMap(([kind, draw]) => {
+    const path = `/api/app/v1/render/${kind}`;
+    return [
+      get(path, (call) => ({
+        images: draw(call).map(({ height }, index) => ({
+          url: `${path}/${index + 1}?${call.query}`,
+          width: pictureWidth,
+          height,
+        })),
+      })),
+      // Drawn anew for its owner each time, so that nothing private is left lying about.
+      get(`${path}/:id`, async (call) => {
+        const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];
+        if (!drawing) throw notFound('图片不存在。');
+        return new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing));
+      }),
+    ];
+  });
+};

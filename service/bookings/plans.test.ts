@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { newcomer, type OpenLedger, openLedger, type Row, today } from './test-ledger.ts';
+
+let ledger: OpenLedger;
+beforeEach(async () => {
+  ledger = await openLedger(newcomer);
+});
+afterEach(() => ledger.close());
+
+const tasks = '/api/app/v1/bookings/tasks';
+
+test('ticking tasks off leads an order to its end, and each step can be taken back', async () => {
+  const { get, post, addOrder } = ledger;
+  const { booking_id } = await addOrder({ date: today, balance: 5000, deliver_days: 3 });
+  const fields = async () => {
+    const { updated_at: _, ...rest } = (await get(`orders/${booking_id}`)).booking;
+    return rest;
+  };
+  for (const [kind, changed] of [
+    ['shoot', { status: 2 }],
+    ['retouch', { status: 3 }],
+    ['deliver', { status: 4 }],
+    ['balance', { balance_received: true, balance_received_on: today }],
+  ] as const) {
+    const before = await fields();
+    const step = { kind, booking_id, today };
+    const { undo } = await post(`${tasks}/complete`, step);
+    expect(await fields()).toEqual({ ...before, ...changed });
+    expect((await post(`${tasks}/complete`, step)).status).toBe(409);
+    await post(`${tasks}/undo`, undo);
+    expect(await fields()).toEqual(before);
+    await post(`${tasks}/complete`, step);
+  }
+  expect((await get(`${tasks}?today=${today}`)).groups).toEqual([]);
+});
+
+test('a task is not taken back over a later change', async () => {
+  const { booking_id } = await ledger.addOrder({ date: today });
+  const { undo } = await ledger.post(`${tasks}/complete`, { kind: 'shoot', booking_id, today });
+  await ledger.put(`orders/${booking_id}`, { status: 4 });
+  expect((await ledger.post(`${tasks}/undo`, undo)).code).toBe('order_changed');
+});
+
+test('a todo shows in tasks and calendar until it is done', async () => {
+  const { get, post, addOrder } = ledger;
+  const { booking_id } = await addOrder({ client_cn: '小白' });
+  const todo = { title: '买胶带', note: ' 宽的', due_at: '2026-11-12T18:00', booking_id };
+  await post('/api/app/v1/bookings/todos', todo);
+  const calendar = () => get('calendar?start=2026-11-01&end=2026-11-30');
+  const [entry] = (await calendar()).todos;
+  expect(entry).toMatchObject({ ...todo, date: '2026-11-12', time: '18:00', booking: { client_cn: '小白' } });
+  const { groups } = await get(`${tasks}?today=${today}&kind=todo&event=0`);
+  expect(groups).toMatchObject([{ key: 'overdue', items: [{ ...todo, due_time: '18:00' }] }]);
+  await post(`${tasks}/complete`, { kind: 'todo', todo_id: entry.todo_id });
+  expect((await calendar()).todos).toEqual([]);
+});
+
+test('guests get slots of their own, another way when asked, and a reason when it fails', async () => {
+  const { get, post, put, addEvent, addOrder } = ledger;
+  const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });
+  const guests: Row[] = [];
+  for (const client_cn of ['甲', '乙', '丙'])
+    guests.push(await addOrder({ event_id, client_cn, date: null }));
+  const [a = 0, b = 0, c = 0] = guests.map((guest) => guest.booking_id);
+  const path = `/api/app/v1/bookings/events/${event_id}/auto-schedule`;
+  const slots = [
+    { start: '10:00', end: '10:20' },
+    { start: '10:20', end: '10:40' },
+    { start: '23:40', end: '24:00' },
+  ];
+  const plan = { date: today, slots, choices: { [a]: [0, 1, 2], [b]: [0], [c]: [0, 1] } };
+  await put(`${path}/draft`, plan);
+  expect((await get(`${path}/draft?date=${today}`)).draft).toEqual({
+    slots,
+    choices: plan.choices,
+    saved: true,
+  });
+
+  const only = await post(`${path}/preview`, { ...plan, seed: 0 });
+  expect(only).toMatchObject({ ok_assign: true, only_one: true });
+  expect(only.assignment.map((one: Row) => one.booking_id)).toEqual([b, c, a]);
+
+  const free = { ...plan, choices: { [a]: [0, 1], [b]: [0, 1] } };
+  const first = await post(`${path}/preview`, { ...free, seed: 0 });
+  const avoid = Object.fromEntries(first.assignment.map((one: Row) => [one.booking_id, one.slot]));
+  const second = await post(`${path}/preview`, { ...free, seed: 1, avoid });
+  expect(second.assignment.map((one: Row) => one.booking_id)).toEqual(
+    first.assignment.map((one: Row) => one.booking_id).reverse(),
+  );
+
+  const tight = await post(`${path}/preview`, { ...plan, choices: { [a]: [], [b]: [0], [c]: [0] } });
+  expect(tight).toMatchObject({ ok_assign: false, placeable: 1, total: 3 });
+  expect(tight.conflicts).toMatchObject([
+    { booking_id: a, reason: 'no_choice' },
+    { booking_id: c, slots: [0], rivals: [b] },
+  ]);
+
+  expect((await post(`${path}/apply`, { date: today, assignment: only.assignment })).updated).toHaveLength(3);
+  const { bookings } = await get(`events/${event_id}`);
+  expect(bookings.map((one: Row) => [one.client_cn, one.date, one.start_time, one.end_time])).toEqual([
+    ['乙', today, '10:00', '10:20'],
+    ['丙', today, '10:20', '10:40'],
+    ['甲', today, '23:40', '24:00'],
+  ]);
+  const overlap = [slots[0], { start: '10:10', end: '10:30' }];
+  expect((await put(`${path}/draft`, { ...plan, slots: overlap })).status).toBe(400);
+});
+
+test('orders fill days by themselves, and days set by hand stay', async () => {
+  const { get, put, addOrder } = ledger;
+  const days = async () => (await get(`/api/availability?today=${today}`)).days;
+  const set = (state: number) =>
+    put('/api/availability/days', { days: ['2026-11-20'], state, city: '杭州', slot_note: '', today });
+  await addOrder({ date: '2026-11-20', client_cn: '甲' });
+  expect(await days()).toEqual([]);
+  await put('/api/availability/settings', { auto: true, full_at: 2, today });
+  expect(await days()).toMatchObject([{ day: '2026-11-20', state: 2, manual: false }]);
+  await addOrder({ date: '2026-11-20', client_cn: '乙' });
+  expect(await days()).toMatchObject([{ state: 3, manual: false }]);
+  await set(1);
+  expect(await days()).toMatchObject([{ state: 1, manual: true, city: '杭州' }]);
+  expect((await get(`/api/app/v1/availability/share-text?months=1&today=${today}`)).text).toContain(
+    '11.20 周五',
+  );
+  await set(0);
+  expect(await days()).toMatchObject([{ state: 3, manual: false }]);
+  const past = await put('/api/availability/days', { days: ['2026-11-13'], state: 1, today });
+  expect(past.status).toBe(400);
+});

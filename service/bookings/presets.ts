@@ -1,0 +1,98 @@
+import { badRequest, get, type Json, notFound, post, put, type Route, remove } from '../core/area.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import { type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
+import { idOf, readCents, readCode, readOptional, readText, readWhole } from './read-fields.ts';
+
+/** The share of the price, in whole yuan and never above the price. */
+export function depositOf(price: number, ratio: number): number {
+  const share = Math.min(Math.max(ratio, 0), 100);
+  return Math.min(Math.floor((price * share + 5000) / 10_000) * 100, price);
+}
+
+export const describePreset = (preset: Preset): Json => ({
+  ...preset,
+  deposit: depositOf(preset.price, preset.deposit_ratio),
+});
+
+const emptyPreset: PresetFields = {
+  name: '',
+  people: 1,
+  photo_count: 0,
+  price: 0,
+  deposit_ratio: 0,
+  deliver_days: null,
+};
+
+function readPreset(held: PresetFields, body: Json): PresetFields {
+  const given: Json = { ...held, ...body };
+  const name = readText(given, 'name', '名称', 80).trim();
+  if (name === '') throw badRequest('请填写名称。');
+  return {
+    name,
+    people: readCode(given, 'people', peopleLabels),
+    photo_count: readWhole(given, 'photo_count', 0, 999_999, '张数不正确。'),
+    price: readCents(given, 'price'),
+    deposit_ratio: readWhole(given, 'deposit_ratio', 0, 100, '定金比例要在 0–100 之间。'),
+    deliver_days: readOptional(given, 'deliver_days', () =>
+      readWhole(given, 'deliver_days', 0, 3650, '交片天数要在 0–3650 之间。'),
+    ),
+  };
+}
+
+/** Reads a price of the card, such as "单人 4 张" for "¥120 起"; nothing when it names no amount. */
+function presetOfPrice(name: string, price: string): PresetFields | undefined {
+  const yuan = /\d+(\.\d{1,2})?/.exec(price.replaceAll(',', ''));
+  if (!yuan) return undefined;
+  const people = Object.entries(peopleLabels).find(([, label]) => name.includes(label));
+  return {
+    ...emptyPreset,
+    name,
+    price: Math.round(Number(yuan[0]) * 100),
+    people: people ? Number(people[0]) : 1,
+    photo_count: Number(/(\d+)\s*张/.exec(name)?.[1] ?? 0),
+  };
+}
+
+function importFromCard(ledger: Ledger): Json {
+  const { presets, neighbours } = ledger.data;
+  let added = 0;
+  for (const { name, price } of neighbours.priceList) {
+    const fields = presetOfPrice(name, price);
+    if (!fields || presets.some((preset) => preset.name === name)) continue;
+    presets.push({ preset_id: ledger.newId(), ...fields });
+    added++;
+  }
+  return { presets: presets.map(describePreset), added, skipped: neighbours.priceList.length - added };
+}
+
+export const presetRoutes = (ledgers: Ledgers): Route[] => [
+  get('/api/bookings/presets', (call) => ({
+    presets: ledgers.of(call.userId).data.presets.map(describePreset),
+  })),
+
+  post('/api/bookings/presets', (call) =>
+    ledgers.once(call, () => {
+      const ledger = ledgers.of(call.userId);
+      const fields = readPreset(emptyPreset, call.body);
+      ledger.data.presets.push({ preset_id: ledger.newId(), ...fields });
+      return {};
+    }),
+  ),
+
+  post('/api/bookings/presets/import-card', (call) => importFromCard(ledgers.of(call.userId))),
+
+  put('/api/bookings/presets/:id', (call) => {
+    const preset = ledgers.of(call.userId).data.presets.find((one) => one.preset_id === idOf(call));
+    if (!preset) throw notFound('这个预设不存在或已删除。');
+    Object.assign(preset, readPreset(preset, call.body));
+    return {};
+  }),
+
+  remove('/api/bookings/presets/:id', (call) => {
+    const ledger = ledgers.of(call.userId);
+    if (!ledger.removeFrom(ledger.data.presets, idOf(call), (one) => one.preset_id)) {
+      throw notFound('这个预设不存在或已删除。');
+    }
+    return {};
+  }),
+];

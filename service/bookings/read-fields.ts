@@ -1,0 +1,70 @@
+import { isDay } from '../../src/state/days.ts';
+import { badRequest, type Call, type Json } from '../core/area.ts';
+import { lengthOf, textOf } from '../core/values.ts';
+import { isClock } from './times.ts';
+
+// Fields of a request, as the ledger keeps them. What can't be kept is refused with a message.
+
+export function readText(fields: Json, key: string, label: string, max: number): string {
+  const text = textOf(fields[key]);
+  if (lengthOf(text) > max) throw badRequest(`${label}最多 ${max} 个字。`);
+  return text;
+}
+
+/** A whole number, also one that comes as text. */
+export function wholeOf(value: unknown): number | undefined {
+  const number = typeof value === 'string' && /^-?\d+$/.test(value) ? Number(value) : value;
+  return typeof number === 'number' && Number.isSafeInteger(number) ? number : undefined;
+}
+
+export function readWhole(fields: Json, key: string, min: number, max: number, message: string): number {
+  const number = wholeOf(fields[key]);
+  if (number === undefined || number < min || number > max) throw badRequest(message);
+  return number;
+}
+
+/** Nothing when the field is empty. */
+export const readOptional = <T>(fields: Json, key: string, read: () => T): T | null =>
+  fields[key] === null || fields[key] === undefined || fields[key] === '' ? null : read();
+
+/** One of the codes that the labels name. */
+export function readCode(fields: Json, key: string, labels: Readonly<Record<number, string>>): number {
+  const code = wholeOf(fields[key]);
+  if (code === undefined || !(code in labels)) throw badRequest('选项不正确，请重新选择。');
+  return code;
+}
+
+const mostCents = 100_000_000_00;
+
+export const readCents = (fields: Json, key: string): number =>
+  readWhole(fields, key, 0, mostCents, '金额不正确。');
+
+export const readFlag = (fields: Json, key: string): boolean => [true, 1, '1'].includes(fields[key] as never);
+
+export function readDay(fields: Json, key: string): string {
+  const day = fields[key];
+  if (typeof day !== 'string' || !isDay(day)) throw badRequest('日期不正确。');
+  return day;
+}
+
+/** A time of day; an end may also be midnight. */
+export function readClock(fields: Json, key: string): string {
+  const time = fields[key];
+  if (typeof time !== 'string' || !(isClock(time) || (time === '24:00' && key.startsWith('end')))) {
+    throw badRequest('时间不正确。');
+  }
+  return time;
+}
+
+/** Today in China, whatever the machine's own zone. */
+export const chinaDay = (now: Date): string =>
+  new Date(now.getTime() + 8 * 3_600_000).toISOString().slice(0, 10);
+
+/** Today as the caller's phone has it: his day may have begun before or after the service's. */
+export function todayOf(call: Call, now: Date): string {
+  const today = call.query.get('today') ?? call.body.today;
+  return typeof today === 'string' && isDay(today) ? today : chinaDay(now);
+}
+
+/** The number at the end of a path; 0, which nothing has, when it is none. */
+export const idOf = (call: Call): number => wholeOf(call.params.id) ?? 0;

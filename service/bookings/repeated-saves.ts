@@ -1,0 +1,32 @@
+import { createHash } from 'node:crypto';
+import type { Call, Json } from '../core/area.ts';
+
+const doubleTapMs = 3000;
+const keptMs = 10 * 60_000;
+
+/**
+ * Answers a save that arrives again with the reply of the first, so that nothing is added twice: the same
+ * content under the same idempotency key, or, without a key, a double tap.
+ */
+export class RepeatedSaves {
+  readonly #saves = new Map<string, { at: number; reply: Json }>();
+
+  once(call: Call, save: () => Json): Json {
+    const key = call.headers['x-tavlo-idempotency-key'];
+    const now = performance.now();
+    for (const [mark, { at }] of this.#saves) if (now - at > keptMs) this.#saves.delete(mark);
+
+    const mark = JSON.stringify([call.userId, call.sessionId, call.path, key, contentOf(call)]);
+    const earlier = this.#saves.get(mark);
+    if (earlier && (key || now - earlier.at < doubleTapMs)) return earlier.reply;
+    const reply = save();
+    this.#saves.set(mark, { at: now, reply });
+    return reply;
+  }
+}
+
+function contentOf({ body, files }: Call): string {
+  const hash = createHash('sha256').update(JSON.stringify(body));
+  for (const file of files) hash.update(file.bytes);
+  return hash.digest('hex');
+}

@@ -1,0 +1,120 @@
+import type { Store } from '../core/store.ts';
+
+export interface Tag {
+  readonly tag_id: number;
+  readonly parent_tag_id: number | null;
+  readonly name: string;
+  readonly name_zh: string;
+  readonly sort_order: number;
+  /** Only roots say how they look and how many of their tags a work may have. */
+  readonly color?: string;
+  readonly select_mode?: string;
+  readonly edit_select_mode?: string;
+  readonly required?: boolean;
+  readonly fold?: boolean;
+  readonly leaf_min_depth?: number;
+}
+
+type Branch = readonly string[] | { readonly [name: string]: Branch };
+
+const characters: Branch = {
+  西游记: {
+    取经人: ['孙悟空', '唐僧', '猪八戒', '沙悟净', '小白龙'],
+    天庭: ['哪吒', '二郎神', '嫦娥', '织女'],
+    妖怪: ['白骨精', '铁扇公主', '红孩儿', '玉面狐狸'],
+  },
+  封神演义: {
+    阐教: ['哪吒', '杨戬', '雷震子', '姜子牙'],
+    截教: ['申公豹', '云霄', '碧霄', '琼霄'],
+    朝歌: ['妲己', '纣王', '比干'],
+  },
+  白蛇传: ['白素贞', '小青', '许仙', '法海'],
+  红楼梦: ['林黛玉', '薛宝钗', '贾宝玉', '王熙凤', '史湘云', '妙玉'],
+  三国演义: ['貂蝉', '赵云', '诸葛亮', '周瑜', '小乔', '吕布'],
+  聊斋志异: ['聂小倩', '婴宁', '宁采臣', '辛十四娘'],
+  山海经: ['九尾狐', '青鸟', '精卫', '白泽'],
+  牡丹亭: ['杜丽娘', '柳梦梅', '春香'],
+  爱丽丝梦游仙境: ['爱丽丝', '红心皇后', '疯帽子', '白兔先生', '柴郡猫'],
+  原创角色: ['原创 · 古风', '原创 · 现代', '原创 · 科幻'],
+};
+
+const roots: readonly [Omit<Tag, 'tag_id' | 'parent_tag_id' | 'name_zh' | 'sort_order'>, Branch][] = [
+  [
+    {
+      name: '角色',
+      color: '#7349D8',
+      select_mode: 'multi_leaf',
+      edit_select_mode: 'multi',
+      leaf_min_depth: 2,
+    },
+    characters,
+  ],
+  [
+    { name: '场景', color: '#2F9E77', select_mode: 'single', required: true },
+    {
+      室内: ['影棚', '民宿', '咖啡馆', '图书馆', '地铁'],
+      室外: {
+        自然: ['森林', '海边', '花田', '雪地', '湖边'],
+        城市: ['老街', '天台', '天桥', '公园', '古镇'],
+      },
+      漫展: ['展馆内', '展馆外'],
+    },
+  ],
+  [
+    { name: '姿势', color: '#3B63D6', select_mode: 'multi_leaf', edit_select_mode: 'multi' },
+    { 站姿: ['正面', '侧身', '回眸'], 坐姿: ['席地', '椅子', '台阶'], 动态: ['奔跑', '转身', '跳跃'] },
+  ],
+  [
+    { name: '风格', color: '#E07A12', select_mode: 'single', fold: true },
+    ['日系', '古风', '暗黑', '胶片', '电影感'],
+  ],
+];
+
+/** The catalogue of tags: a live list, which grows as people add tags. */
+export const tagsOf = (store: Store): Tag[] => store.section('tags', growCatalogue);
+
+function growCatalogue(): Tag[] {
+  const tags: Tag[] = [];
+  const add = (parent: number | null, sort_order: number, fields: Partial<Tag> & { name: string }) => {
+    const tag_id = tags.length + 1;
+    tags.push({ tag_id, parent_tag_id: parent, name_zh: fields.name, sort_order, ...fields });
+    return tag_id;
+  };
+  const grow = (parent: number, branch: Branch) => {
+    if (Array.isArray(branch)) {
+      for (const [index, name] of branch.entries()) add(parent, index, { name });
+      return;
+    }
+    for (const [index, [name, below]] of Object.entries(branch).entries()) {
+      grow(add(parent, index, { name }), below);
+    }
+  };
+  const ids = roots.map(([root], index) => add(null, index, root));
+  for (const [index, [, branch]] of roots.entries()) grow(ids[index]!, branch);
+  return tags;
+}
+
+/** The tags from below the root down to this one, outermost first. */
+export function tagPath(tags: readonly Tag[], tagId: number | null): { tag_id: number; name: string }[] {
+  const path: { tag_id: number; name: string }[] = [];
+  let tag = tags.find((one) => one.tag_id === tagId);
+  while (tag && tag.parent_tag_id !== null) {
+    path.unshift({ tag_id: tag.tag_id, name: tag.name_zh });
+    const parent = tag.parent_tag_id;
+    tag = tags.find((one) => one.tag_id === parent);
+  }
+  return path;
+}
+
+/** Every single character, with the path that leads to it. */
+export function characterTags(tags: readonly Tag[]): { tag: Tag; path: string[] }[] {
+  const root = tags.find((one) => one.parent_tag_id === null && one.name_zh === '角色');
+  const below = (id: number, path: string[]): { tag: Tag; path: string[] }[] =>
+    tags
+      .filter((one) => one.parent_tag_id === id)
+      .flatMap((tag) => {
+        const deeper = below(tag.tag_id, [...path, tag.name_zh]);
+        return deeper.length > 0 ? deeper : [{ tag, path }];
+      });
+  return root ? below(root.tag_id, []) : [];
+}

@@ -1,0 +1,84 @@
+import { isDay } from '../../src/state/days.ts';
+import { badRequest, type Json, notFound, post, put, type Route, remove } from '../core/area.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import type { Todo, TodoFields } from './ledger-records.ts';
+import { idOf, readOptional, readText, wholeOf } from './read-fields.ts';
+import { isClock } from './times.ts';
+
+const emptyTodo: TodoFields = { title: '', note: '', due_at: null, booking_id: null };
+
+export function describeTodo(ledger: Ledger, todo: Todo): Json {
+  const { todo_id, title, note, due_at, booking_id } = todo;
+  const order = ledger.findOrder(booking_id);
+  return {
+    todo_id,
+    title,
+    note,
+    due_at,
+    booking_id,
+    date: due_at?.slice(0, 10) ?? '',
+    time: due_at?.slice(11, 16) ?? '',
+    booking: order
+      ? {
+          booking_id: order.booking_id,
+          date: order.date,
+          client_cn: order.client_cn,
+          character_text: order.character_text,
+        }
+      : null,
+  };
+}
+
+function readTodo(ledger: Ledger, held: TodoFields, body: Json): TodoFields {
+  const given: Json = { ...held, ...body };
+  const title = readText(given, 'title', '标题', 120).trim();
+  if (title === '') throw badRequest('请填写标题。');
+  return {
+    title,
+    note: readText(given, 'note', '备注', 1000),
+    due_at: readOptional(given, 'due_at', () => {
+      const [day = '', time] = String(given.due_at).split('T');
+      if (!isDay(day) || (time !== undefined && !isClock(time.slice(0, 5))))
+        throw badRequest('截止时间不正确。');
+      return time === undefined ? day : `${day}T${time.slice(0, 5)}`;
+    }),
+    booking_id: readOptional(given, 'booking_id', () => {
+      const order = ledger.findOrder(wholeOf(given.booking_id) ?? 0);
+      if (!order) throw badRequest('关联的单子已经不存在，请重新选择。');
+      return order.booking_id;
+    }),
+  };
+}
+
+export function todoOf(ledger: Ledger, id: number): Todo {
+  const todo = ledger.data.todos.find((one) => one.todo_id === id);
+  if (!todo) throw notFound('这条待办不存在或已删除。');
+  return todo;
+}
+
+const path = '/api/app/v1/bookings/todos';
+
+export const todoRoutes = (ledgers: Ledgers): Route[] => [
+  post(path, (call) =>
+    ledgers.once(call, () => {
+      const ledger = ledgers.of(call.userId);
+      const todo = { todo_id: ledger.newId(), ...readTodo(ledger, emptyTodo, call.body), done: false };
+      ledger.data.todos.push(todo);
+      return { todo: describeTodo(ledger, todo) };
+    }),
+  ),
+
+  put(`${path}/:id`, (call) => {
+    const ledger = ledgers.of(call.userId);
+    const todo = todoOf(ledger, idOf(call));
+    Object.assign(todo, readTodo(ledger, todo, call.body));
+    return { todo: describeTodo(ledger, todo) };
+  }),
+
+  remove(`${path}/:id`, (call) => {
+    const ledger = ledgers.of(call.userId);
+    const id = idOf(call);
+    if (!ledger.removeFrom(ledger.data.todos, id, (one) => one.todo_id)) todoOf(ledger, id);
+    return {};
+  }),
+];

@@ -1,0 +1,64 @@
+import { useEffect, useState } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { fetchRandomImageUrls } from '../../images/random-images.ts';
+import { AuthPitch } from '../../ui/brand-splash.tsx';
+import { RemoteImage } from '../../ui/images.tsx';
+import { AppWordmark } from '../../ui/wordmark.tsx';
+import css from './image-wall.module.css';
+
+const wanted = 21;
+const rows = [0, 1, 2];
+/** Seven tiles pass before a row looks as it did at the start; as many again fill the width. */
+const tiles = Array.from({ length: 14 }, (_, index) => index);
+/** Pixels per second of each row. */
+const speeds = [23, 20, 25].map((speed) => speed * 1.2);
+const tileStep = 74 + 10;
+
+/** Works of the service drift slowly behind the head of the sign-in pages. */
+export function AuthImageWall() {
+  const { api, deps, lowDataMode } = useAppScope();
+  const [images, setImages] = useState<readonly URL[]>([]);
+  useEffect(() => {
+    let isShown = true;
+    fetchRandomImageUrls(api, wanted, { random: deps.random, lowDataMode: lowDataMode.value }).then(
+      (urls) => {
+        if (isShown) setImages(urls);
+      },
+      // Without pictures the wall stays dark.
+      () => {},
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [api, deps, lowDataMode]);
+  return (
+    <div class={css.wall} data-testid="auth-wall">
+      <div class={css.grid} aria-hidden="true">
+        {rows.map((row) => (
+          <div
+            key={row}
+            class={`${css.row} ${images.length > 0 ? css.moving : ''}`}
+            style={{ animationDuration: `${(tileStep * 7) / (speeds[row] ?? 24)}s` }}
+          >
+            {tiles.map((tile) => (
+              <span key={tile} class={css.tile}>
+                {images.length > 0 && <WallPicture url={images[(row * 7 + (tile % 7)) % images.length]!} />}
+              </span>
+            ))}
+          </div>
+        ))}
+      </div>
+      <div class={css.shade} />
+      <div class={css.mark}>
+        <AppWordmark height={30} />
+      </div>
+      <div class={css.pitch}>
+        <AuthPitch />
+      </div>
+    </div>
+  );
+}
+
+function WallPicture({ url }: { url: URL }) {
+  return <RemoteImage url={url} width="100%" height="100%" placeholder={<span />} />;
+}

@@ -1,0 +1,158 @@
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { PillPrimaryButton, TextButton, TextLinkButton, TopIconButton } from '../../ui/buttons.tsx';
+import { FormSectionLabel } from '../../ui/form-rows.tsx';
+import { icons } from '../../ui/icons.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { BareTextInput, InputFrame, PasswordInput } from '../../ui/text-inputs.tsx';
+import {
+  AgreementLinks,
+  AuthAgreementLine,
+  AuthPageFrame,
+  DialCodePicker,
+  loginDialCodes,
+} from './auth-pieces.tsx';
+import css from './sign-in-page.module.css';
+import { SignInState } from './sign-in-state.ts';
+
+interface SignInPageProps {
+  /** Given when the page lies over another one. */
+  readonly onClose?: () => void;
+  readonly openAuthPage: (title: string, path: string) => void;
+}
+
+export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
+  const app = useAppScope();
+  const state = useScreenState(() => new SignInState(app, showLoginAgreementSheet));
+  const features = app.config.value?.features;
+  const isBusy = state.busy.value;
+  const submit = () => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    void state.submit();
+  };
+  const close = onClose && (
+    <div class={css.close}>
+      <TopIconButton icon={icons.close} label="关闭" testId="login-back" onTap={onClose} />
+    </div>
+  );
+  return (
+    <AuthPageFrame testId="login-page" above={close}>
+      <form onSubmit={(event) => event.preventDefault()}>
+        <div class={css.tabs}>
+          <h1 class={css.title}>
+            登录<span class="for-readers"> Tavlo</span>
+          </h1>
+          <button
+            type="button"
+            class={css.otherTab}
+            data-testid="login-tab-register"
+            onClick={() => openAuthPage('注册', '/register')}
+          >
+            注册
+          </button>
+        </div>
+        {features?.login === false && (
+          <div class={css.message}>
+            <InlineMessageBox neutral message="App 登录暂未开放，请稍后再试。" />
+          </div>
+        )}
+        {state.errorText.value && (
+          <div class={css.message}>
+            <InlineMessageBox message={state.errorText.value} testId="login-notice" />
+          </div>
+        )}
+        <FormSectionLabel label="手机号 / 邮箱" first>
+          <InputFrame leading={<DialCode state={state} />}>
+            <BareTextInput
+              value={state.account}
+              hint="手机号或邮箱"
+              keyboard="email"
+              enterKey="next"
+              autocomplete="username"
+              disabled={isBusy}
+              testId="login-account"
+            />
+          </InputFrame>
+        </FormSectionLabel>
+        <FormSectionLabel label="密码">
+          <PasswordInput
+            purpose="current"
+            value={state.password}
+            hint="输入密码"
+            disabled={isBusy}
+            testId="login-password"
+            onSubmit={submit}
+          />
+        </FormSectionLabel>
+        <div class={css.forgot}>
+          <TextLinkButton
+            label="忘记密码？"
+            testId="login-forgot"
+            onTap={() => openAuthPage('找回密码', '/recover')}
+          />
+        </div>
+        <div class={css.submit}>
+          <PillPrimaryButton label="登录" busy={isBusy} testId="login-submit" onTap={submit} />
+        </div>
+        <AuthAgreementLine
+          agreed={state.agreed}
+          onChange={isBusy ? undefined : (agreed) => (state.agreed.value = agreed)}
+          testId="login-agree"
+        />
+        <p class={css.register}>
+          还没有账号？
+          <TextLinkButton
+            label="注册"
+            weight={800}
+            testId="login-register"
+            onTap={() => openAuthPage('注册', '/register')}
+          />
+        </p>
+        {!onClose && features?.guest_browse && (
+          <p class={css.guest}>
+            <TextLinkButton
+              label="以游客身份浏览"
+              weight={800}
+              testId="login-guest"
+              onTap={() => app.browseAsGuest()}
+            />
+          </p>
+        )}
+      </form>
+    </AuthPageFrame>
+  );
+}
+
+function DialCode({ state }: { state: SignInState }) {
+  const select = (dial: string) => {
+    state.dialCode.value = dial;
+  };
+  return (
+    <DialCodePicker
+      value={state.dialCode.value}
+      codes={loginDialCodes}
+      onSelect={state.busy.value ? undefined : select}
+      testId="login-dial"
+    />
+  );
+}
+
+/** True only when the user agrees in the sheet. */
+async function showLoginAgreementSheet(): Promise<boolean> {
+  const agreed = await showStyledBottomSheet<boolean>(
+    (close) => (
+      <div class={css.sheet}>
+        <h2 class={css.sheetTitle}>请阅读并同意以下协议</h2>
+        <p class={css.sheetText}>
+          登录即表示你已阅读并同意
+          <AgreementLinks />。
+        </p>
+        <PillPrimaryButton label="同意并登录" testId="login-agree-continue" onTap={() => close(true)} />
+        <TextButton label="取消" testId="login-agree-cancel" onTap={() => close(false)} />
+      </div>
+    ),
+    { testId: 'login-agree-sheet', label: '请阅读并同意以下协议' },
+  );
+  return agreed === true;
+}

@@ -1,0 +1,45 @@
+import type { SignInResult } from '../../app-scope.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import type { ApiError, JsonObject } from '../../net/api-error.ts';
+import { signInDeviceFields } from '../../net/app-version.ts';
+import { validateInAppPath } from '../../net/in-app-path.ts';
+import { asJsonMap, textOrEmpty } from '../../net/json.ts';
+import { parseSessionTokens } from '../../net/session-tokens.ts';
+
+/** Takes the session that a reply creates, and reads who signed in. */
+export async function readSignInReply(api: ApiClient, reply: JsonObject): Promise<SignInResult> {
+  await api.tokens.startSession(parseSessionTokens(reply, api.clock.now()));
+  const user = asJsonMap(reply.user);
+  const next = typeof reply.next_url === 'string' ? reply.next_url : '/';
+  const account = {
+    uid: Math.trunc(Number(user.user_id)),
+    displayName: textOrEmpty(user.display_name),
+    handle: textOrEmpty(user.username),
+  };
+  return {
+    account: typeof user.user_id === 'number' ? account : undefined,
+    nextPath: validateInAppPath(next) ?? '/',
+  };
+}
+
+/** Phone number or e-mail address with the password as typed; an address takes no dial code. */
+export async function passwordLogin(
+  api: ApiClient,
+  account: string,
+  dialCode: string,
+  password: string,
+): Promise<SignInResult> {
+  const dial = account.includes('@') || !dialCode ? {} : { dial_code: dialCode };
+  const body = { email: account, password, ...dial, ...signInDeviceFields };
+  return readSignInReply(api, await api.sendJson('POST', '/api/app/v1/auth/login', { body }));
+}
+
+/** This version is too old: the app's update page takes over, and no message is shown. */
+export function handleUpdateRequiredError(
+  app: { requireUpdate: (downloadUrl: string) => void },
+  error: ApiError,
+): boolean {
+  if (error.status !== 426 && error.code !== 'app_update_required') return false;
+  app.requireUpdate(textOrEmpty(error.details.download_url));
+  return true;
+}

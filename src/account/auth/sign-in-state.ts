@@ -1,0 +1,43 @@
+import { signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
+
+type SignInApp = Pick<AppScope, 'api' | 'adoptSignIn' | 'requireUpdate'>;
+
+/** The form of the sign-in page. On success the app leaves the page by itself. */
+export class SignInState extends ScreenState {
+  readonly #app: SignInApp;
+  readonly #askForAgreement: () => Promise<boolean>;
+  readonly account = signal('');
+  readonly password = signal('');
+  readonly dialCode = signal('86');
+  readonly agreed = signal(false);
+
+  constructor(app: SignInApp, askForAgreement: () => Promise<boolean>) {
+    super();
+    this.#app = app;
+    this.#askForAgreement = askForAgreement;
+  }
+
+  async submit(): Promise<void> {
+    const account = this.account.value.trim();
+    const password = this.password.value;
+    if (this.busy.value) return;
+    if (!account || !password) {
+      this.showError('请输入手机号或邮箱和密码。');
+      return;
+    }
+    if (!this.agreed.value) {
+      if (!(await this.#askForAgreement()) || !this.isShown) return;
+      this.agreed.value = true;
+    }
+    await this.run(
+      async () => {
+        const result = await passwordLogin(this.#app.api, account, this.dialCode.value, password);
+        await this.#app.adoptSignIn(result);
+      },
+      (error) => handleUpdateRequiredError(this.#app, error),
+    );
+  }
+}

@@ -1,0 +1,66 @@
+import { expect, test, vi } from 'vitest';
+import type { SignInResult } from '../../app-scope.ts';
+import { testClient } from '../../net/test-client.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { SignInState } from './sign-in-state.ts';
+
+const session = { ok: true, access_token: 'a', refresh_token: 'r' };
+
+async function signIn(answer: TestAnswer, agrees = true) {
+  const { client, phone, tokens } = await testClient(() => answer, { signedIn: false });
+  const adoptSignIn = vi.fn(async (_: SignInResult) => {});
+  const requireUpdate = vi.fn();
+  const ask = vi.fn(async () => agrees);
+  const state = new SignInState({ api: client, adoptSignIn, requireUpdate }, ask);
+  return { state, phone, tokens, adoptSignIn, requireUpdate, ask };
+}
+
+test('the account is trimmed, the password is not; only phone numbers take a dial code', async () => {
+  const reply = { ...session, user: { user_id: 7, display_name: '小满' }, next_url: '//evil.test' };
+  const { state, phone, tokens, adoptSignIn, ask } = await signIn({ json: reply });
+  state.account.value = ' 13800138000 ';
+  state.password.value = ' p ';
+  await state.submit();
+  state.account.value = 'a@example.com';
+  await state.submit();
+  expect(phone.requests.map((request) => request.json)).toMatchObject([
+    { email: '13800138000', password: ' p ', dial_code: '86', platform: 'android' },
+    { email: 'a@example.com' },
+  ]);
+  expect(phone.requests[1]?.json).not.toHaveProperty('dial_code');
+  expect(phone.requests[0]?.headers).not.toHaveProperty('authorization');
+  expect(ask).toHaveBeenCalledTimes(1);
+  expect((await tokens.read())?.accessToken).toBe('a');
+  expect(adoptSignIn.mock.calls[0]?.[0]).toEqual({
+    account: { uid: 7, displayName: '小满', handle: '' },
+    nextPath: '/',
+  });
+});
+
+test('nothing is sent without an account, a password and the agreement', async () => {
+  const { state, phone } = await signIn({ json: session }, false);
+  state.account.value = '  ';
+  state.password.value = 'x';
+  await state.submit();
+  expect(state.errorText.value).toBe('请输入手机号或邮箱和密码。');
+  state.account.value = 'a@example.com';
+  await state.submit();
+  expect(phone.requests).toEqual([]);
+  expect(state.agreed.value).toBe(false);
+});
+
+test('a refusal is shown and the form stays; an old version leads to the update page', async () => {
+  const refused = await signIn({ status: 400, json: { ok: false, code: 'wrong', message: '密码不对' } });
+  refused.state.account.value = 'a@example.com';
+  refused.state.password.value = 'x';
+  await refused.state.submit();
+  expect(refused.state.errorText.value).toBe('密码不对');
+  expect([refused.state.busy.value, refused.state.password.value]).toEqual([false, 'x']);
+
+  const old = await signIn({ status: 426, json: { ok: false, download_url: 'https://tavlo.test/app' } });
+  old.state.account.value = 'a@example.com';
+  old.state.password.value = 'x';
+  await old.state.submit();
+  expect(old.requireUpdate).toHaveBeenCalledWith('https://tavlo.test/app');
+  expect(old.state.errorText.value).toBe('');
+});

@@ -1,0 +1,127 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { addDays } from '../../state/days.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import { onLedgerChanged } from '../common/ledger-news.ts';
+import type { CalendarApi } from './calendar-api.ts';
+import {
+  type CalendarDayEntries,
+  entriesByDay,
+  mergeCalendarReplies,
+  nothingOnDay,
+} from './calendar-entries.ts';
+import type { DayRange } from './calendar-views.ts';
+
+/** What was asked for, and what the service said about it. */
+export interface LoadedCalendar {
+  readonly range: DayRange;
+  readonly reply: JsonObject;
+}
+
+/** The list loads and grows by this many days; no request asks for more. */
+const windowDays = 62;
+
+export const listWindow = (start: string): DayRange => ({ start, end: addDays(start, windowDays - 1) });
+
+/** The entries in sight. Only the newest load counts, whichever view asked for it. */
+export class CalendarData extends ScreenState {
+  readonly #api: CalendarApi;
+  readonly #recover: ErrorRecovery;
+  readonly #loaded = signal<LoadedCalendar | undefined>(undefined);
+  #wanted: DayRange | undefined;
+  /** Seen since the ledger changed last: turning back shows them at once. */
+  readonly #known = new Map<string, LoadedCalendar>();
+  readonly #days = computed(() => {
+    const loaded = this.#loaded.value;
+    return loaded && entriesByDay(loaded.reply, loaded.range);
+  });
+
+  constructor(api: CalendarApi, recover: ErrorRecovery, shown?: LoadedCalendar) {
+    super();
+    this.#api = api;
+    this.#recover = recover;
+    this.#loaded.value = shown;
+    this.#wanted = shown?.range;
+    this.register(
+      onLedgerChanged(() => {
+        this.#known.clear();
+        void this.refresh();
+      }),
+    );
+  }
+
+  get loaded(): ReadonlySignal<LoadedCalendar | undefined> {
+    return this.#loaded;
+  }
+
+  entriesOn(day: string): CalendarDayEntries {
+    return this.#days.value?.get(day) ?? nothingOnDay;
+  }
+
+  /** Loads these days; what is known of them stands there meanwhile. */
+  show(range: DayRange): Promise<void> {
+    this.#wanted = range;
+    const shown = this.#loaded.value;
+    if (!shown || keyOf(shown.range) !== keyOf(range)) this.#loaded.value = this.#known.get(keyOf(range));
+    return this.refresh();
+  }
+
+  /** Loads again what is in sight, where it stands. */
+  async refresh(): Promise<void> {
+    const range = this.#wanted;
+    if (!range) return;
+    await this.#load(range, async (signal) => {
+      const windows: DayRange[] = [];
+      for (let { start } = range; start <= range.end; start = addDays(start, windowDays)) {
+        const { end } = listWindow(start);
+        windows.push({ start, end: end < range.end ? end : range.end });
+      }
+      const replies = await Promise.all(windows.map((window) => this.#fetch(window, signal)));
+      return replies.reduce((old, added) => mergeCalendarReplies(old, added));
+    });
+  }
+
+  /** More days before the first, or after the last. */
+  async extend(direction: 'past' | 'future'): Promise<void> {
+    const shown = this.#loaded.value;
+    if (!shown) return;
+    const { start, end } = shown.range;
+    const added = listWindow(direction === 'past' ? addDays(start, -windowDays) : addDays(end, 1));
+    const range = direction === 'past' ? { start: added.start, end } : { start, end: added.end };
+    await this.#load(range, async (signal) =>
+      mergeCalendarReplies(shown.reply, await this.#fetch(added, signal)),
+    );
+  }
+
+  #fetch({ start, end }: DayRange, signal: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchCalendar(start, end, signal);
+  }
+
+  async #load(range: DayRange, request: (signal: AbortSignal) => Promise<JsonObject>): Promise<void> {
+    this.showError('');
+    try {
+      const reply = await this.newest('calendar', request);
+      if (!reply) return;
+      const loaded = { range, reply };
+      this.#wanted = range;
+      this.#known.set(keyOf(range), loaded);
+      this.#loaded.value = loaded;
+    } catch (error) {
+      await this.#tell(error);
+    }
+  }
+
+  /** In place of the entries; over them when there are some. */
+  async #tell(error: unknown): Promise<void> {
+    const isExpected = error instanceof ApiError;
+    const message = isExpected ? error.message : 'Tavlo 暂时无法访问，请稍后重试。';
+    const isInSight = this.#loaded.value !== undefined;
+    if (!isInSight) this.showError(message);
+    const isCaredFor = isExpected && (await this.#recover(error));
+    if (isInSight && !isCaredFor && this.isShown) showSnackMessage(message);
+    if (!isExpected) throw error;
+  }
+}
+
+const keyOf = ({ start, end }: DayRange) => `${start}|${end}`;

@@ -1,0 +1,120 @@
+import type { RefObject } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { weekday } from '../../state/days.ts';
+import { type CalendarDayEntries, isEmptyDay } from './calendar-entries.ts';
+import css from './calendar-list.module.css';
+import type { BookingCalendarState } from './calendar-state.ts';
+import { type DayRange, eachDay, monthRangeLabel } from './calendar-views.ts';
+import { EntryRows } from './entry-rows.tsx';
+import { HolidayBadge } from './holiday-marks.tsx';
+
+interface CalendarListProps {
+  readonly state: BookingCalendarState;
+  readonly range: DayRange;
+  readonly scroller: RefObject<HTMLElement>;
+}
+
+/** The running agenda: every day that holds something, and today. */
+export function CalendarList({ state, range, scroller }: CalendarListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  useKeptPlace(list, scroller, range.start);
+  const today = state.time.today.value;
+  const days = listedDays(state, range, today);
+  return (
+    <>
+      <LoadMore
+        label={`查看更早（${monthDay(range.start)}以前）`}
+        testId="cal-list-past"
+        onTap={() => state.loadListWindow('past')}
+      />
+      <div ref={list}>
+        {days.map(({ day, entries, isNewMonth }) => (
+          <ListDay key={day} day={day} entries={entries} today={today} isNewMonth={isNewMonth} />
+        ))}
+      </div>
+      <LoadMore
+        label={`再往后（${monthDay(range.end)}以后）`}
+        testId="cal-list-future"
+        onTap={() => state.loadListWindow('future')}
+      />
+    </>
+  );
+}
+
+function LoadMore(props: { label: string; testId: string; onTap: () => Promise<void> }) {
+  return (
+    <button type="button" class={css.more} data-testid={props.testId} onClick={() => void props.onTap()}>
+      {props.label}
+    </button>
+  );
+}
+
+interface ListedDay {
+  readonly day: string;
+  readonly entries: CalendarDayEntries;
+  readonly isNewMonth: boolean;
+}
+
+function listedDays(state: BookingCalendarState, range: DayRange, today: string): readonly ListedDay[] {
+  const days: ListedDay[] = [];
+  for (const day of eachDay(range)) {
+    const entries = beginningOn(state.entriesForDay(day), day, range.start);
+    if (isEmptyDay(entries) && day !== today) continue;
+    const isNewMonth = days.at(-1)?.day.slice(0, 7) !== day.slice(0, 7);
+    days.push({ day, entries, isNewMonth });
+  }
+  return days;
+}
+
+/** What lasts several days is listed once: on its first, or on the first that is loaded. */
+function beginningOn(entries: CalendarDayEntries, day: string, firstDay: string): CalendarDayEntries {
+  const begins = (start: unknown) => start === day || (day === firstDay && String(start) < day);
+  return {
+    ...entries,
+    events: entries.events.filter((event) => begins(event.start_date)),
+    schedule: entries.schedule.filter((item) => begins(item.date)),
+  };
+}
+
+function ListDay({ day, entries, today, isNewMonth }: ListedDay & { today: string }) {
+  const rows = [entries.events, entries.plans, entries.todos, entries.dues, entries.schedule, entries.bookings];
+  const count = rows.reduce((sum, { length }) => sum + length, 0);
+  return (
+    <>
+      {isNewMonth && (
+        <h2 class={css.month} data-testid={`cal-list-month-${day.slice(0, 7)}`}>
+          {monthRangeLabel({ start: day, end: day })}
+        </h2>
+      )}
+      <section
+        class={`${css.day} ${day < today ? css.past : ''}`}
+        style={{ '--rows': count }}
+        data-testid={`cal-list-day-${day}`}
+      >
+        <div class={css.date}>
+          <span class={css.weekday}>周{'一二三四五六日'[weekday(day) - 1]}</span>
+          <span class={`${css.number} ${day === today ? css.today : ''}`}>{Number(day.slice(8))}</span>
+          <HolidayBadge holiday={entries.holiday} />
+        </div>
+        <div class={css.entries}>
+          {count > 0 ? <EntryRows entries={entries} /> : <p class={css.none}>今天没有安排</p>}
+        </div>
+      </section>
+    </>
+  );
+}
+
+const monthDay = (day: string) => `${Number(day.slice(5, 7))}月${Number(day.slice(8))}日`;
+
+/** Days that come in above push the list down: the scroller follows, so that the eye stays where it was. */
+function useKeptPlace(list: RefObject<HTMLElement>, scroller: RefObject<HTMLElement>, start: string): void {
+  const before = useRef<{ readonly start: string; readonly first: HTMLElement; readonly top: number }>();
+  useLayoutEffect(() => {
+    const known = before.current;
+    if (known && start < known.start && known.first.isConnected) {
+      scroller.current!.scrollTop += known.first.offsetTop - known.top;
+    }
+    const first = list.current!.querySelector<HTMLElement>('section');
+    before.current = first ? { start, first, top: first.offsetTop } : undefined;
+  });
+}

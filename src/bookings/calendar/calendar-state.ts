@@ -1,0 +1,303 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { asJsonMap } from '../../net/json.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import { isDay, monthStart, weekday } from '../../state/days.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import type { CalendarApi } from './calendar-api.ts';
+import { CalendarData, listWindow } from './calendar-data.ts';
+import { type CalendarDayEntries, withLayers } from './calendar-entries.ts';
+import { CalendarFeed } from './calendar-feed.ts';
+import { type CalendarLayer, type CalendarLayers, readLayers } from './calendar-layers.ts';
+import type { CalendarMemory, CalendarPlace, CalendarScroll } from './calendar-memory.ts';
+import { CalendarReminders } from './calendar-reminders.ts';
+import {
+  type CalendarView,
+  isCalendarView,
+  isTimeGrid,
+  isWithin,
+  monthRangeLabel,
+  monthWeeks,
+  shiftedDay,
+  visibleRange,
+} from './calendar-views.ts';
+import { WallClock } from './wall-clock.ts';
+
+const viewKey = 'mini_calendar_view_v2';
+const layersKey = 'mini_calendar_layers_v2';
+
+interface BookingCalendarOptions {
+  readonly api: CalendarApi;
+  readonly phone: Pick<AppDependencies, 'clock' | 'lifecycle' | 'secureStorage'>;
+  readonly memory: CalendarMemory;
+  readonly recover: ErrorRecovery;
+  /** The day and the view that the address asks for. */
+  readonly date?: string;
+  readonly view?: string;
+}
+
+/** The booking calendar: where the user is in it, and what stands there. */
+export class BookingCalendarState extends ScreenState {
+  readonly #options: BookingCalendarOptions;
+  readonly #place = signal<CalendarPlace>({ viewMode: 'month', anchorDay: '', selectedDay: '', pickedTime: '' });
+  readonly #layers = signal(readLayers(undefined));
+  readonly #ready = signal(false);
+  readonly #monthPanelOpen = signal(false);
+  readonly #panelMonth = signal('');
+  readonly #arrivals = signal(0);
+  readonly #turn = signal<0 | 1 | -1>(0);
+
+  readonly time: WallClock;
+  readonly data: CalendarData;
+  readonly feed: CalendarFeed;
+  readonly reminders: CalendarReminders;
+  /** Written while scrolling; no view is drawn for it. */
+  scroll: CalendarScroll = { page: 0 };
+
+  readonly viewMode = computed(() => this.#place.value.viewMode);
+  readonly anchorDay = computed(() => this.#place.value.anchorDay);
+  readonly selectedDay = computed(() => this.#place.value.selectedDay);
+  readonly pickedTime = computed(() => this.#place.value.pickedTime);
+  readonly visibleRange = computed(() => visibleRange(this.viewMode.value, this.anchorDay.value));
+
+  constructor(options: BookingCalendarOptions) {
+    super();
+    const { api, phone, memory, date = '', view } = options;
+    const left = date || view ? undefined : memory.take(phone.clock.now());
+    this.#options = options;
+    this.time = new WallClock(phone);
+    this.data = new CalendarData(api, options.recover, left?.loaded);
+    this.feed = new CalendarFeed(api);
+    this.reminders = new CalendarReminders(api);
+    this.register(() => this.time.stop());
+    for (const part of [this.data, this.feed, this.reminders]) this.register(() => part.close());
+
+    const day = isDay(date) ? date : this.time.today.value;
+    this.#place.value = left?.place ?? { viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' };
+    this.#panelMonth.value = monthStart(this.anchorDay.value);
+    if (!left) return;
+    this.#layers.value = left.layers;
+    this.scroll = left.scroll;
+    this.#ready.value = true;
+  }
+
+  get layers(): ReadonlySignal<CalendarLayers> {
+    return this.#layers;
+  }
+
+  /** Which view to show has been settled. */
+  get ready(): ReadonlySignal<boolean> {
+    return this.#ready;
+  }
+
+  get monthPanelOpen(): ReadonlySignal<boolean> {
+    return this.#monthPanelOpen;
+  }
+
+  /** The first day of the month that the mini month shows. */
+  get panelMonth(): ReadonlySignal<string> {
+    return this.#panelMonth;
+  }
+
+  /** Rises when the user goes somewhere else: what is shown then begins at its top. */
+  get arrivals(): ReadonlySignal<number> {
+    return this.#arrivals;
+  }
+
+  /** The side from which the period in sight came, 0 for none. */
+  get turn(): ReadonlySignal<0 | 1 | -1> {
+    return this.#turn;
+  }
+
+  /** What stands on a day, without the layers that are switched off. */
+  entriesForDay(day: string): CalendarDayEntries {
+    return withLayers(this.data.entriesOn(day), this.#layers.value);
+  }
+
+  /** How the period in sight is called. */
+  readonly headerLabelText = computed(() => {
+    const day = this.anchorDay.value;
+    switch (this.viewMode.value) {
+      case 'list': {
+        const start = this.data.loaded.value?.range.start ?? this.time.today.value;
+        return monthRangeLabel({ start, end: start });
+      }
+      case 'month':
+        return monthRangeLabel({ start: day, end: day });
+      case 'day':
+        return monthDayLabel(day);
+      default:
+        return monthRangeLabel(this.visibleRange.value);
+    }
+  });
+
+  /**
+   * The first load. The period is asked for together with the settings, in the view that the phone
+   * remembers; only when the service remembers another one is it asked for again.
+   */
+  async startUp(): Promise<void> {
+    if (this.#ready.value) {
+      void this.#loadSettings();
+      return this.data.refresh();
+    }
+    const [storedView, storedLayers] = await Promise.all([this.#read(viewKey), this.#read(layersKey)]);
+    if (!this.isShown) return;
+    if (storedLayers) this.#layers.value = readLayers(storedLayers);
+    const ownView = [this.#options.view, this.#options.memory.unsavedView].find(isCalendarView);
+    const settings = this.#loadSettings();
+    if (!this.#ready.value) {
+      const viewMode = ownView ?? (isCalendarView(storedView) ? storedView : 'month');
+      this.#place.value = { ...this.#place.value, viewMode };
+      this.#ready.value = ownView !== undefined;
+    }
+    const loading = this.reload();
+    const serverView = await settings;
+    if (!this.isShown) return;
+    // What the user chose in the meantime stays.
+    if (!this.#ready.value && serverView && serverView !== this.viewMode.value) {
+      this.#go({ viewMode: serverView });
+      return this.reload();
+    }
+    this.#ready.value = true;
+    return loading;
+  }
+
+  #read(key: string): Promise<string | undefined> {
+    return this.#options.phone.secureStorage.read(key).catch(() => undefined);
+  }
+
+  /** The reminders and the subscription; gives the view that the service remembers. */
+  async #loadSettings(): Promise<CalendarView | undefined> {
+    const { api } = this.#options;
+    const [settings, feed] = await Promise.allSettled([
+      api.fetchCalendarSettings(this.closed),
+      api.calendarFeedRequest('GET', this.closed),
+    ]);
+    if (settings.status === 'fulfilled') this.reminders.show(asJsonMap(settings.value.settings));
+    if (feed.status === 'fulfilled') this.feed.show(asJsonMap(feed.value.feed));
+    if (settings.status !== 'fulfilled' || feed.status !== 'fulfilled') return undefined;
+    const { view } = asJsonMap(settings.value.settings);
+    return isCalendarView(view) ? view : undefined;
+  }
+
+  /** Loads what the view shows; the list begins again with today. */
+  reload(): Promise<void> {
+    const { viewMode, anchorDay, selectedDay } = this.#place.value;
+    if (viewMode === 'list') return this.loadListWindow();
+    const range = this.visibleRange.value;
+    batch(() => {
+      if (!isWithin(selectedDay, viewMode === 'month' ? monthWeeks(anchorDay) : range)) {
+        this.selectDay(viewMode === 'month' ? monthStart(anchorDay) : anchorDay);
+      }
+      this.#panelMonth.value = monthStart(anchorDay);
+    });
+    return this.data.show(range);
+  }
+
+  /** The list from today on, or more of it before its first or after its last day. */
+  loadListWindow(direction: '' | 'past' | 'future' = ''): Promise<void> {
+    return direction ? this.data.extend(direction) : this.data.show(listWindow(this.time.today.value));
+  }
+
+  setViewMode(viewMode: CalendarView): void {
+    this.saveViewPreference(viewMode);
+    this.#go({ viewMode, ...(isTimeGrid(viewMode) && { anchorDay: this.selectedDay.value }) });
+    void this.reload();
+  }
+
+  /** A tap on a day over the hours: that day alone. */
+  openDay(day: string): void {
+    if (this.viewMode.value === 'day') return this.selectDay(day);
+    this.saveViewPreference('day');
+    this.#go({ viewMode: 'day', anchorDay: day, selectedDay: day });
+    void this.reload();
+  }
+
+  saveViewPreference(view: CalendarView): void {
+    const { api, memory, phone } = this.#options;
+    phone.secureStorage.write(viewKey, view).catch(() => {});
+    void memory.saveView(api, view);
+  }
+
+  goToToday(): void {
+    const today = this.time.today.value;
+    this.#go({ anchorDay: today, selectedDay: today });
+    void this.reload();
+  }
+
+  /** A day of the mini month. From the list it leads to the day itself, for this once. */
+  goToDay(day: string): void {
+    const viewMode = this.viewMode.value === 'list' ? 'day' : this.viewMode.value;
+    this.#go({ viewMode, anchorDay: day, selectedDay: day });
+    void this.reload();
+  }
+
+  #go(change: Partial<CalendarPlace>): void {
+    this.scroll = { page: 0 };
+    batch(() => {
+      this.#place.value = { ...this.#place.value, ...change };
+      this.#monthPanelOpen.value = false;
+      this.#ready.value = true;
+      this.#arrivals.value++;
+      this.#turn.value = 0;
+    });
+  }
+
+  /** The next period or the one before. In the month view the selected day stays while it is in sight. */
+  shiftPeriod(direction: 1 | -1): void {
+    const { viewMode, selectedDay } = this.#place.value;
+    const anchorDay = shiftedDay(viewMode, this.anchorDay.value, direction);
+    batch(() => {
+      this.#turn.value = direction;
+      this.#place.value = {
+        ...this.#place.value,
+        anchorDay,
+        selectedDay: viewMode === 'month' ? selectedDay : anchorDay,
+      };
+    });
+    void this.reload();
+  }
+
+  selectDay(selectedDay: string): void {
+    this.#place.value = { ...this.#place.value, selectedDay };
+  }
+
+  /** Marks a half hour: a new entry begins there. */
+  pickSlot(selectedDay: string, pickedTime: string): void {
+    this.#place.value = { ...this.#place.value, selectedDay, pickedTime };
+  }
+
+  /** The hour that a new entry begins with; only the time grids show one. */
+  get newEntryTime(): string {
+    return isTimeGrid(this.viewMode.value) ? this.pickedTime.value : '';
+  }
+
+  toggleMonthPanel(): void {
+    batch(() => {
+      this.#monthPanelOpen.value = !this.#monthPanelOpen.value;
+      this.#panelMonth.value = monthStart(this.anchorDay.value);
+    });
+  }
+
+  showPanelMonth(month: string): void {
+    this.#panelMonth.value = month;
+  }
+
+  toggleLayer(key: CalendarLayer): void {
+    this.#layers.value = { ...this.#layers.value, [key]: !this.#layers.value[key] };
+    const stored = JSON.stringify(this.#layers.value);
+    this.#options.phone.secureStorage.write(layersKey, stored).catch(() => {});
+  }
+
+  override close(): void {
+    if (this.isShown && this.#ready.value) {
+      const { memory, phone } = this.#options;
+      const left = { place: this.#place.value, layers: this.#layers.value, scroll: this.scroll };
+      memory.keep({ ...left, loaded: this.data.loaded.value }, phone.clock.now());
+    }
+    super.close();
+  }
+}
+
+/** "5月1日 周五" */
+export const monthDayLabel = (day: string): string =>
+  `${Number(day.slice(5, 7))}月${Number(day.slice(8))}日 周${'一二三四五六日'[weekday(day) - 1]}`;

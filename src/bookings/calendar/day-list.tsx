@@ -1,0 +1,33 @@
+import { useAppScope } from '../../app-scope.ts';
+import { isDay } from '../../state/days.ts';
+import { icons, PathIcon } from '../../ui/icons.tsx';
+import { newShootPlanRoute } from '../frame/entry-routes.ts';
+import { isEmptyDay } from './calendar-entries.ts';
+import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
+import css from './day-list.module.css';
+import { EntryRows } from './entry-rows.tsx';
+import { HolidayChip } from './holiday-marks.tsx';
+
+/** What a day holds, under the month or the hours. */
+export function DayList({ state, day }: { state: BookingCalendarState; day: string }) {
+  const scope = useAppScope();
+  const entries = state.entriesForDay(day);
+  return (
+    <section class={css.list} data-testid={`cal-daylist-${day}`}>
+      <div class={css.heading}>
+        <h2 class={css.title}>{monthDayLabel(isDay(day) ? day : state.time.today.value)}</h2>
+        <HolidayChip holiday={entries.holiday} />
+      </div>
+      {isEmptyDay(entries) ? <p class={css.none}>这一天没有安排。</p> : <EntryRows entries={entries} />}
+      <button
+        type="button"
+        class={css.add}
+        data-testid="cal-new"
+        onClick={() => scope.openPath(newShootPlanRoute(day))}
+      >
+        <PathIcon commands={icons.add} size={18} strokeWidth={2} />
+        这天新建正片
+      </button>
+    </section>
+  );
+}

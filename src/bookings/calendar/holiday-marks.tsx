@@ -1,0 +1,34 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import css from './holiday-marks.module.css';
+
+interface HolidayProps {
+  readonly holiday: JsonObject | undefined;
+}
+
+/** The small mark beside a day's number: a day off, or one that is worked to make up for it. */
+export function HolidayBadge({ holiday }: HolidayProps) {
+  if (!holiday) return null;
+  const isOff = holiday.kind === 'off';
+  return (
+    <span
+      class={`${css.badge} ${isOff ? css.off : ''}`}
+      data-testid={`cal-holiday-${isOff ? 'off' : 'work'}`}
+    >
+      {isOff ? '休' : '班'}
+    </span>
+  );
+}
+
+/** The same with the holiday's name. */
+export function HolidayChip({ holiday }: HolidayProps) {
+  if (!holiday) return null;
+  const isOff = holiday.kind === 'off';
+  const name = textOrEmpty(holiday.name);
+  return (
+    <span class={`${css.chip} ${isOff ? css.offChip : ''}`}>
+      {isOff ? '休' : '班'}
+      {name && ` · ${name}`}
+    </span>
+  );
+}

@@ -1,0 +1,99 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { padTwoDigits } from '../../state/days.ts';
+import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
+
+export const minutePx = 0.8;
+export const dayPx = 24 * 60 * minutePx;
+const slotMinutes = 30;
+
+/** A timed entry of one day, in minutes of the day. */
+export interface TimeBlock {
+  readonly kind: 'booking' | 'plan' | 'schedule';
+  readonly entry: JsonObject;
+  readonly start: number;
+  readonly end: number;
+  /** Which of the day's columns it takes; nothing: it lies across all of them. */
+  readonly column?: number;
+}
+
+export interface DayBlocks {
+  readonly blocks: readonly TimeBlock[];
+  readonly columns: number;
+}
+
+/** A block of the user's own schedule, which has no end, is drawn this long. */
+const scheduleMinutes = 60;
+
+/** Only on its first day an item of several days has an hour. */
+export const isTimedItem = (item: JsonObject, day: string): boolean =>
+  item.date === day && clockMinutes(item.time) !== undefined;
+
+/** Lays out the timed entries of a day: those at the same time stand side by side. */
+export function layOutDay(entries: CalendarDayEntries, day: string): DayBlocks {
+  const timed = (kind: TimeBlock['kind'], entry: JsonObject, from: unknown, to: unknown, length: number) => {
+    const start = clockMinutes(from);
+    if (start === undefined) return [];
+    return [{ kind, entry, start, end: Math.max(clockMinutes(to) ?? start + length, start + 15) }];
+  };
+  const orders = [
+    ...entries.bookings.flatMap((entry) => timed('booking', entry, entry.start_time, entry.end_time, 30)),
+    ...entries.plans.flatMap((entry) => timed('plan', entry, entry.start, entry.end, 60)),
+  ];
+  const own = entries.schedule
+    .filter((item) => isTimedItem(item, day))
+    .flatMap((entry) => timed('schedule', entry, entry.time, undefined, scheduleMinutes));
+  const clashes = (item: TimeBlock) =>
+    [...orders, ...own].some((other) => other !== item && other.start < item.end && item.start < other.end);
+
+  const ends: number[] = [];
+  const placed = [...orders, ...own.filter(clashes)]
+    .sort((a, b) => a.start - b.start)
+    .map((block) => {
+      const free = ends.findIndex((end) => end <= block.start);
+      const column = free < 0 ? ends.length : free;
+      ends[column] = block.end;
+      return { ...block, column };
+    });
+  return { blocks: [...own.filter((item) => !clashes(item)), ...placed], columns: Math.max(1, ends.length) };
+}
+
+/** The half hour at a height of a day's column. */
+export function slotTimeForOffset(offset: number): string {
+  const minutes = Math.floor(offset / minutePx / slotMinutes) * slotMinutes;
+  const held = Math.min(Math.max(minutes, 0), 24 * 60 - slotMinutes);
+  return `${padTwoDigits(Math.floor(held / 60))}:${padTwoDigits(held % 60)}`;
+}
+
+/** How far the hours are scrolled when a period comes in: to now, else to its first entry. */
+export function initialGridOffset(
+  days: readonly (readonly [string, CalendarDayEntries])[],
+  today: string,
+  minute: number,
+): number {
+  const isNow = days.some(([day]) => day === today);
+  const starts = days.flatMap(([, { bookings, plans }]) => [
+    ...bookings.map((booking) => clockMinutes(booking.start_time)),
+    ...plans.map((plan) => clockMinutes(plan.start)),
+  ]);
+  const first = Math.min(...starts.filter((start) => start !== undefined));
+  const from = isNow ? minute - 90 : Number.isFinite(first) ? first - 30 : 8 * 60;
+  return Math.max(0, Math.floor(from / 60) * 60 * minutePx - 8);
+}
+
+/** The events over the shown days, each in one row, so that it reads as one bar. */
+export function eventRows(days: readonly (readonly [string, CalendarDayEntries])[]): ReadonlyMap<JsonObject, number> {
+  const rows = new Map<JsonObject, number>();
+  /** The last of the shown days on which each row is taken. */
+  const taken: number[] = [];
+  days.forEach(([, { events }], place) => {
+    for (const event of events) {
+      if (rows.has(event)) continue;
+      const free = taken.findIndex((last) => last < place);
+      const row = free < 0 ? taken.length : free;
+      rows.set(event, row);
+      taken[row] = days.findLastIndex(([, entries]) => entries.events.includes(event));
+    }
+  });
+  return rows;
+}

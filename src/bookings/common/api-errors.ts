@@ -1,0 +1,8 @@
+import type { AppScope } from '../../app-scope.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
+
+/** Offers the way on that an error of the tool pages asks for; true when no message is needed. */
+export const handleMiniAppApiError =
+  (scope: Pick<AppScope, 'handleApiErrorWithRecovery'>): ErrorRecovery =>
+  (error) =>
+    scope.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });

@@ -1,0 +1,23 @@
+import { useEffect } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { NoticeBanner } from '../../ui/messages.tsx';
+import { fetchLedgerState, ledgerNotice } from './ledger-state.ts';
+import css from './notice-strip.module.css';
+
+/** Says near the top of a page what the ledger is for. */
+export function BookingsNoticeStrip() {
+  const { api, deps } = useAppScope();
+  useEffect(() => {
+    fetchLedgerState(api, dayKeyYmd(deps.clock.now())).catch((error: unknown) => {
+      // The words that stand there will do.
+      if (!(error instanceof ApiError)) throw error;
+    });
+  }, [api, deps]);
+  return (
+    <div class={css.strip}>
+      <NoticeBanner message={ledgerNotice.value} />
+    </div>
+  );
+}

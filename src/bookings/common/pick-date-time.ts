@@ -1,0 +1,12 @@
+import type { Clock } from '../../platform/dependencies.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { pickDayKey as pickDay } from '../../ui/date-time-pickers.tsx';
+
+export { pickClockTime } from '../../ui/date-time-pickers.tsx';
+
+/** Lets the user choose a day, from `firstDay` on; opens at today without an initial day. */
+export const pickDayKey = (
+  clock: Pick<Clock, 'now'>,
+  initialDay: string,
+  firstDay = '',
+): Promise<string | undefined> => pickDay(initialDay, { today: dayKeyYmd(clock.now()), firstDay });

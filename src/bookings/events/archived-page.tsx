@@ -1,0 +1,30 @@
+import { useAppScope } from '../../app-scope.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
+import { useLedgerPage } from '../frame/use-ledger-page.ts';
+import { BookingEventRow } from './event-row.tsx';
+import css from './home-page.module.css';
+import { ArchivedEventsPageState } from './home-state.ts';
+
+export function ArchivedEventsPage() {
+  const scope = useAppScope();
+  const state = useLedgerPage(() => new ArchivedEventsPageState(scope));
+  const events = state.reply.value;
+  return (
+    <MiniAppPageBody testId="bk-archived" onRefresh={() => state.load()}>
+      <PageTitleRow title="已归档" />
+      <BookingsNoticeStrip />
+      {!events && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
+      {events?.map((event) => (
+        <BookingEventRow
+          key={textOrEmpty(event.event_id)}
+          event={event}
+          archived
+          onToggleArchive={() => void state.unarchiveEvent(event)}
+        />
+      ))}
+      {events?.length === 0 && <p class={css.none}>没有已归档的漫展。</p>}
+    </MiniAppPageBody>
+  );
+}

@@ -1,0 +1,138 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { formatMonthDayWeekday } from '../../state/days.ts';
+import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
+import { SessionMemory } from '../frame/session-memory.ts';
+import { EventsApi } from './events-api.ts';
+
+type DayFilters = ReadonlyMap<number, string>;
+
+/** The day last chosen on each event's page. */
+const rememberedEventDayFilters = new SessionMemory<DayFilters>(new Map());
+
+export const orderIdOf = (order: JsonObject): number => jsonIntOrNull(order.booking_id) ?? 0;
+
+/** One event with its orders, some of which may be ticked to change their status together. */
+export class BookingEventPageState extends LedgerPageState<JsonObject> {
+  readonly eventId: number;
+  readonly #api: EventsApi;
+  readonly #session: AppScope['session'];
+  readonly #dayFilter = signal('all');
+  readonly #bulkMode = signal(false);
+  readonly #selectedIds = signal<ReadonlySet<number>>(new Set());
+
+  readonly event = computed(() => this.reply.value && asJsonMap(this.reply.value.event));
+  readonly orders = computed(() => asJsonMapList(this.reply.value?.bookings));
+  readonly dates = computed(() => asStringList(this.event.value?.dates));
+  readonly isArchived = computed(() => (this.event.value?.archived_at ?? null) !== null);
+
+  /** The days to choose from; one entry alone is no choice. */
+  readonly filterOptions = computed((): readonly (readonly [string, string])[] => {
+    const dates = this.dates.value;
+    if (dates.length < 2) return [['all', '全部']];
+    const hasUndated = this.orders.value.some((order) => !textOrEmpty(order.date));
+    return [
+      ['all', '全部'],
+      ...dates.map((date) => [date, formatMonthDayWeekday(date)] as const),
+      ...(hasUndated ? [['none', '未定日期'] as const] : []),
+    ];
+  });
+
+  /** What is chosen, as long as it is offered: no order may stay hidden behind a choice that has gone. */
+  readonly dayFilter = computed(() => {
+    const chosen = this.#dayFilter.value;
+    return this.filterOptions.value.some(([value]) => value === chosen) ? chosen : 'all';
+  });
+
+  readonly shownOrders = computed(() => {
+    const filter = this.dayFilter.value;
+    if (filter === 'all') return this.orders.value;
+    return this.orders.value.filter((order) => textOrEmpty(order.date) === (filter === 'none' ? '' : filter));
+  });
+
+  constructor(scope: LedgerScope & Pick<AppScope, 'session'>, eventId: number) {
+    super(scope);
+    this.eventId = eventId;
+    this.#api = new EventsApi(scope.api);
+    this.#session = scope.session;
+    this.#dayFilter.value = rememberedEventDayFilters.read(scope.session).get(eventId) ?? 'all';
+  }
+
+  get bulkMode(): ReadonlySignal<boolean> {
+    return this.#bulkMode;
+  }
+
+  get selectedIds(): ReadonlySignal<ReadonlySet<number>> {
+    return this.#selectedIds;
+  }
+
+  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchEvent(this.eventId, this.today, signal);
+  }
+
+  setDayFilter(filter: string): void {
+    this.#dayFilter.value = filter;
+    const filters = new Map(rememberedEventDayFilters.read(this.#session)).set(this.eventId, filter);
+    rememberedEventDayFilters.write(this.#session, filters);
+  }
+
+  toggleBulkMode(): void {
+    this.#setBulkMode(!this.#bulkMode.value);
+  }
+
+  leaveBulkMode(): void {
+    this.#setBulkMode(false);
+  }
+
+  #setBulkMode(isOn: boolean): void {
+    batch(() => {
+      this.#bulkMode.value = isOn;
+      this.#selectedIds.value = new Set();
+    });
+  }
+
+  setOrderSelected(order: JsonObject, selected: boolean): void {
+    const ids = new Set(this.#selectedIds.value);
+    if (selected) ids.add(orderIdOf(order));
+    else ids.delete(orderIdOf(order));
+    this.#selectedIds.value = ids;
+  }
+
+  toggleArchive(): Promise<boolean> {
+    const wasArchived = this.isArchived.value;
+    return this.change(async () => {
+      await this.#api.setEventArchived(this.eventId, !wasArchived);
+      return wasArchived ? '已取消归档' : '已归档';
+    });
+  }
+
+  /** Gives all ticked orders one status; the ticks stay when that fails. */
+  async setStatusForSelection(status: number): Promise<void> {
+    const ids = [...this.#selectedIds.value];
+    if (ids.length === 0) return;
+    const isDone = await this.change(async () => {
+      const reply = await this.#api.setOrdersStatus(ids, status);
+      const [updated, skipped] = [reply.updated, reply.skipped].map((list) => asStringList(list).length);
+      return `已改 ${updated} 单${skipped ? `；${skipped} 单不需要修图，没有改` : ''}`;
+    });
+    if (isDone) this.leaveBulkMode();
+  }
+}
+
+export type TimeOfDay = 'am' | 'pm' | 'eve' | 'none';
+
+export const timesOfDay: readonly (readonly [TimeOfDay, string])[] = [
+  ['am', '上午'],
+  ['pm', '下午'],
+  ['eve', '晚上'],
+  ['none', '未定时间'],
+];
+
+export function timeOfDayBucket(order: JsonObject): TimeOfDay {
+  const start = textOrEmpty(order.start_time);
+  if (start.length < 2) return 'none';
+  const hour = jsonIntOrNull(start.slice(0, 2)) ?? 0;
+  return hour < 12 ? 'am' : hour < 18 ? 'pm' : 'eve';
+}

@@ -1,0 +1,235 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { CardBox } from '../../ui/cards.tsx';
+import { ChoiceChipGroup } from '../../ui/choices.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
+import { statusLabels } from '../common/order-labels.ts';
+import { openShootPlanRoute } from '../frame/entry-routes.ts';
+import { useLedgerPage } from '../frame/use-ledger-page.ts';
+import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
+import { eventKinds } from './event-labels.ts';
+import css from './event-page.module.css';
+import { BookingEventPageState, orderIdOf, timeOfDayBucket, timesOfDay } from './event-page-state.ts';
+import { describeEventPlace } from './event-row.tsx';
+import { BookingOrderRow } from './order-row.tsx';
+import { openSheetExport } from './sheet-export.tsx';
+
+/** One event: its figures, what can be done with it, and its orders by day and time. */
+export function BookingEventPage({ eventId }: { eventId: number }) {
+  const scope = useAppScope();
+  const state = useLedgerPage(() => new BookingEventPageState(scope, eventId));
+  const event = state.event.value;
+  return (
+    <MiniAppPageBody
+      testId="bk-event"
+      onRefresh={() => state.load()}
+      bottom={state.bulkMode.value && <BulkBar state={state} />}
+    >
+      {event ? (
+        <>
+          <PageTitleRow title={textOrEmpty(event.title)} />
+          <EventActions state={state} event={event} />
+          <div class={css.notice}>
+            <BookingsNoticeStrip />
+          </div>
+          <EventFacts state={state} event={event} />
+          <DayChoice state={state} />
+          <EventOrders state={state} />
+        </>
+      ) : (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      )}
+    </MiniAppPageBody>
+  );
+}
+
+interface PartProps {
+  readonly state: BookingEventPageState;
+}
+
+function EventActions({ state, event }: PartProps & { event: JsonObject }) {
+  const scope = useAppScope();
+  const { eventId } = state;
+  return (
+    <ChipWrap>
+      <ActionPillButton
+        label="漫展策划"
+        primary
+        compact
+        testId="bk-event-plan"
+        onTap={() => openShootPlanRoute(scope, `/mini-apps/shoot-plans/event/${eventId}`)}
+      />
+      <ActionPillButton
+        label="编辑漫展"
+        compact
+        testId="bk-event-edit"
+        onTap={() => scope.openRoute(`/mini-apps/bookings/events/${eventId}/edit`)}
+      />
+      <ActionPillButton
+        label={state.isArchived.value ? '取消归档' : '归档'}
+        compact
+        testId="bk-event-archive"
+        onTap={state.busy.value ? undefined : () => void state.toggleArchive()}
+      />
+      <ActionPillButton
+        label="导出排单"
+        compact
+        testId="bk-export"
+        onTap={() => void openSheetExport(scope, event, state.dayFilter.value)}
+      />
+      <ActionPillButton
+        label="自动排时"
+        compact
+        testId="bk-auto-schedule"
+        onTap={() => void openAutoScheduleSheet(scope, event, state.orders.value, state.dayFilter.value)}
+      />
+      <ActionPillButton
+        label="＋ 新建单"
+        primary
+        compact
+        testId="bk-event-new"
+        onTap={() => scope.openRoute(`/mini-apps/bookings/new?event=${eventId}`)}
+      />
+    </ChipWrap>
+  );
+}
+
+const figures = [
+  ['count', '单数'],
+  ['photos', '张数'],
+  ['shot', '已拍'],
+  ['delivered', '已交付'],
+] as const;
+
+function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
+  const kind = eventKinds.get(jsonIntOrNull(event.kind) ?? 0) ?? '';
+  const stats = asJsonMap(event.stats);
+  const city = textOrEmpty(event.city);
+  const note = textOrEmpty(event.note);
+  const day = state.dayFilter.value;
+  return (
+    <>
+      <p class={css.subtitle}>{describeEventPlace(event, kind)}</p>
+      <div class={css.figuresBox}>
+        <dl class={css.figures}>
+          {figures.map(([key, label]) => (
+            <div key={key} class={css.figure}>
+              <dd>{jsonIntOrNull(stats[key]) ?? 0}</dd>
+              <dt>{label}</dt>
+            </div>
+          ))}
+        </dl>
+      </div>
+      {note && <p class={css.note}>{note}</p>}
+      {city && (
+        <div class={css.sun}>
+          <SunSummaryCard
+            where={{ city_name: city }}
+            date={state.dates.value.includes(day) ? day : textOrEmpty(event.start_date)}
+            testId="bk-sun"
+          />
+        </div>
+      )}
+    </>
+  );
+}
+
+function DayChoice({ state }: PartProps) {
+  const options = state.filterOptions.value;
+  return (
+    <div class={css.choice}>
+      <div class={css.days}>
+        {options.length > 1 && (
+          <ChoiceChipGroup
+            keyPrefix="bk-day"
+            label="日期"
+            options={options}
+            value={state.dayFilter.value}
+            onSelect={(filter) => state.setDayFilter(filter)}
+          />
+        )}
+      </div>
+      {state.orders.value.length > 0 && (
+        <ActionPillButton
+          label={state.bulkMode.value ? '取消选择' : '批量处理'}
+          compact
+          testId="bk-batch"
+          onTap={() => state.toggleBulkMode()}
+        />
+      )}
+    </div>
+  );
+}
+
+function EventOrders({ state }: PartProps) {
+  const scope = useAppScope();
+  const orders = state.shownOrders.value;
+  if (orders.length === 0) {
+    return (
+      <CardBox fill="var(--fill-quiet)">
+        <p class={css.none}>这一天还没有单子。</p>
+        <ActionPillButton
+          label="新建单"
+          primary
+          compact
+          testId="bk-event-first"
+          onTap={() => scope.openRoute(`/mini-apps/bookings/new?event=${state.eventId}`)}
+        />
+      </CardBox>
+    );
+  }
+  return timesOfDay.map(([time, label]) => {
+    const group = orders.filter((order) => timeOfDayBucket(order) === time);
+    if (group.length === 0) return null;
+    return (
+      <section key={time}>
+        <h2 class={css.time}>
+          {label} {group.length} 单
+        </h2>
+        {group.map((order) => (
+          <EventOrder key={orderIdOf(order)} state={state} order={order} />
+        ))}
+      </section>
+    );
+  });
+}
+
+function EventOrder({ state, order }: PartProps & { order: JsonObject }) {
+  if (!state.bulkMode.value) return <BookingOrderRow order={order} />;
+  return (
+    <BookingOrderRow
+      order={order}
+      selected={state.selectedIds.value.has(orderIdOf(order))}
+      onSelect={(selected) => state.setOrderSelected(order, selected)}
+    />
+  );
+}
+
+const cancelled = 8;
+
+function BulkBar({ state }: PartProps) {
+  const count = state.selectedIds.value.size;
+  const canSet = count > 0 && !state.busy.value;
+  return (
+    <div class={css.bulk} data-testid="bk-batch-bar">
+      <p>已选 {count} 单，改为：</p>
+      <ChipWrap>
+        {[...statusLabels].map(([status, label]) => (
+          <ActionPillButton
+            key={status}
+            label={label}
+            compact
+            primary={status !== cancelled}
+            testId={`bk-set-${status}`}
+            onTap={canSet ? () => void state.setStatusForSelection(status) : undefined}
+          />
+        ))}
+        <ActionPillButton label="完成" compact testId="bk-batch-done" onTap={() => state.leaveBulkMode()} />
+      </ChipWrap>
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import type { ApiClient } from '../../net/api-client.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+
+const root = '/api/bookings';
+
+/** The requests of events and of the lists that hold them. */
+export class EventsApi {
+  readonly #client: ApiClient;
+
+  constructor(client: ApiClient) {
+    this.#client = client;
+  }
+
+  fetchBookingsHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
+  }
+
+  fetchArchivedEvents(signal?: AbortSignal): Promise<JsonObject> {
+    return this.#client.requestJson('GET', `${root}/archived`, { signal });
+  }
+
+  setEventArchived(eventId: number, archived: boolean): Promise<JsonObject> {
+    return this.#client.requestJson('POST', `${root}/events/${eventId}/archive`, { body: { archived } });
+  }
+
+  /** The `event` and its `bookings`. */
+  fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#client.requestJson('GET', `${root}/events/${eventId}`, { query: { today }, signal });
+  }
+
+  /** Adds an event, or changes the one with that id. */
+  saveEvent(eventId: number | undefined, body: JsonObject): Promise<JsonObject> {
+    if (eventId === undefined) return this.#client.requestJson('POST', `${root}/events`, { body });
+    return this.#client.requestJson('PUT', `${root}/events/${eventId}`, { body });
+  }
+
+  deleteEvent(eventId: number): Promise<JsonObject> {
+    return this.#client.requestJson('DELETE', `${root}/events/${eventId}`);
+  }
+
+  /** The orders that took the status, and those that cannot have it. */
+  setOrdersStatus(ids: readonly number[], status: number): Promise<JsonObject> {
+    return this.#client.requestJson('POST', `${root}/orders/status`, { body: { ids, status } });
+  }
+
+  /** One day's orders as a text to post. */
+  fetchEventSheet(eventId: number, date: string, mode: string, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#client.requestJson('GET', `${root}/events/${eventId}/sheet`, {
+      query: { date, mode },
+      signal,
+    });
+  }
+}

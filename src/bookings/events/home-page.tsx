@@ -1,0 +1,98 @@
+import { useEffect } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { CardBox } from '../../ui/cards.tsx';
+import { icons, PathIcon } from '../../ui/icons.tsx';
+import { NoticeBanner } from '../../ui/messages.tsx';
+import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/page-frames.tsx';
+import { BookingsShell } from '../frame/bookings-shell.tsx';
+import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
+import { showBookingsIntroOnce } from '../frame/introduction.tsx';
+import { useLedgerPage } from '../frame/use-ledger-page.ts';
+import { BookingEventRow } from './event-row.tsx';
+import css from './home-page.module.css';
+import { BookingsHomePageState } from './home-state.ts';
+import { BookingOrderRow } from './order-row.tsx';
+
+/** The section "漫展". */
+export function BookingsHomePage() {
+  const scope = useAppScope();
+  const state = useLedgerPage(() => new BookingsHomePageState(scope));
+  useEffect(() => void showBookingsIntroOnce(scope, state.closed), [scope, state]);
+  const reply = state.reply.value;
+  return (
+    <BookingsShell section="home" title={<span data-testid="bk-title">漫展</span>} hasNewButton offersClear>
+      <MiniAppPageBody testId="bk-home" onRefresh={() => state.load()}>
+        {reply ? (
+          <HomeLists reply={reply} state={state} />
+        ) : (
+          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        )}
+      </MiniAppPageBody>
+    </BookingsShell>
+  );
+}
+
+function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePageState }) {
+  const scope = useAppScope();
+  const events = asJsonMapList(reply.events);
+  const current = events.filter((event) => textOrEmpty(event.phase) !== 'ended');
+  const ended = events.filter((event) => textOrEmpty(event.phase) === 'ended');
+  const standalone = asJsonMapList(reply.standalone);
+  return (
+    <>
+      <SectionHeading title="进行中 / 即将开始" />
+      {current.map((event) => (
+        <BookingEventRow key={textOrEmpty(event.event_id)} event={event} />
+      ))}
+      {current.length === 0 && (
+        <CardBox fill="var(--fill-quiet)">
+          <p class={css.invitation}>还没有漫展。建一场漫展，把这一场的客人排在一起。</p>
+          <ActionPillButton
+            label="新建漫展"
+            primary
+            compact
+            testId="bk-home-new-event"
+            onTap={() => scope.openRoute('/mini-apps/bookings/events/new')}
+          />
+        </CardBox>
+      )}
+      {ended.length > 0 && <SectionHeading title="已结束（未归档）" />}
+      {ended.map((event) => (
+        <BookingEventRow
+          key={textOrEmpty(event.event_id)}
+          event={event}
+          onToggleArchive={() => void state.archiveEvent(event)}
+        />
+      ))}
+      <SectionHeading title="正片" />
+      {standalone.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
+      {standalone.map((order) => (
+        <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} />
+      ))}
+      <button
+        type="button"
+        class={css.archived}
+        data-testid="bk-archived-link"
+        onClick={() => scope.openRoute('/mini-apps/bookings/archived')}
+      >
+        已归档的漫展（{jsonIntOrNull(reply.archived_count) ?? 0}）
+        <PathIcon commands={icons.chevronRight} size={18} strokeWidth={2} />
+      </button>
+      <SectionHeading title="数据" />
+      <ChipWrap>
+        <ActionPillButton
+          label="导出 Excel"
+          compact
+          testId="bk-xlsx"
+          onTap={() => void exportEventsSpreadsheet(scope, state.closed)}
+        />
+      </ChipWrap>
+      <div class={css.exportNote}>
+        <NoticeBanner message="Excel 含全部漫展、单子和支出，只在你自己的设备上下载。" />
+      </div>
+    </>
+  );
+}

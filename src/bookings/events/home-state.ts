@@ -1,0 +1,45 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
+import { EventsApi } from './events-api.ts';
+
+/** The events home: events by phase, and the orders that belong to none. */
+export class BookingsHomePageState extends LedgerPageState<JsonObject> {
+  readonly #api: EventsApi;
+
+  constructor(scope: LedgerScope) {
+    super(scope);
+    this.#api = new EventsApi(scope.api);
+  }
+
+  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchBookingsHome(this.today, signal);
+  }
+
+  archiveEvent(event: JsonObject): Promise<boolean> {
+    return this.change(async () => {
+      await this.#api.setEventArchived(jsonIntOrNull(event.event_id) ?? 0, true);
+      return '已归档';
+    });
+  }
+}
+
+export class ArchivedEventsPageState extends LedgerPageState<readonly JsonObject[]> {
+  readonly #api: EventsApi;
+
+  constructor(scope: LedgerScope) {
+    super(scope);
+    this.#api = new EventsApi(scope.api);
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {
+    return asJsonMapList((await this.#api.fetchArchivedEvents(signal)).events);
+  }
+
+  unarchiveEvent(event: JsonObject): Promise<boolean> {
+    return this.change(async () => {
+      await this.#api.setEventArchived(jsonIntOrNull(event.event_id) ?? 0, false);
+      return '已取消归档';
+    });
+  }
+}

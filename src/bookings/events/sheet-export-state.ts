@@ -1,0 +1,64 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import type { EventsApi } from './events-api.ts';
+
+/** "busy" hides the clients' names, "cn" shows them. */
+export type SheetMode = 'busy' | 'cn';
+
+/** One day of an event as something to post. */
+export class BookingSheetExportState extends ScreenState {
+  readonly eventId: number;
+  readonly dates: readonly string[];
+  readonly #api: EventsApi;
+  readonly #day = signal('');
+  readonly #mode = signal<SheetMode>('busy');
+  readonly #text = signal<string | undefined>(undefined);
+
+  constructor(api: EventsApi, event: JsonObject, initialDay: string) {
+    super();
+    this.#api = api;
+    this.eventId = jsonIntOrNull(event.event_id) ?? 0;
+    this.dates = asStringList(event.dates);
+    this.#day.value = this.dates.includes(initialDay) ? initialDay : (this.dates[0] ?? '');
+  }
+
+  get day(): ReadonlySignal<string> {
+    return this.#day;
+  }
+
+  get mode(): ReadonlySignal<SheetMode> {
+    return this.#mode;
+  }
+
+  /** Nothing until one was made for the day and mode that are chosen. */
+  get text(): ReadonlySignal<string | undefined> {
+    return this.#text;
+  }
+
+  setDay(day: string): void {
+    this.#day.value = day;
+    this.#dropText();
+  }
+
+  setMode(mode: SheetMode): void {
+    this.#mode.value = mode;
+    this.#dropText();
+  }
+
+  /** Also one that is still to come: names must not appear under "busy". */
+  #dropText(): void {
+    this.#text.value = undefined;
+    void this.newest('text', async () => {});
+  }
+
+  async generateText(): Promise<void> {
+    await this.run(async () => {
+      const reply = await this.newest('text', (signal) =>
+        this.#api.fetchEventSheet(this.eventId, this.#day.value, this.#mode.value, signal),
+      );
+      if (reply) this.#text.value = textOrEmpty(reply.text);
+    });
+  }
+}

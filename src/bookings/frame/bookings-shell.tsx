@@ -1,0 +1,136 @@
+import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { icons } from '../../ui/icons.tsx';
+import { useBack } from '../../ui/layers.tsx';
+import { MenuDivider, MenuItem, showMenuRoute } from '../../ui/menus.tsx';
+import { SideDrawer } from '../../ui/side-drawer.tsx';
+import css from './bookings-shell.module.css';
+import { clearAllBookingsFlow } from './clear-all.tsx';
+import { BookingsDrawer } from './drawer.tsx';
+import { exportEventsSpreadsheet } from './export-workbook.ts';
+import { BookingsFrameState } from './frame-state.ts';
+import { BookingsIconButton } from './icon-button.tsx';
+import { NewItemButton, NewItemMenu } from './new-item-menu.tsx';
+import { type BookingsSection, ledgerPages } from './sections.ts';
+
+interface BookingsShellProps {
+  readonly section: BookingsSection;
+  readonly title: ComponentChildren;
+  readonly children: ComponentChildren;
+  /** Further buttons, between the title and "more". */
+  readonly actions?: ComponentChildren;
+  /** The section's own entries in the drawer. */
+  readonly drawerTop?: ComponentChildren;
+  readonly drawerBottom?: ComponentChildren;
+  readonly hasNewButton?: boolean;
+  /** What a new entry begins with; asked when the menu opens. */
+  readonly selectedDay?: () => string;
+  readonly selectedStart?: () => string;
+  /** Runs after something was created or cleared here. */
+  readonly onChanged?: () => void;
+  readonly offersClear?: boolean;
+}
+
+/** The frame of the ledger's four sections: bar, drawer, "新建" and the further actions. */
+export function BookingsShell(props: BookingsShellProps) {
+  const scope = useAppScope();
+  const state = useScreenState(() => new BookingsFrameState());
+  const isDrawerOpen = state.isDrawerOpen.value;
+  const isMenuOpen = !!props.hasNewButton && state.isNewMenuOpen.value;
+  useBack(() => state.closeNewMenu());
+
+  const openPage = (id: string) => {
+    const route = ledgerPages.find((page) => page.id === id)?.route;
+    if (route) scope.openRoute(route);
+    else if (id === 'export') void exportEventsSpreadsheet(scope, state.closed);
+  };
+  const openMore = async (button: Element) => {
+    const choice = await showBookingsMoreMenu(button, !!props.offersClear);
+    if (!choice || !state.isShown) return;
+    if (choice !== 'clear') openPage(choice);
+    else if (await clearAllBookingsFlow(scope, state.closed)) props.onChanged?.();
+  };
+  const more = useRef<HTMLSpanElement>(null);
+  return (
+    <div class={css.frame}>
+      <div class={css.page} inert={isDrawerOpen}>
+        <header class={css.bar} data-testid="bk-appbar">
+          <BookingsIconButton
+            icon={menuIcon}
+            label="打开菜单"
+            size={22}
+            testId="bk-menu"
+            onTap={() => state.setDrawerOpen(true)}
+          />
+          <h1 class={css.title}>{props.title}</h1>
+          {props.actions}
+          <span ref={more}>
+            <BookingsIconButton
+              icon={icons.more}
+              label="更多操作"
+              filled
+              size={20}
+              testId="bk-more"
+              onTap={() => void openMore(more.current!)}
+            />
+          </span>
+        </header>
+        <div class={css.stack}>
+          <div class={css.body} inert={isMenuOpen}>
+            {props.children}
+          </div>
+          {isMenuOpen && (
+            // biome-ignore lint/a11y: the tap beside is a shortcut; back and the button do the same.
+            <div class={css.scrim} data-testid="bk-fab-scrim" onClick={() => state.closeNewMenu()} />
+          )}
+          {isMenuOpen && (
+            <NewItemMenu
+              day={props.selectedDay?.() || dayKeyYmd(scope.deps.clock.now())}
+              start={props.selectedStart?.() ?? ''}
+              onDone={() => state.closeNewMenu()}
+              onCreated={props.onChanged}
+            />
+          )}
+          {props.hasNewButton && <NewItemButton open={isMenuOpen} onTap={() => state.toggleNewMenu()} />}
+        </div>
+      </div>
+      <SideDrawer
+        open={isDrawerOpen}
+        onChange={(open) => state.setDrawerOpen(open)}
+        label="排单表"
+        testId="bk-drawer"
+      >
+        <BookingsDrawer
+          current={props.section}
+          top={props.drawerTop}
+          bottom={props.drawerBottom}
+          onClose={() => state.setDrawerOpen(false)}
+          onPage={openPage}
+        />
+      </SideDrawer>
+    </div>
+  );
+}
+
+const menuIcon = ['p:M4 5h16v14H4zM4 10h16M4 14.5h16M9.3 10v9M14.7 10v9'];
+
+function showBookingsMoreMenu(button: Element, offersClear: boolean): Promise<string | undefined> {
+  return showMenuRoute(
+    button,
+    (close) => (
+      <>
+        {ledgerPages.map(({ id, label }) => (
+          <MenuItem key={id} label={label} testId={`bk-more-${id}`} onTap={() => close(id)} />
+        ))}
+        {offersClear && <MenuDivider />}
+        {offersClear && (
+          <MenuItem label="清空排单表" danger testId="bk-more-clear" onTap={() => close('clear')} />
+        )}
+      </>
+    ),
+    { testId: 'bk-more-menu', label: '更多操作' },
+  );
+}

@@ -1,0 +1,47 @@
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { TextButton } from '../../ui/buttons.tsx';
+import { DialogFrame, showDialog } from '../../ui/dialogs.tsx';
+import { fetchLedgerState } from '../common/ledger-state.ts';
+import css from './introduction.module.css';
+import { LedgerApi } from './ledger-api.ts';
+import { SessionMemory } from './session-memory.ts';
+
+const purpose = '排单表只供你自己记录，Tavlo 不参与约拍和收付款。';
+
+/** Shown once a run even when the service could not be told. */
+const wasShown = new SessionMemory(false);
+
+/** On the first use of the ledger: says what it is for, and tells the service that this was read. */
+export async function showBookingsIntroOnce(
+  { api, deps, session }: Pick<AppScope, 'api' | 'deps' | 'session'>,
+  closed?: AbortSignal,
+): Promise<void> {
+  try {
+    const state = await fetchLedgerState(api, dayKeyYmd(deps.clock.now()));
+    if (closed?.aborted || state.intro_seen === true || wasShown.read(session)) return;
+    wasShown.write(session, true);
+    await bookingsIntroDialog(textOrEmpty(state.notice) || purpose, textOrEmpty(state.intro));
+    await new LedgerApi(api).markIntroSeen();
+  } catch (error) {
+    // It comes again with the next start.
+    if (!(error instanceof ApiError)) throw error;
+  }
+}
+
+function bookingsIntroDialog(notice: string, intro: string): Promise<true | undefined> {
+  return showDialog(
+    (close) => (
+      <DialogFrame
+        title="排单表"
+        actions={<TextButton label="我知道了" testId="bk-intro-ok" onTap={() => close()} />}
+      >
+        <p>{notice}</p>
+        {intro && <p class={css.intro}>{intro}</p>}
+      </DialogFrame>
+    ),
+    { testId: 'bk-intro', dismissible: 'back' },
+  );
+}

@@ -1,0 +1,66 @@
+import { useAppScope } from '../../app-scope.ts';
+import { formatMonthDayWeekday } from '../../state/days.ts';
+import { PathIcon } from '../../ui/icons.tsx';
+import { openTodoEditorSheet } from '../tasks/todo-editor-sheet.tsx';
+import { newShootPlanRoute } from './entry-routes.ts';
+import css from './new-item-menu.module.css';
+import { type NewItemKind, newItems } from './sections.ts';
+
+interface NewItemMenuProps {
+  readonly day: string;
+  readonly start: string;
+  readonly onDone: () => void;
+  readonly onCreated?: () => void;
+}
+
+export function NewItemMenu({ day, start, onDone, onCreated }: NewItemMenuProps) {
+  const scope = useAppScope();
+  const startNewBookingItem = async (kind: NewItemKind) => {
+    onDone();
+    if (kind === 'shoot') scope.openPath(newShootPlanRoute(day, start));
+    else if (kind === 'convention') scope.openRoute(`/mini-apps/bookings/events/new?date=${day}`);
+    else if (await openTodoEditorSheet(scope, undefined, day)) onCreated?.();
+  };
+  const when = [formatMonthDayWeekday(day), start].filter(Boolean).join(' ');
+  return (
+    <div class={css.menu} data-testid="bk-fab-menu">
+      {newItems.map(({ kind, label, icon }) => (
+        <button
+          key={kind}
+          type="button"
+          class={css.item}
+          data-testid={`bk-fab-${kind}`}
+          onClick={() => void startNewBookingItem(kind)}
+        >
+          <span class={css.label}>
+            {label}
+            {kind === 'shoot' && <span class={css.when}>{when}</span>}
+          </span>
+          <span class={css.tile}>
+            <PathIcon commands={icon} size={20} strokeWidth={2} />
+          </span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export function NewItemButton({ open, onTap }: { open: boolean; onTap: () => void }) {
+  return (
+    <button
+      type="button"
+      class={`${css.button} ${open ? css.open : ''}`}
+      aria-label={open ? '收起新建菜单' : '新建'}
+      aria-expanded={open}
+      data-testid="bk-fab"
+      onClick={onTap}
+    >
+      <span class={css.plus}>
+        <PathIcon commands={plusIcon} size={24} strokeWidth={2.4} />
+      </span>
+      新建
+    </button>
+  );
+}
+
+const plusIcon = ['p:M12 5v14M5 12h14'];

@@ -1,0 +1,74 @@
+import type { ReadonlySignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { CardBox } from '../../ui/cards.tsx';
+import { FieldGroup } from '../../ui/form-rows.tsx';
+import { RoundCheckBox } from '../../ui/switches.tsx';
+import { AppTextInput, type TextInputProps } from '../../ui/text-inputs.tsx';
+import css from './form-section.module.css';
+import type { OrderForm } from './order-form.ts';
+import type { OrderFields } from './order-record.ts';
+
+/** A card of the form with its title. */
+export function BookingFormSection({ title, children }: { title: string; children: ComponentChildren }) {
+  return (
+    <section class={css.section}>
+      <CardBox>
+        <h2 class={css.title}>{title}</h2>
+        {children}
+      </CardBox>
+    </section>
+  );
+}
+
+type TextFields = { [K in keyof OrderFields]: OrderFields[K] extends string ? K : never }[keyof OrderFields];
+
+interface OrderTextFieldProps extends Omit<TextInputProps, 'value' | 'label'> {
+  readonly form: OrderForm;
+  readonly field: TextFields;
+  readonly label: string;
+  readonly lines?: number;
+  readonly help?: ComponentChildren;
+}
+
+/** One text of the order under its label. */
+export function OrderTextField({ form, field, label, help, ...input }: OrderTextFieldProps) {
+  return (
+    <FieldGroup label={label} help={help} highlighted={form.missing.value.has(field)}>
+      <FieldInput onInput={(text) => form.change(field, text)} {...input} value={form.fields[field]} />
+    </FieldGroup>
+  );
+}
+
+/** The keyboard's action key goes on to the next text, so that a hand need not leave the keyboard. */
+export function FieldInput(
+  props: TextInputProps & { readonly value: ReadonlySignal<string>; readonly lines?: number },
+) {
+  return <AppTextInput enterKey="next" onSubmit={focusNextText} {...props} />;
+}
+
+function focusNextText(): void {
+  const current = document.activeElement as HTMLElement | null;
+  const form = current?.closest('[data-testid="bk-order"]');
+  const texts = [...(form?.querySelectorAll<HTMLElement>('input, textarea') ?? [])];
+  const next = texts[texts.indexOf(current!) + 1];
+  if (next) next.focus();
+  else current?.blur();
+}
+
+interface CheckRowProps {
+  readonly label: string;
+  readonly checked: boolean;
+  readonly onChange: (checked: boolean) => void;
+  readonly testId: string;
+}
+
+/** A check box whose text ticks it too. */
+export function CheckRow({ label, testId, ...box }: CheckRowProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the check box is a button, which a label may name.
+    <label class={css.check} data-testid={testId}>
+      <RoundCheckBox {...box} />
+      {label}
+    </label>
+  );
+}

@@ -1,0 +1,117 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { showConfirmDialog } from '../../ui/dialogs.tsx';
+import { DraftRestoreBar } from '../../ui/form-rows.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
+import { openShootPlanRoute, shootPlanPathForBooking } from '../frame/entry-routes.ts';
+import { ClientSection } from './client-section.tsx';
+import { MoneySection } from './money-section.tsx';
+import css from './order-editor-page.module.css';
+import { BookingEditorState, type OrderRoute } from './order-editor-state.ts';
+import { PasteCard } from './paste-card.tsx';
+import { ProgressSection } from './progress-section.tsx';
+import { TimeSection } from './time-section.tsx';
+
+/** The editor of one order, or of a new one. */
+export function BookingEditorPage(route: OrderRoute) {
+  const scope = useAppScope();
+  const state = useScreenState(() => new BookingEditorState(scope, route));
+  useEffect(() => void state.load(), [state]);
+  const isReady = state.isReady.value;
+  return (
+    <MiniAppPageBody testId="bk-order" bottom={isReady && <BottomBar state={state} />}>
+      <PageTitleRow title={state.title.value} />
+      {isReady && <PlanButton state={state} />}
+      <BookingsNoticeStrip />
+      {isReady ? <Form state={state} /> : <LoadErrorView message={state.loadError.value} />}
+    </MiniAppPageBody>
+  );
+}
+
+function Form({ state }: { state: BookingEditorState }) {
+  return (
+    <>
+      {state.offersDraft && (
+        <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
+      )}
+      {state.isNew && <PasteCard state={state} />}
+      <TimeSection state={state} />
+      <ClientSection state={state} />
+      <MoneySection state={state} />
+      <ProgressSection state={state} />
+      <SaveError state={state} />
+    </>
+  );
+}
+
+/** A shoot without an event has a plan of its own. */
+function PlanButton({ state }: { state: BookingEditorState }) {
+  const scope = useAppScope();
+  const { bookingId } = state;
+  if (bookingId === undefined || state.form.fields.event_id.value !== undefined) return null;
+  return (
+    <div class={css.plan}>
+      <ActionPillButton
+        label="这一单的策划（时段、地点、天气、例图）"
+        compact
+        testId="bk-booking-plan"
+        onTap={() => openShootPlanRoute(scope, shootPlanPathForBooking(bookingId))}
+      />
+    </div>
+  );
+}
+
+function SaveError({ state }: { state: BookingEditorState }) {
+  const box = useRef<HTMLDivElement>(null);
+  const message = state.errorText.value;
+  useEffect(() => {
+    // Whoever taps "保存" may be anywhere in the form.
+    if (message) box.current?.scrollIntoView({ block: 'nearest' });
+  }, [message]);
+  return (
+    <div ref={box}>
+      <InlineMessageBox message={message} />
+    </div>
+  );
+}
+
+function BottomBar({ state }: { state: BookingEditorState }) {
+  const { openRoute } = useAppScope();
+  const doing = state.doing.value;
+  const remove = async () => {
+    const isMeant = await showConfirmDialog({
+      message: '删除这一单？参考图会一起删除。',
+      confirmLabel: '删除',
+      danger: true,
+      confirmTestId: 'bk-order-delete-ok',
+    });
+    if (isMeant) await state.deleteOrder();
+  };
+  return (
+    <div class={css.bar}>
+      {!state.isNew && (
+        <ActionPillButton
+          label="删除"
+          danger
+          compact
+          busy={doing === 'deleting'}
+          onTap={doing ? undefined : () => void remove()}
+          testId="bk-order-delete"
+        />
+      )}
+      <span class={css.gap} />
+      <ActionPillButton label="返回" compact onTap={() => openRoute(state.returnRoute)} />
+      <ActionPillButton
+        label={doing === 'saving' ? '正在保存…' : '保存'}
+        primary
+        compact
+        onTap={doing ? undefined : () => void state.save()}
+        testId="bk-order-save"
+      />
+    </div>
+  );
+}

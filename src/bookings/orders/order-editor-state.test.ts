@@ -1,0 +1,226 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ApiError, JsonObject } from '../../net/api-error.ts';
+import { testClient } from '../../net/test-client.ts';
+import { deferred, type TestAnswer, type TestPhone } from '../../platform/test-dependencies.ts';
+import { onLedgerChanged } from '../common/ledger-news.ts';
+import { BookingEditorState, type OrderRoute } from './order-editor-state.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A service that keeps one order book, and a phone with the editor on it. */
+async function openLedger(orders: JsonObject[] = []) {
+  const book = new Map(orders.map((order) => [Number(order.booking_id), order]));
+  /** Takes the place of the answer to a save. */
+  const ledger = { book, answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined };
+  const { client, phone } = await testClient(async ({ method, url, json }) => {
+    const path = url.pathname.replace('/api/bookings/', '');
+    const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
+    if (path === 'form-options') return { json: { ok: true, events: [event] } };
+    if (path === 'home') return { json: { ok: true, standalone: [...book.values()] } };
+    if (path === 'events/12') return { json: { ok: true, bookings: [...book.values()] } };
+    if (!path.startsWith('orders')) return { json: { ok: true } };
+    if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
+    if (method === 'DELETE') return { json: { ok: book.delete(id) } };
+    const booking = {
+      ...(json as JsonObject),
+      booking_id: id || 100 + book.size,
+      updated_at: `v${book.size}-${id}`,
+    };
+    book.set(booking.booking_id, booking);
+    const reply = { json: { ok: true, booking } };
+    return ledger.answerSave ? ledger.answerSave(reply) : reply;
+  });
+  const opened: string[] = [];
+  const recovered: ApiError[] = [];
+  const open = async (route: OrderRoute = {}) => {
+    const scope = {
+      api: client,
+      deps: phone.deps,
+      openRoute: (path: string) => void opened.push(path),
+      handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
+    };
+    const editor = new BookingEditorState(scope, route);
+    await editor.load();
+    return editor;
+  };
+  return { ledger, phone, open, opened, recovered };
+}
+
+const event = { event_id: 12, title: '漫展', start_date: '2026-05-01', city: '上海' };
+const furina = { booking_id: 7, client_cn: '小白', price_total: 5000, updated_at: 'v1' };
+const saves = (phone: TestPhone) =>
+  phone.requests.filter(({ method }) => method === 'POST' || method === 'PUT');
+const drafts = (phone: TestPhone) =>
+  [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
+
+test('a new order starts with the event, day and time of its route, as far as they hold', async () => {
+  const { open } = await openLedger();
+  const start = async (route: OrderRoute) => {
+    const { event_id, date, start_time } = (await open(route)).form.all.value;
+    return [event_id, date, start_time];
+  };
+  expect(await start({ eventId: 12, date: '2026-07-01', start: '9:30' })).toEqual([12, '2026-07-01', '']);
+  expect(await start({ eventId: 12, date: '1.7.', start: '09:30' })).toEqual([12, '2026-05-01', '09:30']);
+  expect(await start({ eventId: 13 })).toEqual([undefined, '', '']);
+});
+
+test('a double tap enters one order, and its event opens', async () => {
+  const { open, phone, opened } = await openLedger();
+  const editor = await open({ eventId: 12 });
+  editor.form.change('client_cn', '小白');
+  await Promise.all([editor.save(), editor.save()]);
+  expect(saves(phone)).toHaveLength(1);
+  expect(saves(phone)[0]!.json).not.toHaveProperty('character_path');
+  expect(opened).toEqual(['/mini-apps/bookings/events/12']);
+  editor.close();
+  await vi.runAllTimersAsync();
+  expect(drafts(phone)).toEqual([]);
+});
+
+test('going back before the reply leaves no draft of an order that is saved', async () => {
+  const { open, phone, ledger, opened } = await openLedger();
+  const gate = deferred<void>();
+  ledger.answerSave = (reply) => gate.promise.then(() => reply);
+  const news = vi.fn();
+  onLedgerChanged(news);
+  const editor = await open();
+  editor.form.change('client_cn', '小白');
+  const saving = editor.save();
+  await vi.advanceTimersByTimeAsync(500);
+  editor.close();
+  expect(drafts(phone)).toHaveLength(1);
+  gate.resolve();
+  await saving;
+  expect(drafts(phone)).toEqual([]);
+  expect(news).toHaveBeenCalledTimes(1);
+  expect(opened).toEqual([]);
+});
+
+test.each([7, undefined])(
+  'what is typed while a save runs is offered next time (order %j)',
+  async (bookingId) => {
+    const { open, ledger } = await openLedger([furina]);
+    const gate = deferred<void>();
+    ledger.answerSave = (reply) => gate.promise.then(() => reply);
+    const editor = await open({ bookingId });
+    editor.form.change('note', '三号馆');
+    const saving = editor.save();
+    editor.form.change('note', '三号馆门口');
+    gate.resolve();
+    await saving;
+    editor.close();
+
+    const again = await open({ bookingId: bookingId ?? Math.max(...ledger.book.keys()) });
+    expect(again.form.all.value.note).toBe('三号馆');
+    expect(again.offersDraft).toBe(true);
+    again.restoreDraft();
+    expect(again.form.all.value.note).toBe('三号馆门口');
+  },
+);
+
+test.each(['at once', 'after the app was closed'])(
+  'an order whose answer was lost is not entered twice: tried again %s',
+  async (when) => {
+    const { open, phone, ledger } = await openLedger([{ ...furina, event_id: 12 }]);
+    let editor = await open({ eventId: 12 });
+    editor.form.change('client_cn', '甘雨');
+    ledger.answerSave = async () => ({ fault: 'socket' });
+    await editor.save();
+    expect(editor.errorText.value).toContain('网络');
+    ledger.answerSave = undefined;
+    if (when !== 'at once') {
+      editor.close();
+      editor = await open({ eventId: 12 });
+      editor.restoreDraft();
+    }
+    editor.form.change('photo_count', '4');
+    await editor.save();
+    expect(ledger.book.size).toBe(2);
+    expect(ledger.book.get(101)).toMatchObject({ client_cn: '甘雨', photo_count: 4 });
+    expect(drafts(phone)).toEqual([]);
+  },
+);
+
+test('a refused save keeps the form, and is sent anew', async () => {
+  const { open, phone, ledger, recovered } = await openLedger();
+  const editor = await open();
+  editor.form.change('price_total', '两百');
+  await editor.save();
+  expect(editor.errorText.value).toBe('金额只能填数字。');
+  editor.form.change('price_total', '200');
+  editor.form.change('start_time', '10:30');
+  editor.form.change('end_time', '10:30');
+  await editor.save();
+  expect(editor.errorText.value).toBe('结束时间要晚于开始时间。');
+  expect(saves(phone)).toHaveLength(0);
+
+  editor.form.change('end_time', '');
+  ledger.answerSave = async () => ({ status: 400, json: { ok: false, message: '日期不正确。' } });
+  await editor.save();
+  expect([editor.errorText.value, recovered.length, editor.busy.value]).toEqual(['日期不正确。', 0, false]);
+  ledger.answerSave = async () => ({ status: 403, json: { ok: false, message: '请先同意。' } });
+  await editor.save();
+  expect([editor.errorText.value, recovered.length]).toEqual(['请先同意。', 1]);
+  expect(saves(phone).map(({ method }) => method)).toEqual(['POST', 'POST']);
+});
+
+test('a draft is offered while its order stands, and gives way to newer words', async () => {
+  const { open, phone, ledger } = await openLedger([furina]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('note', '旧');
+  editor.close();
+
+  const second = await open({ bookingId: 7 });
+  expect(second.offersDraft).toBe(true);
+  second.form.change('note', '新');
+  second.form.change('note', '');
+  second.close();
+  expect((await open({ bookingId: 7 })).offersDraft).toBe(true);
+
+  const third = await open({ bookingId: 7 });
+  third.discardDraft();
+  await vi.runAllTimersAsync();
+  expect(drafts(phone)).toEqual([]);
+  third.form.change('note', '再来');
+  third.close();
+  ledger.book.set(7, { ...furina, updated_at: 'v2' });
+  expect((await open({ bookingId: 7 })).offersDraft).toBe(false);
+});
+
+test('an untouched form follows changes made elsewhere, a touched one keeps its words', async () => {
+  const { open, ledger } = await openLedger([furina]);
+  const editor = await open({ bookingId: 7 });
+  const other = await open({ bookingId: 7 });
+  other.form.change('status', 2);
+  await other.save();
+  await vi.runAllTimersAsync();
+  expect(editor.form.all.value.status).toBe(2);
+  editor.form.change('note', '三号馆');
+  other.form.change('status', 4);
+  await other.save();
+  await vi.runAllTimersAsync();
+  expect(editor.form.all.value).toMatchObject({ status: 2, note: '三号馆' });
+  expect(ledger.book.get(7)).toMatchObject({ status: 4 });
+});
+
+test('deleting drops the draft and returns to the event', async () => {
+  const { open, phone, opened, ledger } = await openLedger([{ ...furina, event_id: 12 }]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('note', '三号馆');
+  await editor.deleteOrder();
+  editor.close();
+  await vi.runAllTimersAsync();
+  expect([ledger.book.size, drafts(phone), opened]).toEqual([0, [], ['/mini-apps/bookings/events/12']]);
+});
+
+test('a quick duration needs a start and ends before midnight', async () => {
+  const { open } = await openLedger();
+  const editor = await open();
+  editor.chooseDuration(30);
+  editor.form.change('start_time', '23:40');
+  editor.chooseDuration(30);
+  expect(editor.form.all.value.end_time).toBe('');
+  editor.chooseDuration(15);
+  expect(editor.form.all.value.end_time).toBe('23:55');
+});

@@ -1,0 +1,304 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { dayKeyYmd, isDay } from '../../state/days.ts';
+import { MiniAppDraftStore } from '../../state/draft-store.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import { handleMiniAppApiError } from '../common/api-errors.ts';
+import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
+import { ClientNames } from './client-names.ts';
+import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
+
+import { OrderForm } from './order-form.ts';
+import { OrderImagesState } from './order-images.ts';
+import { type OrderFields, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
+import { OrdersApi } from './orders-api.ts';
+import { PasteState } from './paste-state.ts';
+import { addMinutesToTimeText, isClockTime } from './times.ts';
+import { bodyOf, findUnansweredOrder, isRefused } from './unanswered-order.ts';
+
+export type OrderScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
+
+/** The order to open, or what a new one starts with. */
+export interface OrderRoute {
+  readonly bookingId?: number;
+  readonly eventId?: number;
+  readonly date?: string;
+  readonly start?: string;
+}
+
+const textOf = (fields: OrderFields) => JSON.stringify(writeDraft(fields));
+
+/** One order: loaded, filled in, kept as a draft while it is not saved, saved and deleted. */
+export class BookingEditorState extends ScreenState {
+  readonly form: OrderForm;
+  readonly clients: ClientNames;
+  readonly images: OrderImagesState;
+  readonly paste: PasteState;
+  readonly #scope: OrderScope;
+  readonly #route: OrderRoute;
+  readonly #api: OrdersApi;
+  readonly #recover: ErrorRecovery;
+  readonly #drafts: MiniAppDraftStore;
+  readonly #order = signal<JsonObject>({});
+  readonly #options = signal<FormOptions>(readFormOptions({}));
+  readonly #isReady = signal(false);
+  readonly #loadError = signal('');
+  readonly #doing = signal<'saving' | 'deleting'>('saving');
+  readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
+  /** The form as it was loaded or last saved. */
+  #snapshot = '';
+  /** A new order that was sent without an answer; with its id once it is known to have arrived. */
+  #unanswered: JsonObject | undefined;
+  /** Saved as a new order, or deleted: this form has no draft any more. */
+  #isOver = false;
+
+  constructor(scope: OrderScope, route: OrderRoute) {
+    super();
+    this.#scope = scope;
+    this.#route = route;
+    this.#api = new OrdersApi(scope.api);
+    this.#recover = handleMiniAppApiError(scope);
+    this.#drafts = this.#draftsOf(route.bookingId ?? `new-${route.eventId ?? 0}`);
+    this.register(() => this.#drafts.close());
+    this.form = new OrderForm(scope.deps.clock);
+    this.clients = new ClientNames(this.#api, this.form);
+    this.images = new OrderImagesState(this.#api, scope, route.bookingId);
+    this.paste = new PasteState(this.#api, this.form, () => this.#today);
+    for (const part of [this.clients, this.images, this.paste]) this.register(() => part.close());
+    this.register(this.form.all.subscribe(() => this.#keepDraft()));
+    this.register(onLedgerChanged(() => void this.#hearNews(), this));
+  }
+
+  get isNew(): boolean {
+    return this.#route.bookingId === undefined;
+  }
+
+  get bookingId(): number | undefined {
+    return this.#route.bookingId;
+  }
+
+  /** The order as the service last sent it. */
+  get order(): ReadonlySignal<JsonObject> {
+    return this.#order;
+  }
+
+  get options(): ReadonlySignal<FormOptions> {
+    return this.#options;
+  }
+
+  get isReady(): ReadonlySignal<boolean> {
+    return this.#isReady;
+  }
+
+  get loadError(): ReadonlySignal<string> {
+    return this.#loadError;
+  }
+
+  /** What the service is asked to do just now. */
+  readonly doing = computed(() => (this.busy.value ? this.#doing.value : undefined));
+
+  get offersDraft(): boolean {
+    return this.#offeredDraft.value !== undefined;
+  }
+
+  /** Of the order as it is kept, not as it is being typed. */
+  readonly title = computed(() => {
+    if (this.isNew) return '新建单';
+    const { client_cn, character_text } = this.#order.value;
+    return [textOrEmpty(client_cn) || '单子', textOrEmpty(character_text)].filter(Boolean).join(' · ');
+  });
+
+  /** Where the chosen event takes place; empty without one. */
+  readonly city = computed(() => {
+    const id = this.form.fields.event_id.value;
+    if (id === undefined) return '';
+    const own = readEvent(asJsonMap(this.#order.value.event));
+    return [...this.#options.value.events, own].find((event) => event.id === id)?.city ?? '';
+  });
+
+  get returnRoute(): string {
+    return routeOfEvent(this.form.all.value.event_id);
+  }
+
+  #draftsOf(id: number | string): MiniAppDraftStore {
+    return new MiniAppDraftStore(this.#scope.deps, 'booking', id);
+  }
+
+  get #today(): string {
+    return dayKeyYmd(this.#scope.deps.clock.now());
+  }
+
+  async load(): Promise<void> {
+    const { bookingId } = this.#route;
+    try {
+      const loaded = await this.newest('order', async (signal) => {
+        const [options, saved] = await Promise.all([
+          this.#api.fetchFormOptions(signal),
+          bookingId === undefined ? undefined : this.#api.fetchOrder(bookingId, signal),
+        ]);
+        const order = saved ?? newOrder(this.#route, options);
+        if (saved) this.#drafts.version = textOrEmpty(saved.updated_at);
+        return { options, order, draft: await this.#drafts.load() };
+      });
+      if (loaded) this.#show(loaded.options, loaded.order, loaded.draft);
+    } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : '加载失败，请稍后重试。';
+      if (!(error instanceof ApiError)) throw error;
+      await this.#recover(error);
+    }
+  }
+
+  #show(options: FormOptions, order: JsonObject, draft: JsonObject | undefined): void {
+    const fields = readOrder(order);
+    this.#snapshot = textOf(fields);
+    batch(() => {
+      this.#options.value = options;
+      this.#order.value = order;
+      this.form.options = options;
+      this.form.load(fields, { exists: !this.isNew });
+      this.images.show(order, options.mostImages);
+      this.#offeredDraft.value = draft && textOf(readDraft(draft)) !== this.#snapshot ? draft : undefined;
+    });
+    // After the form: showing it is no change that a draft would have to keep.
+    this.#isReady.value = true;
+  }
+
+  restoreDraft(): void {
+    const draft = this.#offeredDraft.value;
+    if (!draft) return;
+    if (draft.unanswered) this.#unanswered = asJsonMap(draft.unanswered);
+    this.#offeredDraft.value = undefined;
+    this.form.restore(readDraft(draft));
+  }
+
+  discardDraft(): void {
+    this.#offeredDraft.value = undefined;
+    this.#keepDraft();
+  }
+
+  /** Runs at each change. A draft that is still on offer gives way only to newer words. */
+  #keepDraft(): void {
+    if (!this.#isReady.value || this.#isOver) return;
+    const draft = this.#isChanged ? this.#draft : this.#offeredDraft.value;
+    if (draft) this.#drafts.saveSoon(draft);
+    else void this.#drafts.clear();
+  }
+
+  get #isChanged(): boolean {
+    return textOf(this.form.all.value) !== this.#snapshot;
+  }
+
+  get #draft(): JsonObject {
+    const draft = writeDraft(this.form.all.value);
+    return this.#unanswered ? { ...draft, unanswered: this.#unanswered } : draft;
+  }
+
+  /** Something was saved elsewhere, perhaps by the form that stood here before and left too early. */
+  async #hearNews(): Promise<void> {
+    if (!this.#isReady.value || this.busy.value) return;
+    if (!this.isNew && !this.#isChanged) return this.load();
+    if (this.#offeredDraft.value && !(await this.#drafts.load())) this.#offeredDraft.value = undefined;
+    this.#keepDraft();
+  }
+
+  /** Sets the end by the length of the shoot. */
+  chooseDuration(minutes: number): void {
+    const start = this.form.all.value.start_time;
+    const end = addMinutesToTimeText(start, minutes);
+    if (!start) showSnackMessage('先选开始时间');
+    else if (end) this.form.change('end_time', end);
+  }
+
+  async save(): Promise<void> {
+    if (this.busy.value) return;
+    const fields = this.form.all.value;
+    const record = writeOrder(fields);
+    const { start_time, end_time } = record;
+    if ([record.price_total, record.deposit, record.balance].includes(null)) {
+      return this.showError('金额只能填数字。');
+    }
+    if (start_time && end_time && end_time <= start_time) {
+      return this.showError('结束时间要晚于开始时间。');
+    }
+    this.#doing.value = 'saving';
+    await this.run(
+      async () => {
+        const order = this.isNew
+          ? await this.#sendNew(bodyOf(record))
+          : await this.#api.saveOrder(this.bookingId, bodyOf(record));
+        await this.#settle(order, textOf(fields));
+      },
+      async (error) => {
+        this.showError(error.message);
+        if (error.status !== 400) await this.#recover(error);
+        return true;
+      },
+    );
+  }
+
+  async #sendNew(body: JsonObject): Promise<JsonObject> {
+    const earlier = this.#unanswered;
+    const id = earlier && (await findUnansweredOrder(this.#scope.api, earlier, this.#today));
+    this.#unanswered = id === undefined ? body : { ...body, booking_id: id };
+    // Even if the app ends now, the draft knows that the order may exist.
+    this.#drafts.saveSoon(this.#draft);
+    void this.#drafts.flush();
+    try {
+      return await this.#api.saveOrder(id, body);
+    } catch (error) {
+      if (isRefused(error, id !== undefined)) this.#unanswered = undefined;
+      this.#keepDraft();
+      throw error;
+    }
+  }
+
+  /** The service has the order. What was typed since it was sent is kept as a draft of what it has now. */
+  async #settle(order: JsonObject, sent: string): Promise<void> {
+    this.#snapshot = sent;
+    this.#unanswered = undefined;
+    const rest = this.#isChanged ? this.#draft : undefined;
+    this.#isOver = this.isNew;
+    await this.#drafts.clear();
+    const drafts = this.isNew ? this.#draftsOf(jsonIntOrNull(order.booking_id) ?? 0) : this.#drafts;
+    drafts.version = textOrEmpty(order.updated_at);
+    if (rest) {
+      drafts.saveSoon(rest);
+      await drafts.flush();
+    }
+    if (this.isNew) drafts.close();
+    tellLedgerChanged(this);
+    if (!this.isShown) return;
+    if (this.isNew) return this.#scope.openRoute(routeOfEvent(jsonIntOrNull(order.event_id)));
+    this.#order.value = { ...this.#order.value, ...order };
+    showSnackMessage('已保存');
+  }
+
+  async deleteOrder(): Promise<void> {
+    const { bookingId } = this;
+    if (bookingId === undefined || this.busy.value) return;
+    this.#doing.value = 'deleting';
+    await this.run(async () => {
+      await this.#api.deleteOrder(bookingId);
+      this.#isOver = true;
+      await this.#drafts.clear();
+      tellLedgerChanged(this);
+      if (this.isShown) this.#scope.openRoute(this.returnRoute);
+    });
+  }
+}
+
+const routeOfEvent = (eventId: number | undefined) =>
+  eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;
+
+function newOrder(route: OrderRoute, options: FormOptions): JsonObject {
+  const event = options.events.find(({ id }) => id !== undefined && id === route.eventId);
+  const { date = '', start = '' } = route;
+  return {
+    event_id: event?.id ?? null,
+    date: isDay(date) ? date : (event?.startDate ?? ''),
+    ...(isClockTime(start) && { start_time: start }),
+  };
+}

@@ -1,0 +1,235 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull } from '../../net/json.ts';
+import type { Clock } from '../../platform/dependencies.ts';
+import { addDays, dayKeyYmd } from '../../state/days.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { type FormOptions, readFormOptions } from './form-options.ts';
+import { type OrderFields, orderStatus, readOrder } from './order-record.ts';
+import { depositOf, type PricePreset } from './price-preset.ts';
+
+type Amounts = Pick<OrderFields, 'price_total' | 'deposit' | 'balance'>;
+
+/** What an automatic match of a preset has replaced, so that it can be taken back. */
+interface PresetMatch {
+  readonly before: Amounts;
+  readonly presetBefore: number | undefined;
+  filledDeliverDays: boolean;
+}
+
+/**
+ * The fields of the order form with the rules that fill one from another. Money follows the presets
+ * until the user has a say in it, and the balance follows price and deposit until it is typed itself.
+ */
+export class OrderForm {
+  readonly #clock: Pick<Clock, 'now'>;
+  readonly #all = signal(readOrder({}));
+  readonly #presetId = signal<number | undefined>(undefined);
+  readonly #missing = signal<ReadonlySet<string>>(new Set());
+  /** Each field on its own, so that typing redraws one input. */
+  readonly fields = fieldSignals(this.#all);
+  /** The day on which the pictures are due; empty without a date or a number of days. */
+  readonly deadline = computed(() => {
+    const days = jsonIntOrNull(this.fields.deliver_days.value);
+    return days === undefined ? '' : addDays(this.fields.date.value, days);
+  });
+  options: FormOptions = readFormOptions({});
+  #moneyByHand = false;
+  #balanceByHand = false;
+  #match: PresetMatch | undefined;
+
+  constructor(clock: Pick<Clock, 'now'>) {
+    this.#clock = clock;
+  }
+
+  get all(): ReadonlySignal<OrderFields> {
+    return this.#all;
+  }
+
+  get presetId(): ReadonlySignal<number | undefined> {
+    return this.#presetId;
+  }
+
+  /** Fields that a parsed message left open; each is marked until it is filled. */
+  get missing(): ReadonlySignal<ReadonlySet<string>> {
+    return this.#missing;
+  }
+
+  /** Shows an order. The money of one that exists is settled: no preset may touch it. */
+  load(fields: OrderFields, { exists }: { readonly exists: boolean }): void {
+    this.#moneyByHand = exists;
+    this.#balanceByHand = false;
+    this.#match = undefined;
+    this.#all.value = fields;
+  }
+
+  /** Goes on with a draft. Whatever money it holds may have been typed, so it stays. */
+  restore(fields: OrderFields): void {
+    const amounts = [fields.price_total, fields.deposit, fields.balance].map(parseAmountToCents);
+    this.#moneyByHand ||= amounts.some((cents) => cents !== 0);
+    this.#balanceByHand = isOwnBalance(fields);
+    this.#match = undefined;
+    this.#all.value = fields;
+  }
+
+  /** Takes over what the service found in a message, and marks what it did not find. */
+  fillFromText(found: JsonObject, missing: readonly string[]): void {
+    const named = Object.fromEntries(
+      Object.entries(found).filter(([, value]) => value !== null && value !== ''),
+    );
+    const fields = overlay(this.#all.value, named);
+    const isPriced = 'price_total' in named || 'deposit' in named;
+    if (isPriced || 'balance' in named) this.#setMoneyByHand();
+    if ('balance' in named) this.#balanceByHand = isOwnBalance(fields);
+    this.#all.value = isPriced ? this.#withBalance(fields) : fields;
+    this.#missing.value = new Set(missing.map((name) => (name === 'character' ? 'character_text' : name)));
+  }
+
+  change<K extends keyof OrderFields>(key: K, value: OrderFields[K]): void {
+    const before = this.#all.value;
+    const fields = { ...before, [key]: value };
+    if (this.#missing.value.has(key)) {
+      this.#missing.value = new Set([...this.#missing.value].filter((name) => name !== key));
+    }
+    this.#all.value = this.#applyRules(key, fields, before);
+  }
+
+  #applyRules(key: keyof OrderFields, fields: OrderFields, before: OrderFields): OrderFields {
+    switch (key) {
+      case 'event_id': {
+        const event = this.options.events.find(({ id }) => id !== undefined && id === fields.event_id);
+        return event && !fields.date ? { ...fields, date: event.startDate } : fields;
+      }
+      case 'character_text':
+        return withoutForeignTag(fields, before);
+      case 'people':
+      case 'photo_count':
+        return this.#matchPresetByCounts(fields);
+      case 'price_total':
+      case 'deposit':
+        this.#setMoneyByHand();
+        return this.#withBalance(fields);
+      case 'balance':
+        this.#setMoneyByHand();
+        this.#balanceByHand = true;
+        return fields;
+      case 'deliver_days':
+        if (this.#match) this.#match.filledDeliverDays = false;
+        return fields;
+      case 'needs_retouch':
+        return fields.needs_retouch || fields.status !== orderStatus.retouched
+          ? fields
+          : { ...fields, status: orderStatus.shot };
+      case 'deposit_received':
+      case 'balance_received': {
+        const date = fields[key] ? fields[`${key}_on`] || dayKeyYmd(this.#clock.now()) : '';
+        return { ...fields, [`${key}_on`]: date };
+      }
+      default:
+        return fields;
+    }
+  }
+
+  /** The character is a tag: the way to it from below the root "角色", itself last. */
+  chooseCharacter(path: OrderFields['character_path']): void {
+    const tag = path.at(-1);
+    batch(() => {
+      this.change('character_text', tag?.name ?? '');
+      this.#all.value = { ...this.#all.value, character_tag_id: tag?.tag_id, character_path: path };
+    });
+  }
+
+  choosePreset(id: number | undefined): void {
+    const preset = id === undefined ? undefined : this.options.presets.find((one) => one.id === id);
+    if (preset) {
+      const fields = this.#withoutMatch(this.#all.value);
+      this.#moneyByHand = false;
+      this.#balanceByHand = false;
+      this.#all.value = {
+        ...fillFromPreset(fields, preset),
+        people: preset.people ?? 1,
+        photo_count: (preset.photoCount ?? 0) < 1 ? '' : String(preset.photoCount),
+      };
+    }
+    this.#presetId.value = id;
+  }
+
+  /** The first preset for as many people and photos sets the price; one that fits no longer is undone. */
+  #matchPresetByCounts(fields: OrderFields): OrderFields {
+    if (this.#moneyByHand) return fields;
+    const open = this.#withoutMatch(fields);
+    const count = /^\s*\d+\s*$/.test(fields.photo_count) ? Number(fields.photo_count) : 0;
+    const preset = this.options.presets.find(
+      ({ people, photoCount }) => people === fields.people && photoCount === count,
+    );
+    if (!preset) return open;
+    const { price_total, deposit, balance } = open;
+    this.#match = {
+      before: { price_total, deposit, balance },
+      presetBefore: this.#presetId.value,
+      filledDeliverDays: !open.deliver_days.trim() && preset.deliverDays !== undefined,
+    };
+    this.#presetId.value = preset.id;
+    return fillFromPreset(open, preset);
+  }
+
+  #withoutMatch(fields: OrderFields): OrderFields {
+    const match = this.#match;
+    if (!match) return fields;
+    this.#match = undefined;
+    this.#presetId.value = match.presetBefore;
+    return { ...fields, ...match.before, ...(match.filledDeliverDays && { deliver_days: '' }) };
+  }
+
+  #setMoneyByHand(): void {
+    this.#moneyByHand = true;
+    this.#match = undefined;
+  }
+
+  #withBalance(fields: OrderFields): OrderFields {
+    const rest = this.#balanceByHand ? undefined : openBalance(fields);
+    return rest === undefined ? fields : { ...fields, balance: formatCentsAsYuan(rest) };
+  }
+}
+
+function fieldSignals(all: ReadonlySignal<OrderFields>) {
+  const keys = Object.keys(all.peek()) as (keyof OrderFields)[];
+  return Object.fromEntries(keys.map((key) => [key, computed(() => all.value[key])])) as unknown as {
+    readonly [K in keyof OrderFields]: ReadonlySignal<OrderFields[K]>;
+  };
+}
+
+/** What is due after the deposit; nothing while one of the two is no amount. */
+function openBalance({ price_total, deposit }: OrderFields): number | undefined {
+  const price = parseAmountToCents(price_total);
+  const paid = parseAmountToCents(deposit);
+  return price === undefined || paid === undefined ? undefined : Math.max(0, price - paid);
+}
+
+const isOwnBalance = (fields: OrderFields) => parseAmountToCents(fields.balance) !== openBalance(fields);
+
+function fillFromPreset(fields: OrderFields, preset: PricePreset): OrderFields {
+  const deposit = depositOf(preset.price, preset.depositRatio);
+  return {
+    ...fields,
+    price_total: formatCentsAsYuan(preset.price),
+    deposit: deposit < 1 ? '' : formatCentsAsYuan(deposit),
+    balance: formatCentsAsYuan(preset.price - deposit),
+    deliver_days: fields.deliver_days.trim() ? fields.deliver_days : String(preset.deliverDays ?? ''),
+  };
+}
+
+/** Writes what a message names over the form; the rest stays. */
+function overlay(before: OrderFields, named: JsonObject): OrderFields {
+  const found = Object.entries(readOrder(named)).filter(([key]) => key in named);
+  const fields: OrderFields = { ...before, ...Object.fromEntries(found) };
+  if (!('character_tag_id' in named)) return withoutForeignTag(fields, before);
+  return 'character_path' in named ? fields : { ...fields, character_path: [] };
+}
+
+/** A name that is not the tag's own belongs to no tag. */
+function withoutForeignTag(fields: OrderFields, before: OrderFields): OrderFields {
+  const known = before.character_path.at(-1)?.name ?? before.character_text.trim();
+  if (fields.character_text.trim() === known) return fields;
+  return { ...fields, character_tag_id: undefined, character_path: [] };
+}

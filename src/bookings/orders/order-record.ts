@@ -1,0 +1,138 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+
+/** One tag on the way from below the root "角色" to the chosen character. */
+export interface CharacterStep {
+  readonly tag_id: number;
+  readonly name: string;
+}
+
+/** An order as the form holds it: numbers that are typed stay texts, amounts are in yuan. */
+export interface OrderFields {
+  readonly event_id: number | undefined;
+  readonly date: string;
+  readonly start_time: string;
+  readonly end_time: string;
+  readonly client_cn: string;
+  readonly client_contact: string;
+  readonly character_tag_id: number | undefined;
+  readonly character_text: string;
+  readonly character_path: readonly CharacterStep[];
+  readonly costume: string;
+  readonly people: number;
+  readonly photo_count: string;
+  readonly coop: number;
+  readonly coop_text: string;
+  readonly needs_retouch: boolean;
+  readonly price_total: string;
+  readonly deposit: string;
+  readonly balance: string;
+  readonly deliver_days: string;
+  readonly queue_id: number | undefined;
+  readonly status: number;
+  readonly note: string;
+  readonly deposit_received: boolean;
+  readonly deposit_received_on: string;
+  readonly balance_received: boolean;
+  readonly balance_received_on: string;
+}
+
+export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
+export const coop = { paid: 1, mutual: 2, support: 3, ownWords: 9 } as const;
+
+/** Reads an order of the service, a draft or a parsed message; whatever is missing has its default. */
+export function readOrder(json: JsonObject): OrderFields {
+  const id = (key: string) => jsonIntOrNull(json[key]);
+  const text = (key: string) => textOrEmpty(json[key]);
+  const count = (key: string) => jsonIntOrNull(json[key]) ?? 0;
+  const amount = (key: string) => (count(key) < 1 ? '' : formatCentsAsYuan(count(key)));
+  const needs_retouch = isJsonTruthy(json.needs_retouch ?? true);
+  const status = id('status') ?? orderStatus.booked;
+  return {
+    event_id: id('event_id'),
+    date: text('date'),
+    start_time: text('start_time'),
+    end_time: text('end_time'),
+    client_cn: text('client_cn'),
+    client_contact: text('client_contact'),
+    character_tag_id: id('character_tag_id'),
+    character_text: text('character_text'),
+    character_path: asJsonMapList(json.character_path).map((step) => ({
+      tag_id: jsonIntOrNull(step.tag_id) ?? 0,
+      name: textOrEmpty(step.name),
+    })),
+    costume: text('costume'),
+    people: id('people') ?? 1,
+    photo_count: count('photo_count') < 1 ? '' : String(count('photo_count')),
+    coop: id('coop') ?? 1,
+    coop_text: text('coop_text'),
+    needs_retouch,
+    price_total: amount('price_total'),
+    deposit: amount('deposit'),
+    balance: amount('balance'),
+    deliver_days: text('deliver_days'),
+    queue_id: id('queue_id'),
+    status: !needs_retouch && status === orderStatus.retouched ? orderStatus.shot : status,
+    note: text('note'),
+    deposit_received: isJsonTruthy(json.deposit_received),
+    deposit_received_on: text('deposit_received_on'),
+    balance_received: isJsonTruthy(json.balance_received),
+    balance_received_on: text('balance_received_on'),
+  };
+}
+
+/** What the service takes, in a fixed order of keys. A text that is no amount gives null. */
+export function writeOrder(fields: OrderFields) {
+  const amount = (text: string) => parseAmountToCents(text) ?? null;
+  return {
+    event_id: fields.event_id ?? null,
+    date: fields.date || null,
+    start_time: fields.start_time || null,
+    end_time: fields.end_time || null,
+    client_cn: fields.client_cn.trim(),
+    client_contact: fields.client_contact.trim(),
+    character_tag_id: fields.character_tag_id ?? null,
+    character_text: fields.character_text.trim(),
+    character_path: fields.character_path,
+    costume: fields.costume.trim(),
+    people: fields.people,
+    photo_count: jsonIntOrNull(fields.photo_count) ?? 0,
+    coop: fields.coop,
+    coop_text: fields.coop_text.trim(),
+    needs_retouch: fields.needs_retouch,
+    price_total: amount(fields.price_total),
+    deposit: amount(fields.deposit),
+    balance: amount(fields.balance),
+    deliver_days: jsonIntOrNull(fields.deliver_days) ?? null,
+    queue_id: fields.queue_id ?? null,
+    status: fields.status,
+    note: fields.note,
+    deposit_received: fields.deposit_received,
+    deposit_received_on: (fields.deposit_received && fields.deposit_received_on) || null,
+    balance_received: fields.balance_received,
+    balance_received_on: (fields.balance_received && fields.balance_received_on) || null,
+  };
+}
+
+export type BookingOrderRecord = ReturnType<typeof writeOrder>;
+
+const typedNumbers = ['photo_count', 'price_total', 'deposit', 'balance', 'deliver_days'] as const;
+
+/**
+ * The record as a draft keeps it. A text that is no number yet would come back empty, so it stands
+ * beside the record as it was typed.
+ */
+export function writeDraft(fields: OrderFields): JsonObject {
+  const record = writeOrder(fields);
+  const readBack = readOrder(record);
+  const lost = typedNumbers.filter((key) => readBack[key] === '' && /[^0.\s]/.test(fields[key]));
+  if (lost.length === 0) return record;
+  return { ...record, as_typed: Object.fromEntries(lost.map((key) => [key, fields[key]])) };
+}
+
+export function readDraft(draft: JsonObject): OrderFields {
+  const asTyped = asJsonMap(draft.as_typed);
+  const texts = typedNumbers.filter((key) => key in asTyped).map((key) => [key, textOrEmpty(asTyped[key])]);
+  return { ...readOrder(draft), ...Object.fromEntries(texts) };
+}

@@ -1,0 +1,93 @@
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { validateInAppPath } from '../../net/in-app-path.ts';
+import { asJsonMap, asJsonMapList, asStringList, jsonIntOr } from '../../net/json.ts';
+import { uploadMultipart } from '../../net/multipart-upload.ts';
+import type { PickedImage } from '../../platform/dependencies.ts';
+import { type FormOptions, readFormOptions } from './form-options.ts';
+import { type PricePreset, readPreset } from './price-preset.ts';
+
+const ordersPath = '/api/bookings/orders';
+const presetsPath = '/api/bookings/presets';
+
+/** The service's requests for orders and price presets. Failures arrive as ApiError. */
+export class OrdersApi {
+  readonly #client: ApiClient;
+
+  constructor(client: ApiClient) {
+    this.#client = client;
+  }
+
+  async fetchFormOptions(signal?: AbortSignal): Promise<FormOptions> {
+    return readFormOptions(await this.#client.requestJson('GET', '/api/bookings/form-options', { signal }));
+  }
+
+  async fetchOrder(id: number, signal?: AbortSignal): Promise<JsonObject> {
+    return bookingOf(await this.#client.requestJson('GET', `${ordersPath}/${id}`, { signal }));
+  }
+
+  /** Gives the order as the service keeps it now. */
+  async saveOrder(id: number | undefined, body: JsonObject): Promise<JsonObject> {
+    return bookingOf(await this.#save(ordersPath, id, body));
+  }
+
+  async deleteOrder(id: number): Promise<void> {
+    await this.#client.requestJson('DELETE', `${ordersPath}/${id}`);
+  }
+
+  async uploadOrderImage(id: number, image: PickedImage): Promise<void> {
+    const file = { fieldName: 'image', fileName: image.name, content: image.blob };
+    await uploadMultipart(this.#client, `${ordersPath}/${id}/images`, { files: [file] });
+  }
+
+  /** Deletes what stands at a path that the service itself gave. */
+  async deletePath(path: string): Promise<void> {
+    if (!validateInAppPath(path)?.startsWith('/api/'))
+      throw new ApiError(0, 'bad_path', '操作失败，请稍后重试。');
+    await this.#client.requestJson('DELETE', path);
+  }
+
+  async fetchClientNames(query: string, signal?: AbortSignal): Promise<string[]> {
+    const options = { query: { q: query }, signal };
+    return asStringList((await this.#client.requestJson('GET', '/api/bookings/clients', options)).clients);
+  }
+
+  async parseBookingText(text: string, eventId: number | undefined, today: string) {
+    const body = { text, event_id: eventId ?? null, today };
+    const reply = await this.#client.requestJson('POST', '/api/bookings/parse', { body });
+    return {
+      fields: asJsonMap(reply.fields),
+      missing: asStringList(reply.missing),
+      notes: asStringList(reply.notes),
+    };
+  }
+
+  async fetchPresets(signal?: AbortSignal): Promise<PricePreset[]> {
+    return presetsOf(await this.#client.requestJson('GET', presetsPath, { signal }));
+  }
+
+  async savePreset(id: number | undefined, body: JsonObject): Promise<void> {
+    await this.#save(presetsPath, id, body);
+  }
+
+  async deletePreset(id: number): Promise<void> {
+    await this.#client.requestJson('DELETE', `${presetsPath}/${id}`);
+  }
+
+  async importPresetsFromCard() {
+    const reply = await this.#client.requestJson('POST', `${presetsPath}/import-card`);
+    return {
+      presets: presetsOf(reply),
+      added: jsonIntOr(reply.added, 0),
+      skipped: jsonIntOr(reply.skipped, 0),
+    };
+  }
+
+  #save(path: string, id: number | undefined, body: JsonObject): Promise<JsonObject> {
+    const [method, target] = id === undefined ? ['POST', path] : ['PUT', `${path}/${id}`];
+    return this.#client.requestJson(method!, target!, { body });
+  }
+}
+
+const bookingOf = (reply: JsonObject) => asJsonMap(reply.booking);
+const presetsOf = (reply: JsonObject) => asJsonMapList(reply.presets).map(readPreset);

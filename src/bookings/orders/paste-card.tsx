@@ -1,0 +1,50 @@
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { CardBox } from '../../ui/cards.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import type { BookingEditorState } from './order-editor-state.ts';
+import css from './paste-card.module.css';
+
+const hint = '把对方发来的拍摄信息整段粘进来，例如：cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20';
+
+/** Fills a new order from the chat in which it was agreed. */
+export function PasteCard({ state: { paste, form } }: { state: BookingEditorState }) {
+  const notes = paste.notes.value;
+  const filled =
+    form.missing.value.size === 0
+      ? '已按识别结果填好，核对无误后点“保存”。'
+      : '已按识别结果填好，标黄的没有识别出来，请补上；核对无误后点“保存”。';
+  return (
+    <div class={css.card}>
+      <CardBox fill="var(--amber-fill)" testId="bk-paste">
+        <h2 class={css.title}>粘贴识别</h2>
+        <AppTextInput
+          value={paste.text}
+          onInput={(text) => paste.type(text)}
+          hint={hint}
+          label="粘贴识别"
+          lines={3}
+          maxLength={4000}
+        />
+        <div class={css.button}>
+          <ActionPillButton
+            label="识别并填入"
+            primary
+            compact
+            busy={paste.busy.value}
+            onTap={() => void paste.parseAndFill()}
+            testId="bk-paste-go"
+          />
+        </div>
+        <div class={css.notes}>
+          <InlineMessageBox message={paste.errorText.value} />
+          {notes && <NoticeBanner message={filled} />}
+          {notes?.includes('character_ambiguous') && (
+            <NoticeBanner message="同名角色不止一个，请点“从角色 Tag 选”确认是哪一个。" />
+          )}
+          <NoticeBanner message="只按规则识别文字，不会发给任何人；识别结果要你确认后才保存。" />
+        </div>
+      </CardBox>
+    </div>
+  );
+}

@@ -1,0 +1,46 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ScreenState } from '../../state/screen-state.ts';
+
+import type { OrderForm } from './order-form.ts';
+import type { OrdersApi } from './orders-api.ts';
+
+/** Fills a new order from the message in which it was agreed. Nothing is saved by that. */
+export class PasteState extends ScreenState {
+  readonly #api: OrdersApi;
+  readonly #form: OrderForm;
+  readonly #today: () => string;
+  readonly #text = signal('');
+  readonly #notes = signal<readonly string[] | undefined>(undefined);
+
+  constructor(api: OrdersApi, form: OrderForm, today: () => string) {
+    super();
+    this.#api = api;
+    this.#form = form;
+    this.#today = today;
+  }
+
+  get text(): ReadonlySignal<string> {
+    return this.#text;
+  }
+
+  /** What the service remarks on the last message it read; nothing before the first. */
+  get notes(): ReadonlySignal<readonly string[] | undefined> {
+    return this.#notes;
+  }
+
+  type(text: string): void {
+    this.#text.value = text;
+  }
+
+  async parseAndFill(): Promise<void> {
+    const text = this.#text.value;
+    if (!text.trim()) return;
+    await this.run(async () => {
+      const eventId = this.#form.all.value.event_id;
+      const reply = await this.#api.parseBookingText(text, eventId, this.#today());
+      if (!this.isShown) return;
+      this.#form.fillFromText(reply.fields, reply.missing);
+      this.#notes.value = reply.notes;
+    });
+  }
+}

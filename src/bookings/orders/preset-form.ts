@@ -1,0 +1,97 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { jsonIntOrNull } from '../../net/json.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import type { OrdersApi } from './orders-api.ts';
+import { depositOf, type PricePreset } from './price-preset.ts';
+
+/** A preset as it is typed; the price is in yuan. */
+export interface PresetFields {
+  readonly name: string;
+  readonly people: number;
+  readonly photoCount: string;
+  readonly price: string;
+  readonly depositRatio: string;
+  readonly deliverDays: string;
+}
+
+const emptyFields: PresetFields = {
+  name: '',
+  people: 1,
+  photoCount: '',
+  price: '',
+  depositRatio: '',
+  deliverDays: '',
+};
+
+/** The one form in which presets are made and changed. */
+export class PresetForm extends ScreenState {
+  readonly #api: OrdersApi;
+  readonly #fields = signal(emptyFields);
+  readonly #editingId = signal<number | undefined>(undefined);
+
+  /** What price and share come to; empty while there is no price. */
+  readonly depositPreview = computed(() => {
+    const price = parseAmountToCents(this.#fields.value.price) ?? 0;
+    if (price < 1) return '';
+    const deposit = depositOf(price, jsonIntOrNull(this.#fields.value.depositRatio) ?? 0);
+    return `定金 ¥${formatCentsAsYuan(deposit)} · 尾款 ¥${formatCentsAsYuan(price - deposit)}`;
+  });
+
+  constructor(api: OrdersApi) {
+    super();
+    this.#api = api;
+  }
+
+  get fields(): ReadonlySignal<PresetFields> {
+    return this.#fields;
+  }
+
+  get isNew(): boolean {
+    return this.#editingId.value === undefined;
+  }
+
+  change<K extends keyof PresetFields>(key: K, value: PresetFields[K]): void {
+    this.#fields.value = { ...this.#fields.value, [key]: value };
+  }
+
+  /** Shows a preset for editing; without one the form is empty and makes a new one. */
+  loadPreset(preset?: PricePreset): void {
+    this.#editingId.value = preset?.id;
+    this.#fields.value = preset
+      ? {
+          name: preset.name,
+          people: preset.people ?? 1,
+          photoCount: preset.photoCount ? String(preset.photoCount) : '',
+          price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
+          depositRatio: String(preset.depositRatio),
+          deliverDays: String(preset.deliverDays ?? ''),
+        }
+      : emptyFields;
+  }
+
+  /** True when the service has taken it. */
+  async save(): Promise<boolean> {
+    const fields = this.#fields.value;
+    const price = parseAmountToCents(fields.price);
+    const fault = fields.name.trim() ? price === undefined && '价格只能填数字。' : '请填写名称。';
+    if (fault) {
+      this.showError(fault);
+      return false;
+    }
+    const body = {
+      name: fields.name.trim(),
+      photo_count: jsonIntOrNull(fields.photoCount) ?? 0,
+      people: fields.people,
+      price,
+      deposit_ratio: jsonIntOrNull(fields.depositRatio) ?? 0,
+      deliver_days: jsonIntOrNull(fields.deliverDays) ?? null,
+    };
+    return this.run(async () => {
+      await this.#api.savePreset(this.#editingId.value, body);
+      // Words typed meanwhile belong to no preset yet.
+      if (this.#fields.value === fields) this.loadPreset();
+      else this.#editingId.value = undefined;
+    });
+  }
+}

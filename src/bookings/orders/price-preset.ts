@@ -1,0 +1,50 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { formatCentsAsYuan } from '../common/money.ts';
+import { peopleLabels } from '../common/order-labels.ts';
+
+/** A named package with its price. Money is in cents, the deposit's share in percent. */
+export interface PricePreset {
+  readonly id: number | undefined;
+  readonly name: string;
+  readonly people: number | undefined;
+  readonly photoCount: number | undefined;
+  readonly price: number;
+  readonly depositRatio: number;
+  /** As the service reckoned it. */
+  readonly deposit: number;
+  readonly deliverDays: number | undefined;
+}
+
+export function readPreset(json: JsonObject): PricePreset {
+  return {
+    id: jsonIntOrNull(json.preset_id),
+    name: textOrEmpty(json.name),
+    people: jsonIntOrNull(json.people),
+    photoCount: jsonIntOrNull(json.photo_count),
+    price: jsonIntOrNull(json.price) ?? 0,
+    depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
+    deposit: jsonIntOrNull(json.deposit) ?? 0,
+    deliverDays: jsonIntOrNull(json.deliver_days),
+  };
+}
+
+/** The share of the price in whole yuan, halves up, and never more than the price. */
+export function depositOf(price: number, ratio: number): number {
+  const share = Math.min(Math.max(ratio, 0), 100);
+  return Math.min(Math.floor((price * share + 5000) / 10_000) * 100, price);
+}
+
+/** "单人 · 4 张 · ¥299 · 定金 30%（¥90） · 14 天交片" */
+export function describePreset(preset: PricePreset): string {
+  const { people, photoCount = 0, price, depositRatio, deposit, deliverDays } = preset;
+  return [
+    people && peopleLabels.get(people),
+    photoCount > 0 && `${photoCount} 张`,
+    `¥${formatCentsAsYuan(price)}`,
+    depositRatio > 0 && `定金 ${depositRatio}%（¥${formatCentsAsYuan(deposit)}）`,
+    deliverDays !== undefined && `${deliverDays} 天交片`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,92 @@
+import { useAppScope } from '../../app-scope.ts';
+import { ChipWrap } from '../../ui/buttons.tsx';
+import { ChoicePill } from '../../ui/choices.tsx';
+import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
+import { icons } from '../../ui/icons.tsx';
+import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
+import { BookingFormSection } from './form-section.tsx';
+import { eventChoices } from './order-choices.ts';
+import type { BookingEditorState } from './order-editor-state.ts';
+
+export function TimeSection({ state }: { state: BookingEditorState }) {
+  const { form } = state;
+  const eventId = form.fields.event_id.value;
+  return (
+    <BookingFormSection title="时间">
+      <FieldGroup label="漫展">
+        <DropDownField
+          options={eventChoices(state.options.value, state.order.value, eventId)}
+          value={eventId}
+          onSelect={(id) => form.change('event_id', id)}
+          testId={`bk-order-event-${eventId ?? 'null'}`}
+        />
+      </FieldGroup>
+      <DateField state={state} />
+      <FieldPair>
+        <TimeField state={state} field="start_time" label="开始" testId="bk-order-start" />
+        <TimeField state={state} field="end_time" label="结束" testId="bk-order-end" />
+      </FieldPair>
+      <FieldGroup label="时长快选">
+        <ChipWrap>
+          {state.options.value.quickDurations.map((minutes) => (
+            <ChoicePill
+              key={minutes}
+              label={`${minutes} 分钟`}
+              selected={false}
+              onTap={() => state.chooseDuration(minutes)}
+              testId={`bk-quick-${minutes}`}
+            />
+          ))}
+        </ChipWrap>
+      </FieldGroup>
+    </BookingFormSection>
+  );
+}
+
+function DateField({ state: { form } }: { state: BookingEditorState }) {
+  const { deps } = useAppScope();
+  const date = form.fields.date.value;
+  const pick = async () => {
+    const day = await pickDayKey(deps.clock, date);
+    if (day) form.change('date', day);
+  };
+  return (
+    <FieldGroup label="日期" highlighted={form.missing.value.has('date')}>
+      <PickerField
+        value={date}
+        placeholder="选择日期"
+        icon={icons.calendar}
+        onTap={() => void pick()}
+        onClear={() => form.change('date', '')}
+        testId="bk-order-date"
+      />
+    </FieldGroup>
+  );
+}
+
+interface TimeFieldProps {
+  readonly state: BookingEditorState;
+  readonly field: 'start_time' | 'end_time';
+  readonly label: string;
+  readonly testId: string;
+}
+
+function TimeField({ state: { form }, field, label, testId }: TimeFieldProps) {
+  const time = form.fields[field].value;
+  const pick = async () => {
+    const chosen = await pickClockTime(time || form.all.value.start_time);
+    if (chosen) form.change(field, chosen);
+  };
+  return (
+    <FieldGroup label={label} highlighted={form.missing.value.has(field)}>
+      <PickerField
+        value={time}
+        placeholder="--:--"
+        icon={icons.clock}
+        onTap={() => void pick()}
+        onClear={() => form.change(field, '')}
+        testId={testId}
+      />
+    </FieldGroup>
+  );
+}

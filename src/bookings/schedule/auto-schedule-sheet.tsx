@@ -1,0 +1,160 @@
+import { useEffect } from 'preact/hooks';
+import { type AppScope, useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { formatMonthDayWeekday } from '../../state/days.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { DropDownField, FieldGroup } from '../../ui/form-rows.tsx';
+import { useBack, useLayerTitleId } from '../../ui/layers.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
+import { LoadErrorView } from '../../ui/page-frames.tsx';
+import { showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { SessionMemory } from '../frame/session-memory.ts';
+import css from './auto-schedule.module.css';
+import { AutoScheduleState, eventIdOfItem } from './auto-schedule-state.ts';
+import { GuestsStep } from './guests-step.tsx';
+import { PreviewSection } from './preview-section.tsx';
+import { ScheduleApi } from './schedule-api.ts';
+import { type SaveState, ScheduleDrafts } from './schedule-drafts.ts';
+import { SlotsStep } from './slots-step.tsx';
+
+const unsavedDrafts = new SessionMemory<ReadonlyMap<number, ScheduleDrafts>>(new Map());
+
+function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: number): ScheduleDrafts {
+  const known = unsavedDrafts.read(session);
+  const mine = session.peek();
+  const drafts =
+    known.get(eventId) ??
+    new ScheduleDrafts(new ScheduleApi(api), eventId, () => session.peek() === mine);
+  unsavedDrafts.write(session, new Map(known).set(eventId, drafts));
+  return drafts;
+}
+
+/** Opens "自动排时" for an event and its orders; true when times were written into the orders. */
+export async function openAutoScheduleSheet(
+  scope: Pick<AppScope, 'api' | 'session'>,
+  event: JsonObject,
+  bookings: readonly JsonObject[],
+  initialDay: string,
+): Promise<boolean> {
+  const api = new ScheduleApi(scope.api);
+  const drafts = draftsOf(scope, eventIdOfItem(event));
+  const create = () => new AutoScheduleState({ api, drafts, event, bookings, initialDay });
+  const changed = await showStyledBottomSheet<boolean>(
+    (close) => <AutoScheduleSheet create={create} close={close} />,
+    { testId: 'as-sheet' },
+  );
+  return changed === true;
+}
+
+interface AutoScheduleSheetProps {
+  readonly create: () => AutoScheduleState;
+  readonly close: (changed: boolean) => void;
+}
+
+function AutoScheduleSheet({ create, close }: AutoScheduleSheetProps) {
+  const { deps } = useAppScope();
+  const state = useScreenState(create);
+  const titleId = useLayerTitleId();
+  useEffect(() => {
+    void state.loadDraft();
+    void state.loadTemplates();
+    // An app in the background may be ended without a word.
+    return deps.lifecycle.onPaused(() => state.sendDraft());
+  }, [state, deps]);
+  // While times are written the sheet stays: its opener must learn of them.
+  useBack(() => state.running.value === 'apply');
+  const apply = async () => {
+    if (await state.applyPreview()) close(true);
+  };
+  return (
+    <>
+      <div class={css.titleRow}>
+        <h2 class={css.title} id={titleId}>
+          自动排时
+        </h2>
+        <ActionPillButton
+          label="关闭"
+          compact
+          testId="as-close"
+          onTap={state.running.value === 'apply' ? undefined : () => close(false)}
+        />
+      </div>
+      <NoticeBanner message="先排好坑位、勾好每位客人能来的时段，再自动分配。预览确认后才会改单子的时间。" />
+      {state.dates.length > 1 && <DayChoice state={state} />}
+      <Steps state={state} />
+      <RunButton state={state} />
+      <PreviewSection state={state} onApply={() => void apply()} />
+    </>
+  );
+}
+
+function DayChoice({ state }: { state: AutoScheduleState }) {
+  return (
+    <div class={css.day}>
+      <FieldGroup label="哪一天">
+        <DropDownField
+          options={state.dates.map((day) => [day, formatMonthDayWeekday(day)])}
+          value={state.selectedDay.value}
+          testId="as-date"
+          onSelect={(day) => state.changeDay(day)}
+        />
+      </FieldGroup>
+    </div>
+  );
+}
+
+function Steps({ state }: { state: AutoScheduleState }) {
+  if (state.loading.value) {
+    return <LoadErrorView message={state.loadError.value} onRetry={() => void state.loadDraft()} />;
+  }
+  return (
+    <>
+      <section class={css.step} data-testid="as-step-slots">
+        <h3 class={css.stepTitle}>1. 时段坑位</h3>
+        <SlotsStep state={state} />
+      </section>
+      <section class={css.step} data-testid="as-step-guests">
+        <h3 class={css.stepTitle}>2. 客人可接受的时段</h3>
+        <GuestsStep plan={state.plan} />
+      </section>
+      <SaveLine state={state} />
+    </>
+  );
+}
+
+const saveTexts: Readonly<Record<Exclude<SaveState, ''> | 'invalid', string>> = {
+  saving: '正在保存……',
+  saved: '已保存到账号',
+  failed: '保存没有成功，稍后会再试',
+  invalid: '有时段的结束早于开始或互相重叠，改好后自动保存',
+};
+
+function SaveLine({ state }: { state: AutoScheduleState }) {
+  const save = state.saveState.value;
+  if (!save) return null;
+  const isBad = save === 'failed' || save === 'invalid';
+  return (
+    <p class={`${css.save} ${isBad ? css.bad : ''}`} role="status" data-testid={`as-save-${save}`}>
+      {saveTexts[save]}
+    </p>
+  );
+}
+
+function RunButton({ state }: { state: AutoScheduleState }) {
+  return (
+    <>
+      <InlineMessageBox message={state.errorText.value} testId="as-error" />
+      <div class={css.run}>
+        <ActionPillButton
+          label="自动分配"
+          primary
+          compact
+          testId="as-run"
+          busy={state.running.value === 'preview'}
+          onTap={state.canPreview.value ? () => void state.runPreview() : undefined}
+        />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,47 @@
+import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import { padTwoDigits } from '../../state/days.ts';
+
+/** A stretch of one day, as "HH:MM" texts; either may still be empty. An end may be "24:00". */
+export interface ClockSlot {
+  readonly start: string;
+  readonly end: string;
+}
+
+const dayMinutes = 24 * 60;
+
+export function parseClockMinutes(text: string): number | undefined {
+  const match = /^(\d{2}):(\d{2})$/.exec(text);
+  return match ? Number(match[1]) * 60 + Number(match[2]) : undefined;
+}
+
+export const formatClockMinutes = (minutes: number): string =>
+  `${padTwoDigits(Math.floor(minutes / 60))}:${padTwoDigits(minutes % 60)}`;
+
+export const readSlots = (value: unknown): ClockSlot[] =>
+  asJsonMapList(value).map((slot) => ({ start: textOrEmpty(slot.start), end: textOrEmpty(slot.end) }));
+
+/** Each slot ends after its start, and none begins before another one has ended. */
+export function slotsAreValid(slots: readonly ClockSlot[]): boolean {
+  const spans = slots.map(({ start, end }) => [parseClockMinutes(start), parseClockMinutes(end)] as const);
+  if (spans.some(([start, end]) => start === undefined || end === undefined || start >= end)) return false;
+  const sorted = spans.toSorted(([a], [b]) => a! - b!);
+  return sorted.every(([start], index) => index === 0 || start! >= sorted[index - 1]![1]!);
+}
+
+/** Twenty minutes after the last slot. */
+export function nextSlot(slots: readonly ClockSlot[]): ClockSlot {
+  const start = parseClockMinutes(slots.at(-1)?.end ?? '') ?? 600;
+  return {
+    start: formatClockMinutes(Math.min(start, dayMinutes - 60)),
+    end: formatClockMinutes(Math.min(start + 20, dayMinutes - 1)),
+  };
+}
+
+/** Slots back to back, as many as the day holds. */
+export function slotRun(start: number, length: number, count: number): ClockSlot[] {
+  const run: ClockSlot[] = [];
+  for (let from = start; run.length < count && from + length <= dayMinutes; from += length) {
+    run.push({ start: formatClockMinutes(from), end: formatClockMinutes(from + length) });
+  }
+  return run;
+}

@@ -1,0 +1,51 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull } from '../../net/json.ts';
+
+export const allSlots = (count: number): readonly number[] => Array.from({ length: count }, (_, index) => index);
+
+/** An order of the day: whether its guest takes part, and which slots suit. Each redraws alone. */
+export class GuestChoice {
+  readonly order: JsonObject;
+  /** How the service names the guest among the choices. */
+  readonly key: string;
+  readonly #included = signal(true);
+  readonly #picks = signal<readonly number[]>([]);
+
+  constructor(order: JsonObject, included: boolean, picks: readonly number[]) {
+    this.order = order;
+    this.key = String(jsonIntOrNull(order.booking_id) ?? null);
+    this.#included.value = included;
+    this.#picks.value = picks;
+  }
+
+  get included(): ReadonlySignal<boolean> {
+    return this.#included;
+  }
+
+  /** Indexes of slots. */
+  get picks(): ReadonlySignal<readonly number[]> {
+    return this.#picks;
+  }
+
+  include(included: boolean): void {
+    this.#included.value = included;
+  }
+
+  pick(picks: readonly number[]): void {
+    this.#picks.value = picks;
+  }
+
+  toggle(slot: number): void {
+    const picks = this.#picks.value;
+    this.#picks.value = picks.includes(slot)
+      ? picks.filter((pick) => pick !== slot)
+      : [...picks, slot].toSorted((a, b) => a - b);
+  }
+
+  /** The slots after this one have moved up. */
+  dropSlot(slot: number): void {
+    const rest = this.#picks.value.filter((pick) => pick !== slot);
+    this.#picks.value = rest.map((pick) => (pick > slot ? pick - 1 : pick));
+  }
+}

@@ -1,0 +1,155 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import {
+  type ClockSlot,
+  nextSlot,
+  parseClockMinutes,
+  slotRun,
+  slotsAreValid,
+} from './clock-slots.ts';
+import { allSlots, type GuestChoice } from './guest-choice.ts';
+
+export const slotLengths: readonly number[] = [10, 15, 20, 30, 45, 60];
+const mostSlotsAtOnce = 60;
+
+/** The slots of a day and the guests' choices among them, while they are edited. */
+export class SlotPlan {
+  readonly #onEdit: () => void;
+  readonly #slots = signal<readonly ClockSlot[]>([]);
+  readonly #guests = signal<readonly GuestChoice[]>([]);
+  readonly #genStart = signal('10:00');
+  readonly #genLength = signal(20);
+  readonly #genCount = signal('1');
+  #genTouched = false;
+
+  readonly slotsAreValid = computed(() => slotsAreValid(this.#slots.value));
+  readonly hasGuests = computed(() => this.#guests.value.some((guest) => guest.included.value));
+
+  /** `onEdit` runs after each change of the slots or choices. */
+  constructor(onEdit: () => void) {
+    this.#onEdit = onEdit;
+  }
+
+  get slots(): ReadonlySignal<readonly ClockSlot[]> {
+    return this.#slots;
+  }
+
+  /** The orders of the day. */
+  get guests(): ReadonlySignal<readonly GuestChoice[]> {
+    return this.#guests;
+  }
+
+  /** What "生成" will make: from when, how long each, how many. */
+  get genStart(): ReadonlySignal<string> {
+    return this.#genStart;
+  }
+
+  get genLength(): ReadonlySignal<number> {
+    return this.#genLength;
+  }
+
+  get genCount(): ReadonlySignal<string> {
+    return this.#genCount;
+  }
+
+  /** The guests who take part, each with the slots that suit. */
+  get choices(): Readonly<Record<string, readonly number[]>> {
+    const included = this.#guests.value.filter((guest) => guest.included.value);
+    return Object.fromEntries(included.map((guest) => [guest.key, guest.picks.value]));
+  }
+
+  /** Shows another day. */
+  open(slots: readonly ClockSlot[], guests: readonly GuestChoice[]): void {
+    batch(() => {
+      this.#slots.value = slots;
+      this.#guests.value = guests;
+      if (!this.#genTouched) this.#resetGenerator();
+    });
+  }
+
+  #edit(change: () => void): void {
+    batch(() => {
+      change();
+      this.#onEdit();
+    });
+  }
+
+  editSlotTime(index: number, edge: 'start' | 'end', time: string): void {
+    this.#edit(() => {
+      this.#slots.value = this.#slots.value.with(index, { ...this.#slots.value[index]!, [edge]: time });
+    });
+  }
+
+  addSlot(): void {
+    this.#edit(() => {
+      const index = this.#slots.value.length;
+      this.#slots.value = [...this.#slots.value, nextSlot(this.#slots.value)];
+      for (const guest of this.#guests.value) guest.pick([...guest.picks.value, index]);
+    });
+  }
+
+  removeSlot(index: number): void {
+    this.#edit(() => {
+      this.#slots.value = this.#slots.value.toSpliced(index, 1);
+      for (const guest of this.#guests.value) guest.dropSlot(index);
+    });
+  }
+
+  clearSlots(): void {
+    this.replaceSlots([]);
+  }
+
+  /** Other slots altogether: every guest can take all of them until told otherwise. */
+  replaceSlots(slots: readonly ClockSlot[]): void {
+    this.#edit(() => {
+      this.#slots.value = slots;
+      for (const guest of this.#guests.value) guest.pick(allSlots(slots.length));
+    });
+  }
+
+  /** Adds a run of slots. */
+  generateSlots(): void {
+    const start = parseClockMinutes(this.#genStart.value);
+    if (start === undefined) return;
+    const typed = this.#genCount.value.trim();
+    const count = /^\d+$/.test(typed) ? Number(typed) : 1;
+    const run = slotRun(start, this.#genLength.value, Math.min(mostSlotsAtOnce, Math.max(1, count)));
+    const slots = [...this.#slots.value, ...run];
+    this.replaceSlots(slots.toSorted((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0)));
+    this.#genTouched = false;
+    this.#resetGenerator();
+  }
+
+  #resetGenerator(): void {
+    this.#genStart.value = this.#slots.value.at(-1)?.end ?? '10:00';
+    this.#genCount.value = String(Math.max(1, this.#guests.value.length));
+  }
+
+  setGenStart(time: string): void {
+    this.#genTouched = true;
+    this.#genStart.value = time;
+  }
+
+  setGenLength(minutes: number): void {
+    this.#genTouched = true;
+    this.#genLength.value = minutes;
+  }
+
+  setGenCount(text: string): void {
+    this.#genTouched = true;
+    this.#genCount.value = text;
+  }
+
+  include(guest: GuestChoice, included: boolean): void {
+    this.#edit(() => guest.include(included));
+  }
+
+  toggleSlot(guest: GuestChoice, index: number): void {
+    this.#edit(() => guest.toggle(index));
+  }
+
+  /** All slots for a guest, or none when all were picked. */
+  toggleAllSlots(guest: GuestChoice): void {
+    const count = this.#slots.value.length;
+    this.#edit(() => guest.pick(guest.picks.value.length === count ? [] : allSlots(count)));
+  }
+}

@@ -1,0 +1,61 @@
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { DropDownField } from '../../ui/form-rows.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import css from './auto-schedule.module.css';
+import type { AutoScheduleState } from './auto-schedule-state.ts';
+import { readSlots } from './clock-slots.ts';
+
+/** Slots kept under a name, to be used for any event. */
+export function SlotTemplates({ state }: { state: AutoScheduleState }) {
+  const templates = state.templates.value;
+  const busy = state.busy.value;
+  const choices = templates.map((template) => {
+    const label = `${textOrEmpty(template.name)}（${readSlots(template.slots).length} 档）`;
+    return [jsonIntOrNull(template.template_id), label] as const;
+  });
+  return (
+    <>
+      {templates.length > 0 && (
+        <div class={css.template}>
+          <div class={css.grow}>
+            <DropDownField
+              options={[[undefined, '选择模板'], ...choices]}
+              value={state.selectedTemplateId.value}
+              label="选择模板"
+              testId="as-template"
+              onSelect={(id) => state.selectTemplate(id)}
+            />
+          </div>
+          <ActionPillButton label="套用" compact testId="as-template-use" onTap={() => state.applyTemplate()} />
+          <ActionPillButton
+            label="删除模板"
+            compact
+            danger
+            testId="as-template-delete"
+            onTap={busy ? undefined : () => void state.deleteTemplate()}
+          />
+        </div>
+      )}
+      {state.plan.slots.value.length > 0 && (
+        <div class={css.template}>
+          <div class={css.grow}>
+            <AppTextInput
+              value={state.templateName}
+              hint="模板名，例如：漫展 20 分钟一档"
+              label="模板名"
+              maxLength={80}
+              testId="as-template-name"
+            />
+          </div>
+          <ActionPillButton
+            label="存为模板"
+            compact
+            testId="as-template-save"
+            onTap={busy ? undefined : () => void state.saveTemplate()}
+          />
+        </div>
+      )}
+    </>
+  );
+}

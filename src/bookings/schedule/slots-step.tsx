@@ -1,0 +1,135 @@
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { DropDownField } from '../../ui/form-rows.tsx';
+import { icons, PathIcon } from '../../ui/icons.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import { pickClockTime } from '../common/pick-date-time.ts';
+import css from './auto-schedule.module.css';
+import type { AutoScheduleState } from './auto-schedule-state.ts';
+import { SlotTemplates } from './slot-templates.tsx';
+import { type SlotPlan, slotLengths } from './slot-plan.ts';
+
+/** The slots of the day, one by one or in a run. */
+export function SlotsStep({ state }: { state: AutoScheduleState }) {
+  const { plan } = state;
+  const hasSlots = plan.slots.value.length > 0;
+  return (
+    <>
+      {hasSlots ? (
+        <SlotRows plan={plan} />
+      ) : (
+        <p class={css.none}>还没有坑位。用下面“生成”一次排一组，或逐条加。</p>
+      )}
+      <Generator plan={plan} />
+      <ChipWrap>
+        <ActionPillButton label="＋ 加一档" compact testId="as-add-slot" onTap={() => plan.addSlot()} />
+        {hasSlots && (
+          <ActionPillButton
+            label="清空坑位"
+            compact
+            danger
+            testId="as-clear-slots"
+            onTap={() => plan.clearSlots()}
+          />
+        )}
+      </ChipWrap>
+      <SlotTemplates state={state} />
+    </>
+  );
+}
+
+function SlotRows({ plan }: { plan: SlotPlan }) {
+  return (
+    <ol class={css.slots}>
+      {plan.slots.value.map((slot, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place among the others.
+        <li key={index} class={css.slot} data-testid={`as-slot-${index}`}>
+          <span class={css.number}>{index + 1}</span>
+          <TimeBox
+            value={slot.start}
+            label={`第 ${index + 1} 档开始`}
+            testId={`as-slot-start-${index}`}
+            onPick={(time) => plan.editSlotTime(index, 'start', time)}
+          />
+          –
+          <TimeBox
+            value={slot.end}
+            label={`第 ${index + 1} 档结束`}
+            testId={`as-slot-end-${index}`}
+            onPick={(time) => plan.editSlotTime(index, 'end', time)}
+          />
+          <button
+            type="button"
+            class={css.remove}
+            aria-label={`删除第 ${index + 1} 档`}
+            data-testid={`as-slot-x-${index}`}
+            onClick={() => plan.removeSlot(index)}
+          >
+            <PathIcon commands={icons.close} size={14} strokeWidth={2.4} />
+          </button>
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+interface TimeBoxProps {
+  readonly value: string;
+  readonly label: string;
+  readonly testId: string;
+  readonly onPick: (time: string) => void;
+}
+
+function TimeBox({ value, label, testId, onPick }: TimeBoxProps) {
+  const pick = async () => {
+    const time = await pickClockTime(value);
+    if (time) onPick(time);
+  };
+  return (
+    <button
+      type="button"
+      class={css.time}
+      aria-label={`${label} ${value || '未定'}`}
+      data-testid={testId}
+      onClick={() => void pick()}
+    >
+      {value || '--:--'}
+    </button>
+  );
+}
+
+function Generator({ plan }: { plan: SlotPlan }) {
+  return (
+    <div class={css.generator}>
+      <span>从</span>
+      <TimeBox
+        value={plan.genStart.value}
+        label="从"
+        testId="as-gen-start"
+        onPick={(time) => plan.setGenStart(time)}
+      />
+      <span>每档</span>
+      <div class={css.length}>
+        <DropDownField
+          options={slotLengths.map((minutes) => [minutes, `${minutes} 分钟`])}
+          value={plan.genLength.value}
+          label="每档"
+          testId="as-gen-len"
+          onSelect={(minutes) => plan.setGenLength(minutes)}
+        />
+      </div>
+      <span>共</span>
+      <div class={css.count}>
+        <AppTextInput
+          value={plan.genCount}
+          onInput={(text) => plan.setGenCount(text)}
+          keyboard="whole"
+          maxLength={4}
+          label="共几档"
+          testId="as-gen-count"
+        />
+      </div>
+      <span>档</span>
+      <ActionPillButton label="生成" compact testId="as-generate" onTap={() => plan.generateSlots()} />
+    </div>
+  );
+}

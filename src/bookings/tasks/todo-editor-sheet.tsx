@@ -1,0 +1,170 @@
+import { useEffect, useState } from 'preact/hooks';
+import { type AppScope, useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { showConfirmDialog } from '../../ui/dialogs.tsx';
+import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
+import { icons } from '../../ui/icons.tsx';
+import { useBack, useLayerTitleId } from '../../ui/layers.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
+import { showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import { CalendarApi } from '../calendar/calendar-api.ts';
+import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
+import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
+import { TasksApi } from './tasks-api.ts';
+import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
+import css from './todo-editor-sheet.module.css';
+
+/**
+ * Opens the editor of a to-do, or of a new one that is due on `initialDay`; true when something was saved
+ * or deleted.
+ */
+export async function openTodoEditorSheet(
+  scope: Pick<AppScope, 'api'>,
+  todo?: JsonObject,
+  initialDay = '',
+): Promise<boolean> {
+  const create = () =>
+    new TodoEditorState({
+      tasks: new TasksApi(scope.api),
+      calendar: new CalendarApi(scope.api),
+      todo,
+      initialDay,
+    });
+  const saved = await showStyledBottomSheet<boolean>(
+    (close) => <TodoEditorSheet create={create} close={close} />,
+    { testId: 'bk-todo-sheet' },
+  );
+  return saved === true;
+}
+
+interface TodoEditorSheetProps {
+  readonly create: () => TodoEditorState;
+  readonly close: (saved: boolean) => void;
+}
+
+function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
+  const { deps } = useAppScope();
+  const state = useScreenState(create);
+  const [today] = useState(() => dayKeyYmd(deps.clock.now()));
+  const titleId = useLayerTitleId();
+  const isNew = state.todoId === undefined;
+  // The sheet stands before the orders of two months are asked for.
+  useEffect(() => void state.loadBookingChoices(today), [state, today]);
+  useBack(() => {
+    if (!state.isChanged) return false;
+    void askWhetherToDrop().then((drops) => drops && close(false));
+    return true;
+  });
+
+  const pickDay = async () => {
+    const day = await pickDayKey(deps.clock, state.dueDay.value || today);
+    if (day) state.setDueDay(day);
+  };
+  const pickTime = async () => {
+    const time = await pickClockTime(state.dueTime.value || '18:00');
+    if (time) state.setDueTime(time);
+  };
+  const save = async () => {
+    if (await state.save()) close(true);
+  };
+  const remove = async () => {
+    const isMeant = await showConfirmDialog({
+      message: '删除这条待办？',
+      confirmLabel: '删除',
+      danger: true,
+      confirmTestId: 'bk-todo-delete-ok',
+    });
+    if (isMeant && (await state.delete())) close(true);
+  };
+  const busy = state.busy.value;
+  return (
+    <>
+      <h2 class={css.title} id={titleId}>
+        {isNew ? '新建待办' : '编辑待办'}
+      </h2>
+      <FieldGroup label="标题">
+        <AppTextInput
+          value={state.title}
+          hint="例如：买胶带、给小白发精修"
+          maxLength={120}
+          testId="bk-todo-title"
+        />
+      </FieldGroup>
+      <FieldPair>
+        <FieldGroup label="截止日期">
+          <PickerField
+            value={formatMonthDayWeekday(state.dueDay.value)}
+            placeholder="不设截止"
+            icon={icons.calendar}
+            testId="bk-todo-date"
+            onTap={() => void pickDay()}
+            onClear={() => state.setDueDay('')}
+          />
+        </FieldGroup>
+        <FieldGroup label="时间（非必选）">
+          <PickerField
+            value={state.dueTime.value}
+            placeholder="不设时间"
+            icon={icons.clock}
+            testId="bk-todo-time"
+            onTap={() => void pickTime()}
+            onClear={() => state.setDueTime('')}
+          />
+        </FieldGroup>
+      </FieldPair>
+      <FieldGroup label="关联单子（可选）">
+        <DropDownField
+          options={bookingChoices(state.bookingOptions.value, state.bookingId.value)}
+          value={state.bookingId.value}
+          testId="bk-todo-booking"
+          onSelect={(id) => state.linkBooking(id)}
+        />
+      </FieldGroup>
+      <FieldGroup label="备注">
+        <AppTextInput value={state.note} lines={3} maxLength={1000} testId="bk-todo-note" />
+      </FieldGroup>
+      <div class={css.error}>
+        <InlineMessageBox message={state.errorText.value} testId="bk-todo-error" />
+      </div>
+      <ChipWrap>
+        {!isNew && (
+          <ActionPillButton
+            label="删除"
+            danger
+            testId="bk-todo-delete"
+            onTap={busy ? undefined : () => void remove()}
+          />
+        )}
+        <ActionPillButton label="取消" testId="bk-todo-cancel" onTap={() => close(false)} />
+        <ActionPillButton label="保存" primary busy={busy} testId="bk-todo-save" onTap={() => void save()} />
+      </ChipWrap>
+      <div class={css.notice}>
+        <NoticeBanner message="待办只是给自己的提醒，会出现在“我的任务”和日历里。" />
+      </div>
+    </>
+  );
+}
+
+const askWhetherToDrop = () =>
+  showConfirmDialog({
+    message: '还没有保存，要放弃这次填写的内容吗？',
+    confirmLabel: '放弃',
+    cancelLabel: '继续填写',
+    danger: true,
+    confirmTestId: 'bk-todo-drop',
+  });
+
+/** The orders by day and client. One that is linked but not among them keeps an entry, so that it can go. */
+function bookingChoices(bookings: readonly JsonObject[], linked: number | undefined) {
+  const options: [number | undefined, string][] = bookings.map((booking) => [
+    bookingIdOf(booking),
+    joinParts(formatMonthDayWeekday(textOrEmpty(booking.date)) || '未定日期', bookingClientLabel(booking)),
+  ]);
+  if (linked !== undefined && !options.some(([id]) => id === linked)) options.unshift([linked, '已关联的单子']);
+  return [[undefined, '不关联'] as const, ...options];
+}

@@ -1,0 +1,146 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { addDays } from '../../state/days.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import type { CalendarApi } from '../calendar/calendar-api.ts';
+import { isCancelled } from '../calendar/calendar-entries.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
+import type { TasksApi } from './tasks-api.ts';
+import { dueAt } from './todo-record.ts';
+
+interface TodoEditorOptions {
+  readonly tasks: TasksApi;
+  readonly calendar: CalendarApi;
+  /** The to-do to change; none for a new one. */
+  readonly todo?: JsonObject;
+  /** When a new one is due; may be empty. */
+  readonly initialDay: string;
+}
+
+export const bookingIdOf = (entry: JsonObject): number | undefined => jsonIntOrNull(entry.booking_id);
+
+/** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
+export class TodoEditorState extends ScreenState {
+  readonly todoId: number | undefined;
+  /** The two texts are written by their inputs. */
+  readonly title = signal('');
+  readonly note = signal('');
+  readonly #dueDay = signal('');
+  readonly #dueTime = signal('');
+  readonly #bookingId = signal<number | undefined>(undefined);
+  readonly #bookingOptions = signal<readonly JsonObject[]>([]);
+  readonly #options: TodoEditorOptions;
+  readonly #before: JsonObject;
+
+  constructor(options: TodoEditorOptions) {
+    super();
+    const todo = options.todo ?? {};
+    const due = textOrEmpty(todo.due_at);
+    this.#options = options;
+    this.todoId = jsonIntOrNull(todo.todo_id);
+    this.title.value = textOrEmpty(todo.title);
+    this.note.value = textOrEmpty(todo.note);
+    // Cut as text: a moment would move with the time zone.
+    this.#dueDay.value = due.length >= 10 ? due.slice(0, 10) : options.todo ? '' : options.initialDay;
+    this.#dueTime.value = due.length >= 16 ? due.slice(11, 16) : '';
+    this.#bookingId.value = bookingIdOf(todo);
+    if (this.#ownBooking) this.#bookingOptions.value = [this.#ownBooking];
+    this.#before = this.#fields();
+  }
+
+  get dueDay(): ReadonlySignal<string> {
+    return this.#dueDay;
+  }
+
+  get dueTime(): ReadonlySignal<string> {
+    return this.#dueTime;
+  }
+
+  get bookingId(): ReadonlySignal<number | undefined> {
+    return this.#bookingId;
+  }
+
+  /** The orders that the to-do can be linked to. */
+  get bookingOptions(): ReadonlySignal<readonly JsonObject[]> {
+    return this.#bookingOptions;
+  }
+
+  /** Something was typed or chosen that closing would lose. */
+  get isChanged(): boolean {
+    return JSON.stringify(this.#fields()) !== JSON.stringify(this.#before);
+  }
+
+  setDueDay(day: string): void {
+    this.#dueDay.value = day;
+  }
+
+  setDueTime(time: string): void {
+    this.#dueTime.value = time;
+  }
+
+  linkBooking(id: number | undefined): void {
+    this.#bookingId.value = id;
+  }
+
+  get #ownBooking(): JsonObject | undefined {
+    const booking = asJsonMap(this.#options.todo?.booking);
+    return bookingIdOf(booking) === undefined ? undefined : booking;
+  }
+
+  /** The orders of the month before and after; without them the link stays as it is. */
+  async loadBookingChoices(today: string): Promise<void> {
+    const middle = this.#dueDay.value || today;
+    const reply = await this.newest('choices', (signal) =>
+      this.#options.calendar.fetchCalendar(addDays(middle, -31), addDays(middle, 30), signal),
+    ).catch(() => undefined);
+    if (!reply) return;
+    const choices = asJsonMapList(reply.bookings).filter((booking) => !isCancelled(booking));
+    const own = this.#ownBooking;
+    const isListed = choices.some((booking) => bookingIdOf(booking) === bookingIdOf(own ?? {}));
+    this.#bookingOptions.value = own && !isListed ? [own, ...choices] : choices;
+  }
+
+  /** True once the service has it and the sheet may close. */
+  async save(): Promise<boolean> {
+    if (!this.title.value.trim()) return this.#refuse('请填写标题。');
+    if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。');
+    return this.run(async () => {
+      await this.#options.tasks.saveTodo(this.todoId, this.#body());
+      tellLedgerChanged();
+      if (this.isShown) showSnackMessage(this.todoId === undefined ? '已加到我的任务' : '已保存');
+    });
+  }
+
+  async delete(): Promise<boolean> {
+    return this.run(async () => {
+      await this.#options.tasks.deleteTodo(this.todoId!);
+      tellLedgerChanged();
+      if (this.isShown) showSnackMessage('已删除');
+    });
+  }
+
+  #refuse(message: string): false {
+    this.showError(message);
+    return false;
+  }
+
+  #fields(): JsonObject {
+    return {
+      title: this.title.value.trim(),
+      note: this.note.value,
+      due_at: dueAt(this.#dueDay.value, this.#dueTime.value),
+      booking_id: this.#bookingId.value ?? null,
+    };
+  }
+
+  /** Leaves out what the opener did not know and the user did not touch: the service keeps it. */
+  #body(): JsonObject {
+    const { todo } = this.#options;
+    const fields = Object.entries(this.#fields());
+    return Object.fromEntries(
+      fields.filter(([key, value]) => !todo || key === 'title' || key in todo || value !== this.#before[key]),
+    );
+  }
+}

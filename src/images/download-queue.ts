@@ -1,0 +1,75 @@
+/** No view wants the picture any more; nobody is told. */
+export class ImageLoadCancelled extends Error {
+  override name = 'ImageLoadCancelled';
+}
+
+type Bytes = Uint8Array<ArrayBuffer>;
+
+interface Download {
+  readonly key: string;
+  readonly start: () => void;
+  readonly cancel: () => void;
+}
+
+/** Runs a few downloads at a time, in their order. */
+export class DownloadQueue {
+  readonly #waiting: Download[] = [];
+  readonly #running = new Set<Download>();
+  #limit = 4;
+
+  set limit(limit: number) {
+    this.#limit = limit;
+    this.#pump();
+  }
+
+  run(key: string, fetch: (signal: AbortSignal) => Promise<Bytes>, priority: boolean): Promise<Bytes> {
+    const cancelled = new AbortController();
+    return new Promise((resolve, reject) => {
+      const download: Download = {
+        key,
+        start: () => {
+          fetch(cancelled.signal)
+            .then(resolve, reject)
+            .finally(() => this.#finish(download));
+        },
+        cancel: () => {
+          const reason = new ImageLoadCancelled();
+          cancelled.abort(reason);
+          reject(reason);
+        },
+      };
+      if (priority) this.#waiting.unshift(download);
+      else this.#waiting.push(download);
+      this.#pump();
+    });
+  }
+
+  /** False when there is no download of that key. */
+  cancel(key: string): boolean {
+    const download = [...this.#running, ...this.#waiting].find((one) => one.key === key);
+    if (!download) return false;
+    const place = this.#waiting.indexOf(download);
+    if (place >= 0) this.#waiting.splice(place, 1);
+    download.cancel();
+    this.#finish(download);
+    return true;
+  }
+
+  cancelAll(): void {
+    for (const download of [...this.#waiting, ...this.#running]) this.cancel(download.key);
+  }
+
+  #finish(download: Download): void {
+    this.#running.delete(download);
+    this.#pump();
+  }
+
+  #pump(): void {
+    while (this.#running.size < this.#limit) {
+      const next = this.#waiting.shift();
+      if (!next) return;
+      this.#running.add(next);
+      next.start();
+    }
+  }
+}

@@ -1,0 +1,118 @@
+import { expect, test } from 'vitest';
+import type { CachedFile, CacheFolder } from '../platform/cache-folder.ts';
+import { deferred } from '../platform/test-dependencies.ts';
+import { ImageLoadCancelled } from './download-queue.ts';
+import { imageCacheKey } from './image-cache-key.ts';
+import { ImageLoader } from './image-loader.ts';
+
+type Bytes = Uint8Array<ArrayBuffer>;
+const picture = (name: string | number) => new URL(`https://www.tavlo.test/${name}.jpg`);
+const turn = () => new Promise((resolve) => setTimeout(resolve));
+
+/** A loader whose downloads the test finishes itself, in the order they started. */
+function slowLoader(folder?: CacheFolder) {
+  const started: { name: string; signal: AbortSignal; finish: (bytes: Bytes) => void }[] = [];
+  const loader = new ImageLoader((url, signal) => {
+    const { promise, resolve } = deferred<Bytes>();
+    started.push({ name: url.pathname.slice(1, -4), signal, finish: resolve });
+    return promise;
+  }, folder);
+  return { loader, started, names: () => started.map((one) => one.name) };
+}
+
+class MemoryFolder implements CacheFolder {
+  readonly files = new Map<string, { bytes: Bytes; modified: number }>();
+  async read(name: string) {
+    return this.files.get(name)?.bytes;
+  }
+  async write(name: string, bytes: Bytes) {
+    this.files.set(name, { bytes, modified: this.files.size + 100 });
+  }
+  async list(): Promise<CachedFile[]> {
+    return [...this.files].map(([name, file]) => ({
+      name,
+      size: file.bytes.length,
+      modified: file.modified,
+    }));
+  }
+  async delete(name: string) {
+    this.files.delete(name);
+  }
+  async clear() {
+    this.files.clear();
+  }
+}
+
+test('two views of one picture share its download, which goes on while one of them stays', async () => {
+  const { loader, started } = slowLoader();
+  loader.retain(picture(1));
+  loader.retain(picture(1));
+  const loads = [loader.load(picture(1)), loader.load(picture(1))];
+  await turn();
+  loader.release(picture(1));
+  expect(started.map((one) => one.signal.aborted)).toEqual([false]);
+  started[0]?.finish(new Uint8Array([1, 2]));
+  expect((await Promise.all(loads)).map((bytes) => bytes.length)).toEqual([2, 2]);
+  expect(loader.load(picture(1))).toBeInstanceOf(Uint8Array);
+});
+
+test('four load at a time, two with low data; priority goes first, what nobody wants is dropped', async () => {
+  const { loader, started, names } = slowLoader();
+  const loads = Array.from({ length: 8 }, (_, index) => {
+    loader.retain(picture(index));
+    return Promise.resolve(loader.load(picture(index))).catch((error: unknown) => error);
+  });
+  await turn();
+  expect(names()).toEqual(['0', '1', '2', '3']);
+  void loader.load(picture('now'), true);
+  await turn();
+  loader.release(picture(4));
+  loader.release(picture(0));
+  await turn();
+  expect(await loads[4]).toBeInstanceOf(ImageLoadCancelled);
+  expect(started[0]?.signal.aborted).toBe(true);
+  expect(names().slice(4)).toEqual(['now']);
+  loader.lowDataMode = true;
+  for (const one of started.slice(1, 3)) one.finish(new Uint8Array(1));
+  await turn();
+  expect(names().slice(5)).toEqual([]);
+  started[3]?.finish(new Uint8Array(1));
+  await turn();
+  expect(names().slice(5)).toEqual(['5']);
+});
+
+test('the disk keeps pictures over a restart and stays within its bounds', async () => {
+  const folder = new MemoryFolder();
+  const mebibyte = 2 ** 20;
+  folder.files.set('old', { bytes: new Uint8Array(20 * mebibyte), modified: 1 });
+  folder.files.set('older', { bytes: new Uint8Array(10 * mebibyte), modified: 0 });
+  folder.files.set('new', { bytes: new Uint8Array(80 * mebibyte), modified: 50 });
+  folder.files.set(imageCacheKey(picture('empty').href), { bytes: new Uint8Array(0), modified: 60 });
+  const first = slowLoader(folder);
+  const load = first.loader.load(picture('empty'));
+  await turn();
+  first.started[0]?.finish(new Uint8Array(15 * mebibyte));
+  await load;
+  await turn();
+  expect([...folder.files.keys()]).toEqual(['new', imageCacheKey(picture('empty').href)]);
+  const second = slowLoader(folder);
+  expect((await second.loader.load(picture('empty'))).length).toBe(15 * mebibyte);
+  expect(second.started).toEqual([]);
+});
+
+test('memory drops the picture not used for the longest time, but none that is shown', async () => {
+  const { loader, started } = slowLoader();
+  const load = async (name: string) => {
+    const result = loader.load(picture(name));
+    await turn();
+    started.at(-1)?.finish(new Uint8Array(9 * 2 ** 20));
+    await result;
+  };
+  loader.retain(picture('shown'));
+  for (const name of ['shown', 'a', 'b']) await load(name);
+  const inMemory = (name: string) => loader.load(picture(name)) instanceof Uint8Array;
+  expect([inMemory('shown'), inMemory('b')]).toEqual([true, true]);
+  expect(await loader.cacheSizeBytes()).toBe(18 * 2 ** 20);
+  await loader.clearAll();
+  expect(await loader.cacheSizeBytes()).toBe(0);
+});

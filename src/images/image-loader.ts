@@ -1,0 +1,157 @@
+import type { CacheFolder } from '../platform/cache-folder.ts';
+import { DownloadQueue, ImageLoadCancelled } from './download-queue.ts';
+import { imageCacheKey } from './image-cache-key.ts';
+
+export type FetchImage = (url: URL, signal: AbortSignal) => Promise<Uint8Array<ArrayBuffer>>;
+
+interface Held {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  /** The address under which views show the bytes, made when the first one asks. */
+  address?: string;
+}
+
+const memoryLimit = 24 * 2 ** 20;
+const diskLimit = 120 * 2 ** 20;
+const diskAfterTrim = 96 * 2 ** 20;
+
+/**
+ * Keeps the bytes of pictures in memory and on disk, loads each address once at a time, and stops a load
+ * when no view wants its picture any more.
+ */
+export class ImageLoader {
+  readonly #fetch: FetchImage;
+  readonly #folder: CacheFolder | undefined;
+  /** Ordered by use: the first is the one not used for the longest time. */
+  readonly #memory = new Map<string, Held>();
+  readonly #loading = new Map<string, Promise<Uint8Array<ArrayBuffer>>>();
+  readonly #views = new Map<string, number>();
+  readonly #queue = new DownloadQueue();
+  /** Given up while the disk was still being asked. */
+  readonly #unwanted = new Set<string>();
+  #memoryBytes = 0;
+
+  constructor(fetch: FetchImage, folder?: CacheFolder) {
+    this.#fetch = fetch;
+    this.#folder = folder;
+  }
+
+  set lowDataMode(isOn: boolean) {
+    this.#queue.limit = isOn ? 2 : 4;
+  }
+
+  /** The bytes; at once when they are in memory. A priority load starts before all that wait. */
+  load(url: URL, priority = false): Uint8Array<ArrayBuffer> | Promise<Uint8Array<ArrayBuffer>> {
+    const key = imageCacheKey(url.href);
+    const held = this.#use(key);
+    if (held) return held.bytes;
+    const running = this.#loading.get(key);
+    if (running) return running;
+    const load = this.#loadAfresh(key, url, priority).finally(() => {
+      if (this.#loading.get(key) === load) this.#loading.delete(key);
+    });
+    this.#loading.set(key, load);
+    return load;
+  }
+
+  /** An address that an image element can show, while the picture is in memory. */
+  addressInMemory(url: URL): string | undefined {
+    const held = this.#use(imageCacheKey(url.href));
+    if (held) held.address ??= URL.createObjectURL(new Blob([held.bytes]));
+    return held?.address;
+  }
+
+  /** A view shows, or wants to show, this picture. */
+  retain(url: URL): void {
+    const key = imageCacheKey(url.href);
+    this.#views.set(key, (this.#views.get(key) ?? 0) + 1);
+    this.#unwanted.delete(key);
+  }
+
+  release(url: URL): void {
+    const key = imageCacheKey(url.href);
+    const count = (this.#views.get(key) ?? 0) - 1;
+    if (count > 0) {
+      this.#views.set(key, count);
+      return;
+    }
+    this.#views.delete(key);
+    if (!this.#queue.cancel(key) && this.#loading.has(key)) this.#unwanted.add(key);
+    this.#shrinkMemory();
+  }
+
+  async cacheSizeBytes(): Promise<number> {
+    const files = await this.#folder?.list().catch(() => []);
+    return (files ?? []).reduce((sum, file) => sum + file.size, this.#memoryBytes);
+  }
+
+  async clearAll(): Promise<void> {
+    for (const key of [...this.#memory.keys()]) this.#forget(key);
+    this.#loading.clear();
+    this.#queue.cancelAll();
+    await this.#folder?.clear().catch(() => {});
+  }
+
+  #use(key: string): Held | undefined {
+    const held = this.#memory.get(key);
+    if (!held) return undefined;
+    this.#memory.delete(key);
+    this.#memory.set(key, held);
+    return held;
+  }
+
+  async #loadAfresh(key: string, url: URL, priority: boolean): Promise<Uint8Array<ArrayBuffer>> {
+    const stored = await this.#folder?.read(key).catch(() => undefined);
+    if (stored?.length) {
+      this.#remember(key, stored);
+      return stored;
+    }
+    if (this.#unwanted.delete(key)) throw new ImageLoadCancelled();
+    const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), priority);
+    this.#remember(key, bytes);
+    void this.#store(key, bytes);
+    return bytes;
+  }
+
+  #remember(key: string, bytes: Uint8Array<ArrayBuffer>): void {
+    this.#forget(key);
+    this.#memory.set(key, { bytes });
+    this.#memoryBytes += bytes.length;
+    this.#shrinkMemory();
+  }
+
+  /** What is on the screen stays, or its address would go dead under the view. */
+  #shrinkMemory(): void {
+    for (const key of [...this.#memory.keys()]) {
+      if (this.#memoryBytes <= memoryLimit) return;
+      if (!this.#views.has(key)) this.#forget(key);
+    }
+  }
+
+  #forget(key: string): void {
+    const held = this.#memory.get(key);
+    if (!held) return;
+    this.#memory.delete(key);
+    this.#memoryBytes -= held.bytes.length;
+    if (held.address) URL.revokeObjectURL(held.address);
+  }
+
+  async #store(key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+    if (!this.#folder) return;
+    try {
+      await this.#folder.write(key, bytes);
+      const files = await this.#folder.list();
+      let total = files.reduce((sum, file) => sum + file.size, 0);
+      if (total <= diskLimit) return;
+      for (const file of files.sort((a, b) => a.modified - b.modified)) {
+        if (total <= diskAfterTrim) return;
+        const isDeleted = await this.#folder.delete(file.name).then(
+          () => true,
+          () => false,
+        );
+        if (isDeleted) total -= file.size;
+      }
+    } catch {
+      // the picture is shown all the same
+    }
+  }
+}

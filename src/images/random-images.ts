@@ -1,0 +1,29 @@
+import type { ApiClient } from '../net/api-client.ts';
+import { asJsonMap, asJsonMapList, textOrEmpty } from '../net/json.ts';
+
+/** Random works of the service, for walls and empty states. Bad replies give no pictures. */
+export async function fetchRandomImageUrls(
+  api: ApiClient,
+  count: number,
+  options: { readonly random: () => number; readonly lowDataMode: boolean },
+): Promise<URL[]> {
+  const text = await api.fetchPlainText('/api/images', {
+    sort: 'random',
+    seed: String(Math.floor(options.random() * 2_147_483_647)),
+    limit: String(options.lowDataMode ? Math.min(count, 8) : count),
+    lang: 'zh',
+  });
+  return parseImageWallLinks(text, api);
+}
+
+function parseImageWallLinks(text: string, api: ApiClient): URL[] {
+  let reply: unknown;
+  try {
+    reply = JSON.parse(text);
+  } catch {
+    return [];
+  }
+  return asJsonMapList(asJsonMap(reply).items)
+    .map((item) => api.hosts.parseTrustedUrl(textOrEmpty(item.thumb_url ?? item.image_url)))
+    .filter((url) => url !== undefined);
+}

@@ -1,0 +1,100 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiClient } from '../net/api-client.ts';
+import { ApiError } from '../net/api-error.ts';
+import { asJsonMapList, textOrEmpty } from '../net/json.ts';
+import type { SystemServices } from '../platform/dependencies.ts';
+import { ScreenState } from '../state/screen-state.ts';
+import { fetchImageBytes } from './fetch-image.ts';
+import { savedImageFileName } from './saved-image-name.ts';
+
+export interface RenderedImage {
+  readonly id: string;
+  readonly bytes: Uint8Array<ArrayBuffer>;
+}
+
+export interface RenderSheetOptions {
+  /** What the service draws, the last part of the request's path. */
+  readonly renderKind: string;
+  readonly params: Readonly<Record<string, string>>;
+  /** The pictures are saved under this name with their number. */
+  readonly fileBase: string;
+}
+
+const mime = 'image/png';
+
+/** Pictures that the service draws on request, to be looked at and saved to the album. */
+export class RenderSheetState extends ScreenState {
+  readonly #api: ApiClient;
+  readonly #system: SystemServices;
+  readonly #options: RenderSheetOptions;
+  readonly #images = signal<readonly RenderedImage[] | undefined>(undefined);
+  readonly #loadError = signal('');
+
+  constructor(api: ApiClient, system: SystemServices, options: RenderSheetOptions) {
+    super();
+    // Drawing takes the service longer than an ordinary reply.
+    this.#api = api.withTimeout(60_000);
+    this.#system = system;
+    this.#options = options;
+  }
+
+  /** Nothing until all have arrived. */
+  get images(): ReadonlySignal<readonly RenderedImage[] | undefined> {
+    return this.#images;
+  }
+
+  get loadError(): ReadonlySignal<string> {
+    return this.#loadError;
+  }
+
+  async load(): Promise<void> {
+    this.#loadError.value = '';
+    try {
+      const images = await this.newest('images', (signal) => this.#fetch(signal));
+      if (images) this.#images.value = images;
+    } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : '图片加载失败。';
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+
+  async #fetch(signal: AbortSignal): Promise<readonly RenderedImage[]> {
+    const { renderKind, params } = this.#options;
+    const path = `/api/app/v1/render/${renderKind}`;
+    const reply = await this.#api.requestJson('GET', path, { query: params, signal });
+    const images: RenderedImage[] = [];
+    for (const { url } of asJsonMapList(reply.images)) {
+      const id = textOrEmpty(url);
+      const { hosts } = this.#api;
+      // What may not be followed is refused there, with its message.
+      const address = hosts.parseTrustedUrl(id) ?? URL.parse(id, hosts.baseUri) ?? new URL('about:blank');
+      images.push({ id, bytes: await fetchImageBytes(this.#api, address, signal) });
+    }
+    return images;
+  }
+
+  /** Saves every picture; gives the words for what came of it, nothing when none was to be saved. */
+  async saveAllToAlbum(): Promise<string | undefined> {
+    const images = this.#images.peek();
+    if (!images?.length) return undefined;
+    let saved = 0;
+    let isDenied = false;
+    const isDone = await this.run(async () => {
+      for (const [index, { bytes }] of images.entries()) {
+        const name = savedImageFileName(`${this.#options.fileBase}-${index + 1}`, mime);
+        const result = await this.#system.saveImage(bytes, name, mime);
+        if (result === 'saved') saved++;
+        isDenied ||= result === 'denied';
+      }
+    });
+    return isDone ? describeOutcome(saved, images.length, isDenied) : undefined;
+  }
+}
+
+function describeOutcome(saved: number, count: number, isDenied: boolean): string {
+  const missing =
+    saved > 0 && saved < count ? `已保存 ${saved} 张到相册，另外 ${count - saved} 张没有保存。` : '';
+  if (isDenied) return `${missing}没有存储权限，无法保存。可以在系统设置里允许后再试。`;
+  if (saved === 0) return '保存失败，请稍后重试。';
+  return missing || (count === 1 ? '已保存到相册' : `已保存 ${saved} 张到相册`);
+}

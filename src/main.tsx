@@ -1,0 +1,26 @@
+import '@fontsource-variable/inter/index.css';
+import './ui/design-tokens.css';
+import { render } from 'preact';
+import { fetchImageBytes } from './images/fetch-image.ts';
+import { ImageLoader } from './images/image-loader.ts';
+import { ChromiumCacheFolder } from './platform/cache-folder.ts';
+import { createChromiumPhone } from './platform/chromium-phone.ts';
+import { AppController } from './shell/startup/app-controller.ts';
+import { AppRoot } from './shell/startup/app-root.tsx';
+import { connectImages } from './ui/images.tsx';
+
+const phone = createChromiumPhone();
+const controller = new AppController(phone);
+const { api } = controller;
+const folder = phone.isTestRun ? undefined : new ChromiumCacheFolder('tavlo_images');
+const images = new ImageLoader((url, signal) => fetchImageBytes(api, url, signal), folder);
+connectImages({
+  addressInMemory: (url) => images.addressInMemory(url),
+  load: (url, priority) => images.load(url, priority),
+  retain: (url) => images.retain(url),
+  release: (url) => images.release(url),
+  resolveLink: (link) => api.hosts.parseTrustedUrl(link),
+});
+
+render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
+void controller.start();

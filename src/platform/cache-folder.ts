@@ -1,0 +1,61 @@
+export interface CachedFile {
+  readonly name: string;
+  readonly size: number;
+  /** Milliseconds since 1970. */
+  readonly modified: number;
+}
+
+/** A folder for what can be fetched again. Any operation may fail; the phone may empty it. */
+export interface CacheFolder {
+  read(name: string): Promise<Uint8Array<ArrayBuffer> | undefined>;
+  write(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<void>;
+  list(): Promise<CachedFile[]>;
+  delete(name: string): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** A folder in the browser's own file system. */
+export class ChromiumCacheFolder implements CacheFolder {
+  readonly #name: string;
+
+  constructor(name: string) {
+    this.#name = name;
+  }
+
+  async #open(): Promise<FileSystemDirectoryHandle> {
+    const root = await navigator.storage.getDirectory();
+    return root.getDirectoryHandle(this.#name, { create: true });
+  }
+
+  async read(name: string): Promise<Uint8Array<ArrayBuffer> | undefined> {
+    const folder = await this.#open();
+    const handle = await folder.getFileHandle(name).catch(() => undefined);
+    return handle && new Uint8Array(await (await handle.getFile()).arrayBuffer());
+  }
+
+  async write(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+    const handle = await (await this.#open()).getFileHandle(name, { create: true });
+    const file = await handle.createWritable();
+    await file.write(bytes);
+    await file.close();
+  }
+
+  async list(): Promise<CachedFile[]> {
+    const files: CachedFile[] = [];
+    for await (const handle of (await this.#open()).values()) {
+      if (handle.kind !== 'file') continue;
+      const file = await (handle as FileSystemFileHandle).getFile();
+      files.push({ name: handle.name, size: file.size, modified: file.lastModified });
+    }
+    return files;
+  }
+
+  async delete(name: string): Promise<void> {
+    await (await this.#open()).removeEntry(name);
+  }
+
+  async clear(): Promise<void> {
+    const root = await navigator.storage.getDirectory();
+    await root.removeEntry(this.#name, { recursive: true });
+  }
+}

@@ -1,0 +1,68 @@
+import { ChromiumStorage } from './chromium-storage.ts';
+import type { AppDependencies, AppPermission } from './dependencies.ts';
+import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
+import { readHostSettings } from './host-settings.ts';
+import { pickImages } from './image-picker.ts';
+import { incomingLinks, lifecycle, systemBack } from './phone-events.ts';
+import { systemServices } from './system-services.ts';
+
+/** The phone, as a page in Chromium gives it. */
+export function createChromiumPhone(): AppDependencies {
+  const settings = readHostSettings();
+  const primary = new URL(settings.service);
+  const alternate = primary.host.startsWith('www.') ? new URL(primary) : undefined;
+  if (alternate) alternate.host = primary.host.slice('www.'.length);
+  const isTestRun = settings.testRun === true;
+  return {
+    service: { primary, alternate },
+    pickImages,
+    secureStorage: new ChromiumStorage(),
+    systemServices,
+    httpClient: new HostHttpClient(settings, navigator.userAgent),
+    clearWebCookies,
+    openExternalUrl,
+    clock: { now: () => Date.now(), elapsed: () => performance.now() },
+    random: Math.random,
+    isTestRun,
+    lifecycle,
+    systemBack,
+    incomingLinks,
+    clipboard: {
+      writeText: (text) =>
+        navigator.clipboard.writeText(text).then(
+          () => true,
+          () => false,
+        ),
+    },
+    queryPermission: async (permission) => (isTestRun ? undefined : askPermissionState(permission)),
+    closeApp,
+  };
+}
+
+/** Must run inside the user's tap, or the browser blocks it. */
+async function openExternalUrl(url: URL): Promise<boolean> {
+  if (url.protocol !== 'https:' && url.protocol !== 'http:') {
+    // Calls, mails and messages go to other apps; nothing tells whether one took them.
+    const link = document.createElement('a');
+    link.href = url.href;
+    link.click();
+    return true;
+  }
+  const opened = window.open(url.href, '_blank');
+  if (opened) opened.opener = null;
+  return opened !== null;
+}
+
+async function askPermissionState(permission: AppPermission): Promise<boolean | undefined> {
+  if (permission === 'mediaLocation') return undefined;
+  const status = await navigator.permissions
+    .query({ name: permission as PermissionName })
+    .catch(() => undefined);
+  return status && status.state === 'granted';
+}
+
+/** A page that the user opened may not close itself: then a farewell stands in its place. */
+function closeApp(): void {
+  window.close();
+  location.replace('closed.html');
+}

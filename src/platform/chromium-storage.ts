@@ -1,0 +1,100 @@
+import type { SecureStorage } from './secure-storage.ts';
+
+const databaseName = 'tavlo-secure';
+
+const done = <T>(request: IDBRequest<T>): Promise<T> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+
+interface Sealed {
+  readonly iv: Uint8Array<ArrayBuffer>;
+  readonly data: ArrayBuffer;
+}
+
+/**
+ * Values enciphered with a key that the browser keeps and never hands out. What can no longer be
+ * deciphered counts as absent, or every start would fail for good.
+ */
+export class ChromiumStorage implements SecureStorage {
+  #last: Promise<unknown> = Promise.resolve();
+  #opened: Promise<{ database: IDBDatabase; key: CryptoKey }> | undefined;
+
+  read(key: string): Promise<string | undefined> {
+    return this.#inTurn(async ({ database, key: cipherKey }) => {
+      const sealed = await done<Sealed | undefined>(values(database, 'readonly').get(key));
+      if (!sealed) return undefined;
+      try {
+        const opened = await crypto.subtle.decrypt(
+          { name: 'AES-GCM', iv: sealed.iv },
+          cipherKey,
+          sealed.data,
+        );
+        return new TextDecoder().decode(opened);
+      } catch {
+        return undefined;
+      }
+    });
+  }
+
+  write(key: string, value: string): Promise<void> {
+    return this.#inTurn(async ({ database, key: cipherKey }) => {
+      const iv = crypto.getRandomValues(new Uint8Array(12));
+      const text = new TextEncoder().encode(value);
+      const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, cipherKey, text);
+      await done(values(database, 'readwrite').put({ iv, data } satisfies Sealed, key));
+    });
+  }
+
+  delete(key: string): Promise<void> {
+    return this.#inTurn(async ({ database }) => {
+      await done(values(database, 'readwrite').delete(key));
+    });
+  }
+
+  keys(prefix: string): Promise<string[]> {
+    return this.#inTurn(async ({ database }) => {
+      const all = await done(values(database, 'readonly').getAllKeys());
+      return all.map(String).filter((key) => key.startsWith(prefix));
+    });
+  }
+
+  exclusive<T>(name: string, action: () => Promise<T>): Promise<T> {
+    return navigator.locks.request(name, action);
+  }
+
+  /** Enciphering takes a moment: without turns a deletion could overtake the write before it. */
+  #inTurn<T>(action: (opened: { database: IDBDatabase; key: CryptoKey }) => Promise<T>): Promise<T> {
+    const turn = this.#last.then(async () => {
+      this.#opened ??= open().catch((error: unknown) => {
+        this.#opened = undefined;
+        throw error;
+      });
+      return action(await this.#opened);
+    });
+    this.#last = turn.catch(() => {});
+    return turn;
+  }
+}
+
+const values = (database: IDBDatabase, mode: IDBTransactionMode) =>
+  database.transaction('values', mode).objectStore('values');
+
+async function open(): Promise<{ database: IDBDatabase; key: CryptoKey }> {
+  const request = indexedDB.open(databaseName, 1);
+  request.onupgradeneeded = () => {
+    request.result.createObjectStore('values');
+    request.result.createObjectStore('keys');
+  };
+  const database = await done(request);
+  // Two windows may start at once: whichever key is stored first counts for both.
+  const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
+    'encrypt',
+    'decrypt',
+  ]);
+  const keys = database.transaction('keys', 'readwrite').objectStore('keys');
+  const stored = await done<CryptoKey | undefined>(keys.get('values'));
+  if (!stored) await done(keys.put(fresh, 'values'));
+  return { database, key: stored ?? fresh };
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { ChromiumStorage } from './chromium-storage.ts';
+
+test('values come back, in the order of the calls, also in another window', async () => {
+  const storage = new ChromiumStorage();
+  void storage.write('session', 'first');
+  void storage.delete('session');
+  void storage.write('session', '中文 🙂');
+  expect(await storage.read('session')).toBe('中文 🙂');
+  expect(await new ChromiumStorage().read('session')).toBe('中文 🙂');
+  expect(await storage.keys('sess')).toEqual(['session']);
+  void storage.write('session', 'late');
+  await storage.delete('session');
+  expect(await storage.read('session')).toBeUndefined();
+});
+
+test('nothing lies readable in the browser, and the key cannot be taken out', async () => {
+  const storage = new ChromiumStorage();
+  await storage.write('session', 'secret-token');
+  const database = await new Promise<IDBDatabase>((resolve) => {
+    const request = indexedDB.open('tavlo-secure');
+    request.onsuccess = () => resolve(request.result);
+  });
+  const read = (store: string, key: string) =>
+    new Promise<unknown>((resolve) => {
+      const request = database.transaction(store).objectStore(store).get(key);
+      request.onsuccess = () => resolve(request.result);
+    });
+  const sealed = (await read('values', 'session')) as { data: ArrayBuffer };
+  expect(new TextDecoder().decode(sealed.data)).not.toContain('secret-token');
+  const key = (await read('keys', 'values')) as CryptoKey;
+  await expect(crypto.subtle.exportKey('raw', key)).rejects.toThrow();
+  database.close();
+  await storage.delete('session');
+});

@@ -1,0 +1,34 @@
+import type { HostSettings } from './host-settings.ts';
+
+/**
+ * The app computes with the service's own addresses alone. This maps them to the host's, through which
+ * a page reaches the service.
+ */
+export class HostAddresses {
+  readonly #relay: URL;
+
+  constructor(settings: HostSettings) {
+    this.#relay = new URL(settings.relay || location.href);
+  }
+
+  /** Where requests, pictures and videos at an address of the service are fetched. */
+  relayed(url: URL, lane?: string): string {
+    if (url.protocol !== 'https:' && url.protocol !== 'http:') return url.href;
+    // Plain http is told from https by its port.
+    const authority = url.protocol === 'http:' && !url.port ? `${url.host}:80` : url.host;
+    return `${this.#origin(lane)}/client/relay/${authority}${url.pathname}${url.search}`;
+  }
+
+  /** Where the host tells how far an upload has come. */
+  uploadCount(id: string): string {
+    return `${this.#origin(id)}/client/uploads/${id}`;
+  }
+
+  /** Each upload has connections of its own: the browser opens only six to one name. */
+  #origin(lane: string | undefined): string {
+    if (!lane || !this.#relay.hostname.endsWith('.localhost')) return this.#relay.origin;
+    const own = new URL(this.#relay);
+    own.hostname = `${lane}.${own.hostname}`;
+    return own.origin;
+  }
+}

@@ -1,0 +1,137 @@
+import { HostAddresses } from './host-addresses.ts';
+import type { HostSettings } from './host-settings.ts';
+import {
+  type HttpClient,
+  type HttpReply,
+  type HttpRequest,
+  TransportFault,
+  type TransportFaultKind,
+} from './http-client.ts';
+
+const largeBody = 256 * 1024;
+
+/** Sends requests through the host, which knows what a page cannot: kinds of faults and bytes taken. */
+export class HostHttpClient implements HttpClient {
+  readonly defaultUserAgent: string;
+  readonly #addresses: HostAddresses;
+
+  constructor(settings: HostSettings, userAgent = navigator.userAgent) {
+    this.#addresses = new HostAddresses(settings);
+    this.defaultUserAgent = userAgent;
+  }
+
+  async send(request: HttpRequest): Promise<HttpReply> {
+    const { signal, body } = request;
+    signal?.throwIfAborted();
+    const size = body instanceof Blob ? body.size : (body?.byteLength ?? 0);
+    const upload = request.onBytesTaken || size > largeBody ? randomId() : undefined;
+    // Built beforehand: a wrong method or header is a mistake of the caller's, not a fault on the way.
+    const outgoing = new Request(this.#addresses.relayed(request.url, upload), {
+      method: request.method,
+      headers: this.#headers(request, upload),
+      body,
+      signal,
+      credentials: 'omit',
+      cache: 'no-store',
+      redirect: 'error',
+      referrerPolicy: 'no-referrer',
+    });
+    const answered = new AbortController();
+    if (upload) void this.#watchUpload(upload, request.onBytesTaken, answered.signal);
+    try {
+      const reply = await fetch(outgoing);
+      const fault = reply.headers.get('x-host-fault');
+      if (fault) throw new TransportFault(fault as TransportFaultKind, await reply.text());
+      return new HostReply(reply, signal);
+    } catch (error) {
+      throw faultOf(error, signal);
+    } finally {
+      answered.abort();
+    }
+  }
+
+  #headers(request: HttpRequest, upload: string | undefined): Headers {
+    const headers = new Headers(request.headers);
+    // A page may not set its user agent: the host does.
+    headers.set('x-host-user-agent', headers.get('user-agent') ?? this.defaultUserAgent);
+    headers.delete('user-agent');
+    if (upload) headers.set('x-host-upload', upload);
+    if (request.followsRedirects === false) headers.set('x-host-redirect', 'manual');
+    return headers;
+  }
+
+  /** While the host counts, this connection also tells it that the page still wants the upload. */
+  async #watchUpload(
+    id: string,
+    onBytesTaken: ((taken: number) => void) | undefined,
+    signal: AbortSignal,
+  ): Promise<void> {
+    try {
+      const reply = await fetch(this.#addresses.uploadCount(id), { signal, credentials: 'omit' });
+      const reader = reply.body?.pipeThrough(new TextDecoderStream()).getReader();
+      let last = 0;
+      let text = '';
+      for (let piece = await reader?.read(); piece?.value !== undefined; piece = await reader?.read()) {
+        const lines = (text + piece.value).split('\n');
+        text = lines.pop() ?? '';
+        const taken = Number(lines.at(-1) ?? last);
+        if (taken > last && !signal.aborted) onBytesTaken?.(taken);
+        last = taken;
+      }
+    } catch {
+      // It ends with the upload, whose own outcome counts.
+    }
+  }
+}
+
+class HostReply implements HttpReply {
+  readonly status: number;
+  readonly #reply: Response;
+  readonly #signal: AbortSignal | undefined;
+
+  constructor(reply: Response, signal: AbortSignal | undefined) {
+    this.#reply = reply;
+    this.#signal = signal;
+    // Some answers a browser would act on by itself: the host hands their status over beside them.
+    this.status = Number(reply.headers.get('x-host-status') ?? reply.status);
+  }
+
+  header(name: string): string | undefined {
+    return this.#reply.headers.get(name) ?? undefined;
+  }
+
+  async readBody(onPiece?: (piece: Uint8Array<ArrayBuffer>) => void | Promise<void>) {
+    try {
+      if (!onPiece) return new Uint8Array(await this.#reply.arrayBuffer());
+    } catch (error) {
+      throw faultOf(error, this.#signal);
+    }
+    const reader = this.#reply.body?.getReader();
+    const next = () =>
+      reader?.read().catch((error: unknown) => {
+        throw faultOf(error, this.#signal);
+      });
+    try {
+      for (let piece = await next(); piece?.value; piece = await next()) await onPiece(piece.value);
+    } finally {
+      void reader?.cancel().catch(() => {});
+    }
+    return new Uint8Array();
+  }
+}
+
+function faultOf(error: unknown, signal: AbortSignal | undefined): unknown {
+  if (signal?.aborted) return signal.reason;
+  return error instanceof TransportFault ? error : new TransportFault('socket', String(error));
+}
+
+const randomId = () =>
+  Array.from(crypto.getRandomValues(new Uint8Array(8)), (byte) => byte.toString(16).padStart(2, '0')).join(
+    '',
+  );
+
+/** Removes every cookie of the service's web pages, also those that no script can see. */
+export async function clearWebCookies(): Promise<void> {
+  const reply = await fetch('/client/web/clear-cookies', { method: 'POST', credentials: 'same-origin' });
+  if (!reply.ok) throw new Error(`The web pages' cookies were not cleared (${reply.status}).`);
+}

@@ -1,0 +1,43 @@
+import type { PickedImage } from './dependencies.ts';
+
+/** Asks for pictures from the gallery or the camera; none when the user turns back. */
+export async function pickImages(options: {
+  fromCamera: boolean;
+  multiple?: boolean;
+}): Promise<PickedImage[]> {
+  const files = await pickFiles({
+    accept: 'image/*',
+    capture: options.fromCamera,
+    multiple: !options.fromCamera && options.multiple !== false,
+  });
+  return files.map((file) => ({
+    name: file.name,
+    size: file.size,
+    blob: file,
+    readBytes: async () => new Uint8Array(await file.arrayBuffer()),
+  }));
+}
+
+export function pickFiles(options: {
+  accept: string;
+  capture?: boolean;
+  multiple?: boolean;
+}): Promise<File[]> {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = options.accept;
+  input.multiple = options.multiple ?? false;
+  if (options.capture) input.setAttribute('capture', 'environment');
+  // Outside the document the input may be collected before the user has chosen.
+  input.hidden = true;
+  document.body.append(input);
+  return new Promise((resolve) => {
+    const finish = (files: File[]) => {
+      input.remove();
+      resolve(files);
+    };
+    input.onchange = () => finish([...(input.files ?? [])]);
+    input.oncancel = () => finish([]);
+    input.click();
+  });
+}

@@ -1,0 +1,72 @@
+import type { IncomingLinks, Lifecycle, SystemBack } from './dependencies.ts';
+
+const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void) => {
+  const changed = () => {
+    if (document.visibilityState === state) listener();
+  };
+  document.addEventListener('visibilitychange', changed);
+  return () => document.removeEventListener('visibilitychange', changed);
+};
+
+// Not focus: a permission prompt takes the focus while the app stays in the foreground.
+export const lifecycle: Lifecycle = {
+  get isInForeground() {
+    return document.visibilityState === 'visible';
+  },
+  onResumed: whenVisibility('visible'),
+  onPaused: whenVisibility('hidden'),
+};
+
+declare class CloseWatcher extends EventTarget {
+  destroy(): void;
+}
+
+/** The browser turns the phone's back button, and Escape, into a request to close. */
+export const systemBack: SystemBack = {
+  onBack(listener) {
+    let watcher: CloseWatcher | undefined;
+    const watch = () => {
+      watcher = new CloseWatcher();
+      watcher.addEventListener('close', () => {
+        watch();
+        listener();
+      });
+    };
+    if ('CloseWatcher' in window) watch();
+    const pressed = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.isComposing && !('CloseWatcher' in window)) listener();
+    };
+    document.addEventListener('keydown', pressed);
+    return () => {
+      watcher?.destroy();
+      document.removeEventListener('keydown', pressed);
+    };
+  },
+};
+
+interface LaunchQueue {
+  setConsumer(consumer: (launch: { targetURL?: string }) => void): void;
+}
+
+const linkIn = (address: string) => new URL(address).searchParams.get('link') ?? undefined;
+
+/** Links reach the installed app in its start address, and later through the browser's launch queue. */
+export const incomingLinks: IncomingLinks = {
+  async initialLink() {
+    const link = linkIn(location.href);
+    // Reloading the page must not open the link again.
+    if (link) history.replaceState(history.state, '', location.pathname);
+    return link;
+  },
+  onLink(listener) {
+    const queue = (window as { launchQueue?: LaunchQueue }).launchQueue;
+    let isFirst = true;
+    queue?.setConsumer(({ targetURL }) => {
+      const link = targetURL && linkIn(targetURL);
+      // The first launch is the one that started the page: its link is the initial one.
+      if (link && !isFirst) listener(link);
+      isFirst = false;
+    });
+    return () => queue?.setConsumer(() => {});
+  },
+};

@@ -1,0 +1,41 @@
+import type { SaveResult, SystemServices } from './dependencies.ts';
+
+const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
+
+/** Hands a file to the browser's downloads; whether it arrives there is the browser's business. */
+function download(bytes: Uint8Array<ArrayBuffer>, name: string, type: string): SaveResult {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(new Blob([bytes], { type }));
+  link.download = name;
+  document.body.append(link);
+  link.click();
+  link.remove();
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+  return 'saved';
+}
+
+export const systemServices: SystemServices = {
+  saveImage: async (bytes, name, mime) => download(bytes, name, mime),
+  saveFile: async (bytes, name) => download(bytes, name, workbookType),
+  async shareText(text) {
+    if (!navigator.share) return false;
+    return navigator.share({ text }).then(
+      () => true,
+      // The user looked at the choices and went back: that is no failure.
+      (error: unknown) => error instanceof DOMException && error.name === 'AbortError',
+    );
+  },
+  async encodeImage(bytes, format, quality) {
+    if (format === 'png') return bytes;
+    try {
+      const picture = await createImageBitmap(new Blob([bytes]));
+      const canvas = new OffscreenCanvas(picture.width, picture.height);
+      canvas.getContext('2d')?.drawImage(picture, 0, 0);
+      picture.close();
+      const blob = await canvas.convertToBlob({ type: `image/${format}`, quality: quality / 100 });
+      return blob.type === `image/${format}` ? new Uint8Array(await blob.arrayBuffer()) : undefined;
+    } catch {
+      return undefined;
+    }
+  },
+};

@@ -1,0 +1,50 @@
+/** What a page in a web view needs to know; the host puts it at the page's head. */
+export interface WebPageSettings {
+  /** The service's origin that this page came from. */
+  readonly origin: string;
+  /** The service's own origins: links to them stay in the web view. */
+  readonly ownOrigins: readonly string[];
+  readonly userAgent: string;
+  /** Stands before the names of the page's cookies. */
+  readonly cookiePrefix: string;
+  /** The page is none of the service's: it was to lead here, out of the service. */
+  readonly leadsTo?: string | undefined;
+}
+
+/** What a page asks of the phone when it wants files. */
+export interface FileChooserRequest {
+  readonly acceptTypes: readonly string[];
+  readonly multiple: boolean;
+  readonly capture: boolean;
+}
+
+/** The scripts that the app may run in a page. */
+export type PageScript =
+  /** Turns logging out, downloads and pulling down into messages to the app. */
+  | { readonly name: 'shim' }
+  | { readonly name: 'lowData'; readonly enabled: boolean }
+  /** Presses a button of the page. */
+  | { readonly name: 'click'; readonly selector: string };
+
+/** From a page to the app. Addresses are the service's own. */
+export type FromPage = { readonly webView: true } & (
+  | { readonly type: 'started'; readonly url: string; readonly status: number; readonly canGoBack: boolean }
+  | { readonly type: 'finished'; readonly url: string }
+  | { readonly type: 'moved'; readonly canGoBack: boolean }
+  | { readonly type: 'navigation'; readonly id: number; readonly url: string }
+  | { readonly type: 'bridge'; readonly text: string }
+  | { readonly type: 'files'; readonly id: number; readonly request: FileChooserRequest }
+  | { readonly type: 'backPressed' }
+);
+
+/** From the app to a page. */
+export type ToPage = { readonly webView: true } & (
+  | { readonly type: 'decision'; readonly id: number; readonly proceed: boolean }
+  | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
+  | { readonly type: 'run'; readonly script: PageScript }
+  | { readonly type: 'back' }
+  | { readonly type: 'reload' }
+);
+
+/** A message without the mark that tells it from the page's own ones. */
+export type Message<T> = T extends unknown ? Omit<T, 'webView'> : never;

@@ -1,0 +1,187 @@
+import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
+
+export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
+
+/** What a web view tells and asks its owner. Addresses are the service's own. */
+export interface WebPageCallbacks {
+  /** Whether a navigation that the page starts may go on; refused ones have no further event. */
+  decideNavigation(url: URL): boolean | Promise<boolean>;
+  pageStarted(url: URL): void;
+  pageFinished(url: URL): void;
+  /** No connection, or a page that may not be shown. */
+  connectionFailed(): void;
+  /** The page itself arrived with a status of 400 or more. */
+  httpFailed(url: URL, status: number): void;
+  /** What the page posts on "TavloApp". */
+  bridgeMessage(text: string): void;
+  chooseFiles(request: FileChooserRequest): Promise<readonly File[]>;
+  /** The phone's back, pressed while the page has the focus: the app itself hears nothing of it then. */
+  backPressed(): void;
+}
+
+/** Shows pages of the service. It starts empty, and keeps its history for as long as it lives. */
+export interface WebView {
+  /** Put it where the pages are to show, once: a frame that is moved loads anew. */
+  readonly element: HTMLElement;
+  readonly canGoBack: boolean;
+  load(url: URL): void;
+  goBack(): void;
+  reload(): void;
+  runScript(script: PageScript): void;
+  /** Removes the view; no callback comes any more. */
+  close(): void;
+}
+
+/** `userAgent` is what the service and its pages see. */
+export type CreateWebView = (callbacks: WebPageCallbacks, userAgent: string) => WebView;
+
+export const createWebView: CreateWebView = (callbacks, userAgent) => new FrameWebView(callbacks, userAgent);
+
+/**
+ * A frame that has the service's pages from the host. The host puts a script first in each page; it and
+ * this view talk in messages alone, so that the pages could move to an origin of their own.
+ */
+class FrameWebView implements WebView {
+  readonly element = document.createElement('iframe');
+  readonly #callbacks: WebPageCallbacks;
+  readonly #userAgent: string;
+  #canGoBack = false;
+  #hasShown = false;
+  #address: URL | undefined;
+
+  constructor(callbacks: WebPageCallbacks, userAgent: string) {
+    this.#callbacks = callbacks;
+    this.#userAgent = userAgent;
+    this.element.dataset.webView = '';
+    this.element.title = '网页';
+    this.element.style.cssText = 'display: block; width: 100%; height: 100%; border: 0; background: #fff';
+    // Pages may neither leave the frame nor open windows, and get no camera, microphone or place.
+    this.element.setAttribute(
+      'sandbox',
+      'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads',
+    );
+    this.element.allow = "camera 'none'; microphone 'none'; geolocation 'none'; display-capture 'none'";
+    this.element.addEventListener('load', this.#onLoad);
+    window.addEventListener('message', this.#onMessage);
+  }
+
+  get canGoBack(): boolean {
+    return this.#canGoBack;
+  }
+
+  load(url: URL): void {
+    this.#address = url;
+    const query = new URLSearchParams({ url: url.href, agent: this.#userAgent });
+    const address = `${location.origin}/client/web/open?${query}${url.hash}`;
+    const page = this.element.contentWindow;
+    // A change of the frame's own location is a step of its history, which a lost page should not be.
+    if (!page) this.element.src = address;
+    else if (this.#isLost) page.location.replace(address);
+    else page.location.href = address;
+  }
+
+  goBack(): void {
+    // A lost page hears nothing; but its frame took the last step of the whole window.
+    if (this.#isLost) history.back();
+    else this.#post({ type: 'back' });
+  }
+
+  reload(): void {
+    if (!this.#isLost) this.#post({ type: 'reload' });
+    else if (this.#address) this.load(this.#address);
+  }
+
+  runScript(script: PageScript): void {
+    this.#post({ type: 'run', script });
+  }
+
+  close(): void {
+    window.removeEventListener('message', this.#onMessage);
+    this.element.removeEventListener('load', this.#onLoad);
+    this.element.remove();
+  }
+
+  /** The browser shows a page of its own for a lost connection, and lets nobody look into it. */
+  get #isLost(): boolean {
+    return this.element.isConnected && this.element.contentDocument === null;
+  }
+
+  #post(message: Message<ToPage>): void {
+    if (!this.#isLost)
+      this.element.contentWindow?.postMessage({ ...message, webView: true }, location.origin);
+  }
+
+  // Frames inside a page and foreign pages may post here too.
+  readonly #onMessage = ({ source, origin, data }: MessageEvent<FromPage | undefined>) => {
+    const isOwn = source === this.element.contentWindow && origin === location.origin;
+    if (isOwn && data?.webView === true) this.#take(data);
+  };
+
+  #take(message: FromPage): void {
+    switch (message.type) {
+      case 'started':
+        this.#canGoBack = message.canGoBack;
+        this.#start(new URL(message.url), message.status);
+        break;
+      case 'finished':
+        this.#callbacks.pageFinished(new URL(message.url));
+        break;
+      case 'moved':
+        this.#canGoBack = message.canGoBack;
+        break;
+      case 'navigation':
+        void this.#decide(message.id, new URL(message.url));
+        break;
+      case 'files':
+        void this.#chooseFiles(message.id, message.request);
+        break;
+      case 'bridge':
+        this.#callbacks.bridgeMessage(message.text);
+        break;
+      case 'backPressed':
+        this.#callbacks.backPressed();
+        break;
+    }
+  }
+
+  #start(url: URL, status: number): void {
+    this.#address = url;
+    this.#hasShown = true;
+    this.#callbacks.pageStarted(url);
+    if (status >= 400) this.#callbacks.httpFailed(url, status);
+  }
+
+  async #decide(id: number, url: URL): Promise<void> {
+    let proceed = false;
+    try {
+      proceed = await this.#callbacks.decideNavigation(url);
+    } finally {
+      this.#post({ type: 'decision', id, proceed });
+    }
+  }
+
+  async #chooseFiles(id: number, request: FileChooserRequest): Promise<void> {
+    let files: readonly File[] = [];
+    try {
+      files = await this.#callbacks.chooseFiles(request);
+    } finally {
+      this.#post({ type: 'files', id, files });
+    }
+  }
+
+  readonly #onLoad = () => {
+    if (this.#isLost) {
+      this.#canGoBack = this.#hasShown;
+      this.#callbacks.connectionFailed();
+      return;
+    }
+    const page = this.element.contentWindow;
+    // A picture or another bare file has no script to speak for it.
+    if (!page || !this.#address || page.location.href === 'about:blank' || 'TavloApp' in page) return;
+    const [entry] = page.performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    const url = new URL(page.location.href.slice(location.origin.length), this.#address.origin);
+    this.#canGoBack = page.navigation.canGoBack;
+    this.#start(url, entry?.responseStatus ?? 0);
+    this.#callbacks.pageFinished(url);
+  };
+}

@@ -1,0 +1,34 @@
+import type { AppScope } from '../app-scope.ts';
+import { recoverFromError } from './error-recovery.ts';
+import { requireSignedIn } from './sign-in-flow.tsx';
+import type { AppController } from './startup/app-controller.ts';
+
+/** The app as every screen sees it: the controller, and the questions that the shell asks for them. */
+export function createAppScope(controller: AppController): AppScope {
+  const { accounts, deps } = controller;
+  return {
+    deps,
+    api: controller.api,
+    config: controller.config,
+    account: accounts.account,
+    billingAccount: accounts.billing,
+    isGuest: controller.isGuest,
+    lowDataMode: controller.lowDataMode,
+    session: controller.session,
+    isNativeFeatureOn: (area) => controller.isNativeFeatureOn(area),
+    openRoute: controller.openRoute,
+    openPath: controller.openPath,
+    openWebPage: controller.openWebPage,
+    openExternalUri: (url) => deps.openExternalUrl(url).catch(() => false),
+    requireSignedIn: (action) => requireSignedIn(controller, action),
+    handleApiErrorWithRecovery: (error, options) =>
+      recoverFromError(controller, error, controller.openRoute, options?.returnTo),
+    adoptSignIn: (result) => controller.adoptSignIn(result),
+    requireUpdate: (downloadUrl) => controller.requireUpdate(downloadUrl),
+    browseAsGuest: () => controller.browseAsGuest(),
+    endSessionWithMessage: (message) => controller.endSessionWithMessage(message),
+    logout: () => controller.logout(),
+    refreshAccount: (force) => (controller.isGuest.value ? Promise.resolve() : accounts.refresh(force)),
+    refreshBillingAccount: () => (controller.isGuest.value ? Promise.resolve() : accounts.refreshBilling()),
+  };
+}

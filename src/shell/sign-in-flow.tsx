@@ -1,0 +1,57 @@
+import { effect } from '@preact/signals';
+import type { GuestAction } from '../net/guest-prompts.ts';
+import { layers } from '../ui/layer-stack.ts';
+import { pushPage } from '../ui/layers.tsx';
+import { lazyView } from '../ui/lazy-view.tsx';
+import { showGuestLoginSheet } from './prompts.tsx';
+import type { AppController } from './startup/app-controller.ts';
+
+export const SignInPage = lazyView(() =>
+  import('../account/auth/sign-in-page.tsx').then((module) => module.SignInPage),
+);
+
+let running: Promise<boolean> | undefined;
+
+/** Two quick taps ask once. */
+const once = (ask: () => Promise<boolean>): Promise<boolean> => {
+  running ??= ask().finally(() => {
+    running = undefined;
+  });
+  return running;
+};
+
+/** Asks a guest to sign in; true when the user is signed in and the one who asked can go on. */
+export function requireSignedIn(controller: AppController, action: GuestAction): Promise<boolean> {
+  if (!controller.isGuest.value) return Promise.resolve(true);
+  return once(async () => {
+    const asker = layers.top?.id;
+    if (await showGuestLoginSheet(controller.guestPrompts.value, action))
+      return signInOver(controller, asker);
+    return !controller.isGuest.value;
+  });
+}
+
+/** Opens the sign-in page over the present one, for a guest who asked for it. */
+export function openGuestLogin(controller: AppController): Promise<boolean> {
+  return once(() => signInOver(controller, layers.top?.id));
+}
+
+/** After signing in, everything that came over the asking page closes. */
+async function signInOver(controller: AppController, asker: number | undefined): Promise<boolean> {
+  if (!controller.isGuest.value) return true;
+  const signedIn = new Promise<void>((resolve) => {
+    const undo = effect(() => {
+      if (controller.isGuest.value) return;
+      resolve();
+      queueMicrotask(() => undo());
+    });
+  });
+  const page = pushPage(
+    (close) => <SignInPage onClose={() => close()} openAuthPage={controller.openWebPage} />,
+    { label: '登录' },
+  );
+  await Promise.race([signedIn, page]);
+  if (controller.isGuest.value) return false;
+  layers.closeAbove(asker);
+  return true;
+}

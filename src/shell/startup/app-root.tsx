@@ -1,0 +1,89 @@
+import { effect } from '@preact/signals';
+import { useEffect, useState } from 'preact/hooks';
+import { AppScopeContext } from '../../app-scope.ts';
+import type { ImageLoader } from '../../images/image-loader.ts';
+import { showNoticeDialog } from '../../ui/dialogs.tsx';
+import { layers } from '../../ui/layer-stack.ts';
+import { LayerHost, screenBackHandlers } from '../../ui/layers.tsx';
+import { lazyView } from '../../ui/lazy-view.tsx';
+import { createAppScope } from '../create-app-scope.ts';
+import { SignInPage } from '../sign-in-flow.tsx';
+import type { AppController, AppStage } from './app-controller.ts';
+import { ConsentGate } from './consent-gate.tsx';
+import { SplashPage, StartupErrorView, UnsupportedVersionPage } from './start-up-pages.tsx';
+
+const MainScreen = lazyView(() => import('../main-screen.tsx').then((module) => module.MainScreen));
+
+/** The view under everything: one screen for each stage, and the layers over it. */
+export function AppRoot({ controller, images }: { controller: AppController; images: ImageLoader }) {
+  const [scope] = useState(() => createAppScope(controller));
+  useEffect(() => followStages(controller, images), [controller, images]);
+  useEffect(
+    () => controller.deps.systemBack.onBack(() => void (layers.back() || backFromScreen())),
+    [controller],
+  );
+  return (
+    <AppScopeContext.Provider value={scope}>
+      <LayerHost>
+        <StageView controller={controller} />
+      </LayerHost>
+    </AppScopeContext.Provider>
+  );
+}
+
+const backFromScreen = () => screenBackHandlers.toReversed().some((handler) => handler());
+
+function StageView({ controller }: { controller: AppController }) {
+  const checkAgain = () => void controller.runStartupCheck();
+  switch (controller.stage.value) {
+    case 'starting':
+    case 'checking':
+      return <SplashPage />;
+    case 'consent':
+      return (
+        <ConsentGate
+          onAccept={() => controller.acceptPrivacyConsent()}
+          onExit={() => controller.deps.closeApp()}
+        />
+      );
+    case 'offline':
+      return <StartupErrorView message={controller.offlineMessage} onRetry={checkAgain} />;
+    case 'updateRequired':
+      return (
+        <UnsupportedVersionPage
+          latestVersion={controller.latestVersion}
+          downloadUrl={controller.requiredDownloadUrl}
+          webDomain={controller.deps.service.primary.host}
+          onDownload={() => controller.openUpdateDownloadUrl()}
+          onCheckAgain={checkAgain}
+        />
+      );
+    case 'login':
+      return <SignInPage openAuthPage={controller.openWebPage} />;
+    case 'main':
+      return <MainScreen controller={controller} />;
+  }
+}
+
+/** What a change of stage brings with it: pages close, and a notice waits for the sign-in page. */
+function followStages(controller: AppController, images: ImageLoader): () => void {
+  let last: AppStage | undefined;
+  return effect(() => {
+    images.lowDataMode = controller.lowDataMode.value;
+    const stage = controller.stage.value;
+    if (stage === last) return;
+    last = stage;
+    layers.closeAll();
+    if (stage !== 'login') return;
+    void images.clearAll();
+    const notice = controller.takeSignOutNotice();
+    if (notice) {
+      void showNoticeDialog(notice, {
+        title: '下线通知',
+        testId: 'session-notice',
+        buttonTestId: 'session-notice-ok',
+        dismissible: false,
+      });
+    }
+  });
+}

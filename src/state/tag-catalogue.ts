@@ -1,0 +1,105 @@
+import type { ApiClient } from '../net/api-client.ts';
+import { ApiError, type JsonObject, refusedReply } from '../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+
+/** One tag as the service describes it; what only some screens read, they read from `json`. */
+export class Tag {
+  readonly json: JsonObject;
+  readonly tagId: number;
+  /** Nothing for a root. */
+  readonly parentId: number | undefined;
+  readonly sortOrder: number;
+
+  constructor(json: JsonObject) {
+    this.json = json;
+    this.tagId = jsonIntOrNull(json.tag_id) ?? 0;
+    this.parentId = jsonIntOrNull(json.parent_tag_id);
+    this.sortOrder = jsonIntOrNull(json.sort_order) ?? 0;
+  }
+
+  get displayName(): string {
+    return textOrEmpty(this.json.name) || textOrEmpty(this.json.name_zh);
+  }
+
+  get chineseName(): string {
+    return textOrEmpty(this.json.name_zh) || this.displayName;
+  }
+}
+
+const byPlace = (a: Tag, b: Tag) => a.sortOrder - b.sortOrder || a.tagId - b.tagId;
+
+/** The index over a flat list of tags. Siblings stand in their sort order. */
+export class TagTree {
+  readonly roots: readonly Tag[];
+  readonly #byId = new Map<number, Tag>();
+  readonly #children = new Map<number, Tag[]>();
+
+  constructor(tags: readonly Tag[]) {
+    const roots: Tag[] = [];
+    for (const tag of tags) {
+      this.#byId.set(tag.tagId, tag);
+      if (tag.parentId === undefined) roots.push(tag);
+      else if (this.#children.has(tag.parentId)) this.#children.get(tag.parentId)!.push(tag);
+      else this.#children.set(tag.parentId, [tag]);
+    }
+    this.roots = roots.sort(byPlace);
+    for (const children of this.#children.values()) children.sort(byPlace);
+  }
+
+  tagById(id: number): Tag | undefined {
+    return this.#byId.get(id);
+  }
+
+  childrenOf(id: number): readonly Tag[] {
+    return this.#children.get(id) ?? [];
+  }
+}
+
+const loads = new WeakMap<ApiClient, { readonly epoch: number; readonly tags: Promise<readonly Tag[]> }>();
+
+/**
+ * The whole catalogue, asked for once in a session, however many screens want it. A failed load is
+ * forgotten, so that the next call asks again.
+ */
+export function loadTags(client: ApiClient, { force = false } = {}): Promise<readonly Tag[]> {
+  const { epoch } = client.tokens;
+  const known = loads.get(client);
+  if (known && known.epoch === epoch && !force) return known.tags;
+  const load = { epoch, tags: fetchTags(client) };
+  loads.set(client, load);
+  load.tags.catch(() => {
+    if (loads.get(client) === load) loads.delete(client);
+  });
+  return load.tags;
+}
+
+async function fetchTags(client: ApiClient): Promise<readonly Tag[]> {
+  const value = await client.withSession((token) => fetchCatalogTags(client, token), {
+    allowAnonymous: true,
+  });
+  return asJsonMapList(Array.isArray(value) ? value : asJsonMap(value).tags).map((json) => new Tag(json));
+}
+
+/** The catalogue is a plain list: neither an object nor a mark of success is asked of the reply. */
+async function fetchCatalogTags(client: ApiClient, token: string | undefined): Promise<unknown> {
+  const url = client.hosts.uri('/api/catalog/tags', { lang: 'zh' });
+  const reply = await client.send({ method: 'GET', url, headers: client.headers({}, token) });
+  const value = decodeJson(reply.bytes);
+  if (value !== undefined && reply.status >= 200 && reply.status <= 299) return value;
+  const details = asJsonMap(value);
+  const refused = refusedReply(reply.status);
+  throw new ApiError(
+    reply.status === 200 ? 502 : reply.status,
+    typeof details.code === 'string' ? details.code : refused.code,
+    (typeof details.message === 'string' && details.message) || refused.message,
+    details,
+  );
+}
+
+function decodeJson(bytes: Uint8Array): unknown {
+  try {
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,62 @@
+import type { CalendarDay, CalendarTimePoint, LightBand } from './calendar-day.ts';
+
+/** The time, after a word for the day where it is not the shown one. */
+export function dayPrefixed({ time, dayOffset }: CalendarTimePoint): string {
+  return `${dayOffset < 0 ? '前日 ' : dayOffset > 0 ? '次日 ' : ''}${time}`;
+}
+
+export const rangeText = (start: CalendarTimePoint | undefined, end: CalendarTimePoint | undefined): string =>
+  `${start ? dayPrefixed(start) : ''}–${end ? dayPrefixed(end) : ''}`;
+
+/** With at most one decimal, halves away from zero. */
+export function formatAltitude(degrees: number): string {
+  const tenths = Math.sign(degrees) * Math.round(Math.abs(degrees) * 10);
+  // Adding 0 turns -0 into 0.
+  return `${tenths / 10 + 0}°`;
+}
+
+export const formatThreshold = (degrees: number): string => String(degrees);
+
+const compass = [
+  ...['北', '北偏东', '东北', '东偏北', '东', '东偏南', '东南', '南偏东'],
+  ...['南', '南偏西', '西南', '西偏南', '西', '西偏北', '西北', '北偏西'],
+];
+
+export function compassPointName(bearing: number): string {
+  const turned = ((bearing % 360) + 360) % 360;
+  return compass[Math.floor((turned + 11.25) / 22.5) % 16]!;
+}
+
+/** Away from the sun; none while it is down. */
+export const shadowDirectionText = (sunAltitude: number, sunAzimuth: number): string =>
+  sunAltitude > 0 ? compassPointName(sunAzimuth + 180) : '—';
+
+const periods: Readonly<Record<string, string | undefined>> = {
+  morning: '清晨',
+  evening: '傍晚',
+  midday: '正午前后',
+};
+
+export const bandTitle = ({ kind, period }: LightBand): string =>
+  `${periods[period] ?? ''}${kind === 'golden' ? '黄金时刻' : '蓝调时刻'}`;
+
+/** One key a band; a second one of the same kind and period carries its place. */
+export function bandKeys(bands: readonly LightBand[]): string[] {
+  const seen = new Set<string>();
+  return bands.map(({ kind, period }, index) => {
+    const key = `cal-band-${kind}-${period}`;
+    if (seen.has(key)) return `${key}-${index}`;
+    seen.add(key);
+    return key;
+  });
+}
+
+export function thresholdLegend(day: CalendarDay): string {
+  const high = day.threshold('golden_high');
+  const low = formatThreshold(day.threshold('golden_low'));
+  const blue = formatThreshold(day.threshold('blue_low'));
+  return `黄金时刻：太阳高度 ${high > 0 ? '+' : ''}${formatThreshold(high)}° 到 ${low}°；蓝调时刻：${low}° 到 ${blue}°。`;
+}
+
+export const dayLengthText = (minutes: number): string =>
+  `白昼 ${Math.trunc(minutes / 60)} 小时 ${((minutes % 60) + 60) % 60} 分`;

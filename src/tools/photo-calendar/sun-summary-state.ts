@@ -1,0 +1,34 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import type { CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
+
+const dayForm = /^\d{4}-\d{2}-\d{2}$/;
+
+/** The light of one day at one place, as long as both are known and the service answers. */
+export class SunSummaryCardState extends ScreenState {
+  readonly #api: PhotoCalendarApi;
+  readonly #reply = signal<JsonObject | undefined>(undefined);
+
+  constructor(api: PhotoCalendarApi) {
+    super();
+    this.#api = api;
+  }
+
+  get reply(): ReadonlySignal<JsonObject | undefined> {
+    return this.#reply;
+  }
+
+  async load(where: CalendarWhere, date: string): Promise<void> {
+    const isKnown = Object.keys(where).length > 0 && dayForm.test(date);
+    try {
+      const reply = await this.newest('summary', async (signal) =>
+        isKnown ? await this.#api.fetchSummary(where, date, signal) : null,
+      );
+      if (reply !== undefined) this.#reply.value = reply ?? undefined;
+    } catch (error) {
+      this.#reply.value = undefined;
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+}

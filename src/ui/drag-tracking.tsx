@@ -1,0 +1,160 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+
+interface Sample {
+  readonly position: number;
+  readonly time: number;
+}
+
+const slop = 6;
+/** The browser sends the click that belongs to a drag within this time after its end. */
+const clickDelayMs = 100;
+
+/** Follows one finger along one axis. The owner keeps it for as long as the view lives. */
+export class AxisDragTracker {
+  readonly axis: 'vertical' | 'horizontal';
+  /** Only a movement down, or to the right, starts a drag. */
+  readonly forwardOnly: boolean;
+  #pointer: number | undefined;
+  #start = 0;
+  #dragging = false;
+  #last: Sample | undefined;
+  #previous: Sample | undefined;
+  #justEnded: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(axis: 'vertical' | 'horizontal', forwardOnly = false) {
+    this.axis = axis;
+    this.forwardOnly = forwardOnly;
+  }
+
+  get dragging(): boolean {
+    return this.#dragging;
+  }
+
+  /** A drag ended a moment ago: a click that arrives now belongs to it. */
+  get justEnded(): boolean {
+    return this.#justEnded !== undefined;
+  }
+
+  /**
+   * True when it follows this pointer from now on. `isOnly`: no other pointer is down, so that one still
+   * followed has ended unseen, as when its element was taken away.
+   */
+  begin(pointer: number, position: number, time: number, isOnly = false): boolean {
+    if (this.#pointer !== undefined && !isOnly) return false;
+    this.#pointer = pointer;
+    this.#start = position;
+    this.#dragging = false;
+    this.#last = { position, time };
+    this.#previous = undefined;
+    this.#forgetEnd();
+    return true;
+  }
+
+  /** The way from the start, once the movement counts as a drag. */
+  move(pointer: number, position: number, time: number): number | undefined {
+    if (pointer !== this.#pointer) return undefined;
+    const offset = position - this.#start;
+    if (!this.#dragging && (this.forwardOnly ? offset : Math.abs(offset)) < slop) return undefined;
+    this.#dragging = true;
+    this.#previous = this.#last;
+    this.#last = { position, time };
+    return offset;
+  }
+
+  /** After a drag: its speed at the end in pixels a millisecond, when there is one. */
+  end(pointer: number): { readonly velocity: number | undefined } | undefined {
+    if (pointer !== this.#pointer) return undefined;
+    this.#pointer = undefined;
+    if (!this.#dragging) return undefined;
+    this.#dragging = false;
+    this.#justEnded = setTimeout(() => this.#forgetEnd(), clickDelayMs);
+    const [last, previous] = [this.#last, this.#previous];
+    if (!last || !previous) return { velocity: undefined };
+    return { velocity: (last.position - previous.position) / Math.max(1, last.time - previous.time) };
+  }
+
+  #forgetEnd(): void {
+    clearTimeout(this.#justEnded);
+    this.#justEnded = undefined;
+  }
+}
+
+interface AxisDragProps {
+  readonly tracker: AxisDragTracker;
+  readonly canStart?: () => boolean;
+  /** A finger is followed from now on: stop what still moves. */
+  readonly onBegin?: () => void;
+  readonly onUpdate: (offset: number) => void;
+  readonly onEnd: (velocity: number | undefined) => void;
+  readonly class?: string;
+  readonly children: ComponentChildren;
+}
+
+/** Tells its owner of drags, beside whatever scrolling and tapping the content does with them. */
+export function AxisDragListener(props: AxisDragProps) {
+  const box = useRef<HTMLDivElement>(null);
+  const latest = useRef(props);
+  latest.current = props;
+  useEffect(() => followDrags(box.current!, () => latest.current), []);
+  return (
+    <div ref={box} class={props.class}>
+      {props.children}
+    </div>
+  );
+}
+
+type Point = { clientX: number; clientY: number };
+
+const mouse = -1;
+
+function followDrags(box: HTMLElement, owner: () => AxisDragProps): () => void {
+  const along = ({ clientX, clientY }: Point) => (owner().tracker.axis === 'vertical' ? clientY : clientX);
+  const begin = (pointer: number, point: Point, time: number, isOnly: boolean) => {
+    const { tracker, canStart, onBegin } = owner();
+    if (canStart?.() !== false && tracker.begin(pointer, along(point), time, isOnly)) onBegin?.();
+  };
+  const move = (pointer: number, point: Point, time: number) => {
+    const offset = owner().tracker.move(pointer, along(point), time);
+    if (offset !== undefined) owner().onUpdate(offset);
+  };
+  const end = (pointer: number) => {
+    const ended = owner().tracker.end(pointer);
+    if (ended) owner().onEnd(ended.velocity);
+  };
+
+  // Scrolling ends a finger's pointer events; its touch events go on.
+  const onTouch = (event: TouchEvent) => {
+    for (const touch of event.changedTouches) {
+      if (event.type === 'touchstart') {
+        begin(touch.identifier, touch, event.timeStamp, event.touches.length === 1);
+      } else if (event.type === 'touchmove') move(touch.identifier, touch, event.timeStamp);
+      else end(touch.identifier);
+    }
+  };
+  let release = () => {};
+  const onMouseDown = (event: PointerEvent) => {
+    if (event.pointerType === 'touch' || event.buttons !== 1) return;
+    begin(mouse, event, event.timeStamp, true);
+    // The mouse may leave the box while its button is down.
+    const onMove = (next: PointerEvent) => move(mouse, next, next.timeStamp);
+    release = () => {
+      document.removeEventListener('pointermove', onMove);
+      end(mouse);
+    };
+    document.addEventListener('pointermove', onMove);
+    document.addEventListener('pointerup', release, { once: true });
+    document.addEventListener('pointercancel', release, { once: true });
+  };
+
+  const undo = new AbortController();
+  const options = { passive: true, signal: undo.signal };
+  for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
+    box.addEventListener(type, onTouch, options);
+  }
+  box.addEventListener('pointerdown', onMouseDown, options);
+  return () => {
+    undo.abort();
+    release();
+  };
+}

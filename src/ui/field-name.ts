@@ -1,0 +1,27 @@
+import { createContext } from 'preact';
+import { useContext, useId, useMemo } from 'preact/hooks';
+
+interface FieldName {
+  readonly labelId: string;
+  readonly controlId: string;
+}
+
+/** A label above tells the control below it how it is called, so that no caller has to join the two. */
+export const FieldNameContext = createContext<FieldName | undefined>(undefined);
+
+export function useNewFieldName(): FieldName {
+  const id = useId();
+  return useMemo(() => ({ labelId: `${id}-label`, controlId: id }), [id]);
+}
+
+/** Attributes that name an input or a switch: its own label, else the one beside it. */
+export function useInputName(label?: string) {
+  const field = useContext(FieldNameContext);
+  return label === undefined ? { id: field?.controlId } : { 'aria-label': label };
+}
+
+/** Attributes that name a group of choices. */
+export function useGroupName(label?: string) {
+  const field = useContext(FieldNameContext);
+  return label === undefined ? { 'aria-labelledby': field?.labelId } : { 'aria-label': label };
+}

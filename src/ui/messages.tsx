@@ -1,0 +1,114 @@
+import { signal } from '@preact/signals';
+import type { Clipboard } from '../platform/dependencies.ts';
+import css from './messages.module.css';
+
+interface Message {
+  readonly id: number;
+  readonly text: string;
+}
+
+const snackMs = 4000;
+const snack = signal<Message | undefined>(undefined);
+const banners = signal<readonly { readonly title: string; readonly text: string }[]>([]);
+let snackTimer: ReturnType<typeof setTimeout> | undefined;
+let lastId = 0;
+
+/** One line at the bottom of the screen, over whatever is open, for four seconds; replaces the former. */
+export function showSnackMessage(text: string): void {
+  if (text.trim() === '') return;
+  clearTimeout(snackTimer);
+  snack.value = { id: ++lastId, text };
+  snackTimer = setTimeout(() => {
+    snack.value = undefined;
+  }, snackMs);
+}
+
+/**
+ * Copies a text and says so, or how to do it by hand. Nothing is said once `closed`, the signal of the
+ * screen that asked, has fired.
+ */
+export async function copyTextWithSnack(
+  clipboard: Clipboard,
+  text: string,
+  message = '已复制',
+  closed?: AbortSignal,
+): Promise<void> {
+  const copied = await clipboard.writeText(text).catch(() => false);
+  if (!closed?.aborted) showSnackMessage(copied ? message : '复制失败，请长按文字手动复制');
+}
+
+/** Says what a permission is for while the system asks for it; goes when the action ends, however it does. */
+export async function withPermissionBanner<T>(
+  title: string,
+  text: string,
+  action: () => Promise<T>,
+): Promise<T> {
+  const banner = { title, text };
+  banners.value = [...banners.value, banner];
+  try {
+    return await action();
+  } finally {
+    banners.value = banners.value.filter((other) => other !== banner);
+  }
+}
+
+/** Draws what lies above every page, sheet and dialog. LayerHost holds the only one. */
+export function MessageHost() {
+  const message = snack.value;
+  const banner = banners.value.at(-1);
+  return (
+    <>
+      <div class={css.banner} role="status">
+        {banner && <PermissionBanner {...banner} />}
+      </div>
+      {/* The region stays, so that a screen reader notices each new text in it. */}
+      <div class={css.snack} role="status">
+        {message && (
+          <p key={message.id} class={css.snackText} data-testid="snack-message">
+            {message.text}
+          </p>
+        )}
+      </div>
+    </>
+  );
+}
+
+export function PermissionBanner({ title, text }: { title: string; text: string }) {
+  return (
+    <div class={css.permission} data-testid="permission-banner">
+      <p class={css.permissionTitle}>{title}</p>
+      <p class={css.permissionText}>{text}</p>
+    </div>
+  );
+}
+
+/** A hint beside a round amber mark. It has no ground and no space of its own. */
+export function NoticeBanner({ message, testId }: { message: string; testId?: string }) {
+  return (
+    <div class={css.notice} data-testid={testId}>
+      <span class={css.noticeMark} aria-hidden="true">
+        !
+      </span>
+      <p class={css.noticeText}>{message}</p>
+    </div>
+  );
+}
+
+interface InlineMessageBoxProps {
+  /** Nothing is drawn without a text. */
+  readonly message: string | undefined;
+  /** A notice rather than an error. */
+  readonly neutral?: boolean;
+  readonly testId?: string;
+}
+
+/** The outcome of an action, inside the screen that ran it. */
+export function InlineMessageBox({ message, neutral, testId }: InlineMessageBoxProps) {
+  if (!message) return null;
+  if (neutral) return <NoticeBanner message={message} testId={testId} />;
+  return (
+    <p class={css.error} role="alert" data-testid={testId}>
+      {message}
+    </p>
+  );
+}

@@ -1,0 +1,152 @@
+import type { ReadonlySignal, Signal } from '@preact/signals';
+import type { TargetedKeyboardEvent } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { limitEdit } from './characters.ts';
+import { useInputName } from './field-name.ts';
+
+export type KeyboardKind = 'text' | 'email' | 'phone' | 'url' | 'whole' | 'decimal' | 'search';
+
+export interface TextInputProps {
+  /** Given a signal, typing redraws the input alone. */
+  readonly value: string | ReadonlySignal<string>;
+  /**
+   * Told each text once it stands; what is still being composed is not reported, so that searches and
+   * rules may act at once. Without it the signal in `value` is written.
+   */
+  readonly onInput?: (text: string) => void;
+  /** The keyboard's action key, on a single line. Without it the key puts the keyboard away. */
+  readonly onSubmit?: (text: string) => void;
+  readonly hint?: string;
+  /** How the input is called when no label stands above it. */
+  readonly label?: string;
+  readonly keyboard?: KeyboardKind;
+  readonly enterKey?: 'done' | 'go' | 'next' | 'search' | 'send';
+  readonly autocomplete?: string;
+  /** In characters as people see them. */
+  readonly maxLength?: number;
+  readonly disabled?: boolean;
+  /** Takes the focus when its page, sheet or dialog opens. */
+  readonly autofocus?: boolean;
+  readonly testId?: string;
+}
+
+export interface TextControlProps extends TextInputProps {
+  readonly class?: string;
+  /** From two on the text may hold line breaks; the input grows from `lines` to `mostLines`. */
+  readonly lines?: number;
+  readonly mostLines?: number;
+  /** Secret texts: no spelling help, corrections or capitals, whether shown or not. */
+  readonly secret?: 'hidden' | 'shown';
+  /** Removes what may never stand in the text. */
+  readonly clean?: (text: string) => string;
+}
+
+type TextElement = HTMLInputElement | HTMLTextAreaElement;
+
+const inputModes = {
+  text: undefined,
+  email: 'email',
+  phone: 'tel',
+  url: 'url',
+  whole: 'numeric',
+  decimal: 'decimal',
+  search: 'search',
+} as const;
+
+/** The text input under all others. It has no look of its own. */
+export function TextControl(props: TextControlProps) {
+  const { keyboard = 'text', lines = 1, mostLines = lines + 2, secret } = props;
+  const control = useControlledText(props);
+  const name = useInputName(props.label);
+  const isPlain = keyboard === 'text' && !secret;
+  const common = {
+    ...name,
+    ...control,
+    class: props.class,
+    placeholder: props.hint,
+    disabled: props.disabled,
+    autofocus: props.autofocus,
+    // On Android "off" also makes a keyboard hand over Latin letters one by one, as a live search needs.
+    autocomplete: props.autocomplete ?? (isPlain ? undefined : 'off'),
+    inputMode: inputModes[keyboard],
+    ...(isPlain ? {} : { spellcheck: false, autocapitalize: 'none' as const, autocorrect: 'off' }),
+    'data-testid': props.testId,
+  };
+  if (lines > 1) {
+    return <textarea {...common} rows={lines} style={{ '--lines': lines, '--most-lines': mostLines }} />;
+  }
+  const submit = (event: TargetedKeyboardEvent<HTMLInputElement>) => {
+    // While text is being composed the key belongs to the keyboard; 229 is its mark on Android.
+    if (event.key !== 'Enter' || event.isComposing || event.keyCode === 229) return;
+    if (props.onSubmit) {
+      event.preventDefault();
+      props.onSubmit(event.currentTarget.value);
+    } else if (!event.currentTarget.form) event.currentTarget.blur();
+  };
+  const isSearch = keyboard === 'search';
+  const type = secret === 'hidden' ? 'password' : isSearch ? 'search' : 'text';
+  return (
+    <input
+      {...common}
+      type={type as 'text'}
+      enterkeyhint={props.enterKey ?? (isSearch ? 'search' : 'done')}
+      onKeyDown={submit}
+    />
+  );
+}
+
+/** Keeps the element and its owner's text alike, without touching the caret or a running composition. */
+function useControlledText({ value, onInput, maxLength, clean }: TextControlProps) {
+  const ref = useRef<TextElement>(null);
+  const composing = useRef(false);
+  /** The owner's text that the element shows. */
+  const shown = useRef<string | undefined>(undefined);
+  const [, redraw] = useState({});
+  const text = typeof value === 'string' ? value : value.value;
+
+  useLayoutEffect(() => {
+    if (composing.current || text === shown.current) return;
+    replaceText(ref.current!, text);
+    shown.current = text;
+  });
+
+  const settle = () => {
+    const element = ref.current!;
+    if (clean) replaceText(element, clean(element.value));
+    if (maxLength !== undefined) {
+      const caret = element.selectionEnd ?? element.value.length;
+      replaceText(element, limitEdit(shown.current ?? '', element.value, caret, maxLength));
+    }
+    const settled = element.value;
+    if (settled === shown.current) return;
+    shown.current = settled;
+    if (onInput) onInput(settled);
+    else if (typeof value !== 'string') (value as Signal<string>).value = settled;
+    // The owner may have kept another text than the one typed.
+    redraw({});
+  };
+
+  return {
+    ref: ref as never,
+    onInput: (event: InputEvent) => {
+      if (!composing.current && !event.isComposing) settle();
+    },
+    onCompositionStart: () => {
+      composing.current = true;
+    },
+    onCompositionEnd: () => {
+      composing.current = false;
+      settle();
+    },
+  };
+}
+
+/** Writes the text; the caret keeps its distance from the end. */
+function replaceText(element: TextElement, text: string): void {
+  if (element.value === text) return;
+  const fromEnd = element.value.length - (element.selectionEnd ?? element.value.length);
+  element.value = text;
+  if (document.activeElement !== element) return;
+  const caret = Math.max(0, element.value.length - fromEnd);
+  element.setSelectionRange(caret, caret);
+}

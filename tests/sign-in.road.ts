@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { signIn, startTavlo } from './tavlo.ts';
+
+test('a person opens the app, agrees, signs in, and signs out again', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'new' });
+  const requests: string[] = [];
+  page.on('request', (request) => requests.push(request.url()));
+  await page.getByTestId('firstrun-decline').click();
+  await page.getByTestId('firstrun-back').click();
+  await page.getByTestId('firstrun-terms').click();
+  await page.getByTestId('legal-doc-terms').getByText('服务内容').waitFor();
+  await page.getByTestId('feature-back').click();
+  expect(requests.filter((url) => url.includes('/relay/'))).toEqual([]);
+
+  await page.getByTestId('firstrun-accept').click();
+  await page.getByTestId('login-account').fill('13800138000');
+  await page.getByTestId('login-password').fill('wrong');
+  await page.getByTestId('login-agree').click();
+  await page.getByTestId('login-submit').click();
+  await page.getByTestId('login-notice').waitFor();
+  expect(await page.getByTestId('login-account').inputValue()).toBe('13800138000');
+  await signIn(page);
+
+  await page.reload();
+  await page.getByTestId('main-shell').waitFor();
+  await page.getByTestId('sign-out').click();
+  await page.getByTestId('login-page').waitFor();
+  await page.reload();
+  await page.getByTestId('login-page').waitFor();
+});
+
+test('an unreachable service shows a message, and the app goes on when it is back', async () => {
+  const { openApp, faults } = await startTavlo({ faults: [{ path: '/api', kind: 'drop' }] });
+  const page = await openApp({ as: 'new' });
+  await page.getByTestId('firstrun-accept').click();
+  await page.getByText('网络连接失败，请检查网络后重试。').waitFor();
+  faults.length = 0;
+  await page.getByTestId('offline-retry').click();
+  await page.getByTestId('login-page').waitFor();
+});

@@ -1,0 +1,111 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import { afterAll, afterEach } from 'vitest';
+import { startHost } from '../host/start-host.ts';
+import { findChromium } from '../scripts/chromium.mjs';
+import { demoAccount } from '../service/accounts/samples.ts';
+import type { Fault } from '../service/core/faults.ts';
+import { createService } from '../service/main.ts';
+import { clientFolder } from './build-once.ts';
+
+interface TavloOptions {
+  /** The time of day for service and phone; sample data lie around it. */
+  readonly now?: string;
+  readonly switches?: Readonly<Record<string, unknown>>;
+  readonly faults?: Fault[];
+}
+
+interface PhoneOptions {
+  /** 'new' stops before the agreement, 'login' at the sign-in page, 'demo' is signed in. */
+  readonly as?: 'new' | 'login' | 'guest' | 'demo';
+  readonly account?: string;
+  readonly path?: string;
+  readonly width?: number;
+}
+
+const closers: (() => unknown)[] = [];
+let browser: Promise<Browser> | undefined;
+
+afterEach(async () => {
+  for (const close of closers.splice(0).reverse()) await close();
+});
+
+afterAll(async () => {
+  await (await browser)?.close();
+  browser = undefined;
+});
+
+/** Host and local service on free ports, with data of their own; gone after the test. */
+export async function startTavlo(options: TavloOptions = {}) {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-'));
+  const messages: string[] = [];
+  const started = Date.now();
+  const begin = options.now ? Date.parse(options.now) : started;
+  const service = createService({
+    dataFolder,
+    now: () => new Date(begin + Date.now() - started),
+    // Most roads begin at the sign-in page; a guest's road turns this on.
+    switches: { guest_browse: false, ...options.switches },
+    faults: options.faults,
+    log: (line) => messages.push(line),
+  });
+  const host = await startHost({ port: 0, clientFolder, service, testRun: true });
+  closers.push(async () => {
+    await host.close();
+    rmSync(dataFolder, { recursive: true, force: true });
+  });
+
+  /** A phone of its own: nothing is shared with another one but the service. */
+  const openApp = async (phone: PhoneOptions = {}): Promise<Page> => {
+    browser ??= chromium.launch({ executablePath: findChromium() });
+    const context = await (await browser).newContext({
+      viewport: { width: phone.width ?? 412, height: 860 },
+      hasTouch: true,
+      isMobile: true,
+      deviceScaleFactor: 2,
+      locale: 'zh-CN',
+      timezoneId: 'Asia/Shanghai',
+      permissions: ['clipboard-read', 'clipboard-write'],
+    });
+    closers.push(() => context.close());
+    context.setDefaultTimeout(10_000);
+    if (options.now) await context.clock.setSystemTime(new Date(begin + Date.now() - started));
+    const page = await context.newPage();
+    failOnErrors(context, page);
+    await page.goto(host.address + (phone.path ?? ''));
+    await enter(page, phone);
+    return page;
+  };
+  return { host, service, faults: service.faults, messages, openApp };
+}
+
+async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promise<void> {
+  if (as === 'new') return;
+  await page.getByTestId('firstrun-accept').click();
+  if (as === 'guest') return;
+  const form = page.getByTestId('login-page');
+  if (as === 'login') return form.waitFor();
+  await signIn(page, account);
+}
+
+/** Through the sign-in page, as a person does it. */
+export async function signIn(page: Page, account: string = demoAccount.account): Promise<void> {
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(demoAccount.password);
+  await page.getByTestId('login-submit').click();
+  const agree = page.getByTestId('login-agree-continue');
+  await agree.or(page.getByTestId('main-shell')).first().waitFor();
+  if (await agree.isVisible()) await agree.click();
+  await page.getByTestId('main-shell').waitFor();
+}
+
+/** An uncaught error in the app fails the road that met it. */
+function failOnErrors(context: BrowserContext, page: Page): void {
+  const errors: Error[] = [];
+  page.on('pageerror', (error) => errors.push(error));
+  context.on('close', () => {
+    if (errors[0]) throw errors[0];
+  });
+}

@@ -30,8 +30,19 @@ const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = 
   identity: async (bytes) => bytes,
 };
 
+/** Where the app's own files come from. */
+export interface ClientSource {
+  /** `path` is what follows /client/; `startPage` finishes index.html for this request. */
+  serve(
+    path: string,
+    request: IncomingMessage,
+    response: ServerResponse,
+    startPage: (html: string) => string,
+  ): Promise<void>;
+}
+
 /** Serves the built app. Its hashed files never change, so they are packed once and kept by the browser. */
-export class ClientFiles {
+export class ClientFiles implements ClientSource {
   readonly #folder: string;
   readonly #packed = new Map<string, Promise<Buffer>>();
 
@@ -39,7 +50,6 @@ export class ClientFiles {
     this.#folder = normalize(folder + sep);
   }
 
-  /** `path` is what follows /client/; `startPage` finishes index.html for this request. */
   async serve(
     path: string,
     request: IncomingMessage,

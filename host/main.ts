@@ -9,12 +9,12 @@ type Settings = Readonly<Record<string, string | undefined>>;
 
 /** Starts the host as the environment says, and the local service unless another one is named. */
 export async function startFromSettings(
-  client: Pick<HostOptions, 'clientFolder'>,
+  clientFolder: HostOptions['clientFolder'],
   settings: Settings = process.env,
 ): Promise<Host> {
   const service = settings.TAVLO_SERVICE || (await createLocalService(settings.TAVLO_DATA));
   const host = await startHost({
-    ...client,
+    clientFolder,
     port: readPort(settings.PORT),
     address: settings.TAVLO_ADDRESS || '127.0.0.1',
     service,

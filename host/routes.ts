@@ -16,11 +16,11 @@ type Routes = (request: IncomingMessage, response: ServerResponse) => Promise<vo
 
 /** The host's own paths lie under /client/; every other one is the service's. */
 export function createRoutes(options: HostOptions, origins: ServiceOrigins, upstream: Upstream): Routes {
-  const files = new ClientFiles(options.clientFolder);
+  const { clientFolder, testRun } = options;
+  const files = typeof clientFolder === 'string' ? new ClientFiles(clientFolder) : clientFolder;
   const names = new KnownNames(options.tls?.cert);
   const uploads = new UploadCounts();
   const pages = new WebPages(origins, upstream);
-  const { testRun } = options;
 
   return async (request, response) => {
     const here = addressOf(request);

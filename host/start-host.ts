@@ -1,3 +1,4 @@
+import type { ClientSource } from './client-files.ts';
 import { type Certificate, cut, listen } from './listener.ts';
 import { type LocalService, localServiceAddress, openLocalService } from './local-service.ts';
 import { createRoutes } from './routes.ts';
@@ -9,7 +10,8 @@ export interface HostOptions {
   readonly port: number;
   /** Other machines reach the host only when this says so. */
   readonly address?: string;
-  readonly clientFolder: string;
+  /** The built app, or whatever else gives its files. */
+  readonly clientFolder: string | ClientSource;
   /** The service's www address, or its stand-in, which the host closes with itself. */
   readonly service: string | LocalService;
   readonly tls?: Certificate | undefined;

@@ -83,12 +83,14 @@ class FrameWebView implements WebView {
   goBack(): void {
     // A lost page hears nothing; but its frame took the last step of the whole window.
     if (this.#isLost) history.back();
+    else if (this.#bareFile) this.#bareFile.navigation.back();
     else this.#post({ type: 'back' });
   }
 
   reload(): void {
-    if (!this.#isLost) this.#post({ type: 'reload' });
-    else if (this.#address) this.load(this.#address);
+    if (this.#isLost && this.#address) this.load(this.#address);
+    else if (this.#bareFile) this.#bareFile.location.reload();
+    else this.#post({ type: 'reload' });
   }
 
   runScript(script: PageScript): void {
@@ -104,6 +106,12 @@ class FrameWebView implements WebView {
   /** The browser shows a page of its own for a lost connection, and lets nobody look into it. */
   get #isLost(): boolean {
     return this.element.isConnected && this.element.contentDocument === null;
+  }
+
+  /** A picture or another bare file, which has no script to speak for it. */
+  get #bareFile(): Window | undefined {
+    const page = this.#isLost ? null : this.element.contentWindow;
+    return page && page.location.href !== 'about:blank' && !('TavloApp' in page) ? page : undefined;
   }
 
   #post(message: Message<ToPage>): void {
@@ -175,9 +183,8 @@ class FrameWebView implements WebView {
       this.#callbacks.connectionFailed();
       return;
     }
-    const page = this.element.contentWindow;
-    // A picture or another bare file has no script to speak for it.
-    if (!page || !this.#address || page.location.href === 'about:blank' || 'TavloApp' in page) return;
+    const page = this.#bareFile;
+    if (!page || !this.#address) return;
     const [entry] = page.performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     const url = new URL(page.location.href.slice(location.origin.length), this.#address.origin);
     this.#canGoBack = page.navigation.canGoBack;

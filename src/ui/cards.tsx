@@ -22,7 +22,9 @@ export function CardBox({ children, padding = 16, fill, onTap, label, testId }: 
   };
   if (!onTap) return <div {...common}>{children}</div>;
   const isOwn = (event: Event) => {
-    const control = (event.target as Element).closest('a, button, input, textarea, select, label, [role]');
+    const control = (event.target as Element).closest(
+      'a, button, input, textarea, select, label, [tabindex]',
+    );
     return control === event.currentTarget;
   };
   return (

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { cdp } from 'vitest/browser';
 import { AxisDragListener, AxisDragTracker } from './drag-tracking.tsx';
-import { showView } from './show-view.ts';
+import { dragFinger, showView } from './show-view.ts';
 
 test('a drag starts after 6 px, tells its way from the start, and ends with its speed', () => {
   const tracker = new AxisDragTracker('vertical', true);
@@ -32,22 +31,8 @@ test('a finger is followed while the content under it scrolls, also after it los
   );
   const scroller = place.querySelector<HTMLElement>('div > div > div')!;
   tracker.begin(99, 0, 0);
-  const { x, y } = frameOffset();
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', at?: number) =>
-    cdp().send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: at === undefined ? [] : [{ x: x + 50, y: y + at }],
-    });
-  await touch('touchStart', 200);
-  for (let at = 190; at >= 60; at -= 10) await touch('touchMove', at);
-  await touch('touchEnd');
+  await dragFinger([50, 200], [50, 60]);
   expect(scroller.scrollTop).toBeGreaterThan(50);
-  expect(seen.onUpdate.mock.lastCall![0]).toBeLessThan(-100);
+  expect(seen.onUpdate.mock.lastCall![0]).toBeCloseTo(-140, 0);
   expect(seen.onEnd).toHaveBeenCalledOnce();
 });
-
-/** The runner shows a test in a frame of its page. */
-function frameOffset(): { x: number; y: number } {
-  const frame = window.frameElement?.getBoundingClientRect();
-  return { x: frame?.x ?? 0, y: frame?.y ?? 0 };
-}

@@ -20,6 +20,13 @@ export function useInputName(label?: string) {
   return label === undefined ? { id: field?.controlId } : { 'aria-label': label };
 }
 
+/** The same for a button that shows a value: it is called by both. */
+export function useValueName(label: string | undefined, value: string) {
+  const field = useContext(FieldNameContext);
+  if (label !== undefined) return { 'aria-label': `${label} ${value}` };
+  return field && { id: field.controlId, 'aria-labelledby': `${field.labelId} ${field.controlId}` };
+}
+
 /** Attributes that name a group of choices. */
 export function useGroupName(label?: string) {
   const field = useContext(FieldNameContext);

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { FilledButton, TextLinkButton } from './buttons.tsx';
 import type { Options } from './choices.tsx';
-import { FieldNameContext, useInputName, useNewFieldName } from './field-name.ts';
+import { FieldNameContext, useInputName, useNewFieldName, useValueName } from './field-name.ts';
 import css from './form-rows.module.css';
 import { type IconCommands, icons, PathIcon } from './icons.tsx';
 import { InlineMessageBox } from './messages.tsx';
@@ -96,7 +96,7 @@ interface PickerFieldProps {
 /** Looks like an input and opens a picker. */
 export function PickerField(props: PickerFieldProps) {
   const { value, placeholder, icon, onTap, onClear, label, testId } = props;
-  const name = useInputName(label && `${label} ${value || placeholder}`);
+  const name = useValueName(label, value || placeholder);
   const canClear = value !== '' && !!onClear;
   return (
     <div class={css.picker}>

@@ -83,9 +83,19 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
       >
         {!isPage && (
           // biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same.
-          <div class={css.beside} data-testid="layer-beside" onClick={() => layers.leave()} />
+          <div
+            class={css.beside}
+            {...(layer.kind === 'menu' && { role: 'button', 'aria-label': '关闭菜单' })}
+            data-testid="layer-beside"
+            onClick={() => layers.leave()}
+          />
         )}
-        <div ref={box} class={css.content} tabIndex={-1} {...(!isPage && dialogRole(layer))}>
+        <div
+          ref={box}
+          class={css.content}
+          tabIndex={-1}
+          {...((layer.kind === 'sheet' || layer.kind === 'dialog') && dialogRole(layer))}
+        >
           {content}
         </div>
       </div>

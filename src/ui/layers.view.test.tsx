@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { FilledButton } from './buttons.tsx';
 import { showConfirmDialog, showNoticeDialog } from './dialogs.tsx';
@@ -145,6 +145,21 @@ test('a long sheet stays on the screen, and its footer in sight', async () => {
   expect(sheet.element().getBoundingClientRect().top).toBeGreaterThan(0);
   const footer = page.getByRole('button', { name: '完成' }).element().getBoundingClientRect();
   expect(footer.bottom).toBeLessThan(innerHeight);
+});
+
+test('a sheet ends above the on-screen keyboard', async () => {
+  const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
+  vi.stubGlobal('visualViewport', seen);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  showView(<LayerHost>.</LayerHost>);
+  void showStyledBottomSheet(() => <textarea autofocus rows={60} />);
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  seen.height = innerHeight - 300;
+  seen.dispatchEvent(new Event('resize'));
+  const sheet = page.getByRole('dialog').element();
+  await vi.waitUntil(() => sheet.getAnimations().length === 0);
+  const { top, bottom } = sheet.getBoundingClientRect();
+  expect([top > 0, bottom]).toEqual([true, innerHeight - 300]);
 });
 
 test('a menu hangs from its button, inside the screen, and works with the arrow keys', async () => {

@@ -11,22 +11,29 @@ import css from './menus.module.css';
 export function showMenuRoute<T = string>(
   button: Element,
   render: (close: (result?: T) => void) => ComponentChildren,
-  { testId, ...options }: LayerOptions = {},
+  { testId, label, ...options }: LayerOptions = {},
 ): Promise<T | undefined> {
   return layers.open<T>(
     'menu',
     (close) => (
-      <MenuPanel button={button} testId={testId}>
+      <MenuPanel button={button} label={label} testId={testId}>
         {render(close)}
       </MenuPanel>
     ),
-    { label: '菜单', ...options },
+    options,
   );
 }
 
 const gap = 4;
 
-function MenuPanel(props: { button: Element; testId?: string; children: ComponentChildren }) {
+interface MenuPanelProps {
+  readonly button: Element;
+  readonly label?: string;
+  readonly testId?: string;
+  readonly children: ComponentChildren;
+}
+
+function MenuPanel(props: MenuPanelProps) {
   const panel = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const menu = panel.current!;
@@ -34,7 +41,14 @@ function MenuPanel(props: { button: Element; testId?: string; children: Componen
     items(menu)[0]?.focus({ preventScroll: true });
   }, [props.button]);
   return (
-    <div ref={panel} class={css.panel} role="menu" data-testid={props.testId} onKeyDown={moveFocus}>
+    <div
+      ref={panel}
+      class={css.panel}
+      role="menu"
+      aria-label={props.label}
+      data-testid={props.testId}
+      onKeyDown={moveFocus}
+    >
       {props.children}
     </div>
   );

@@ -2,7 +2,14 @@ import { signal } from '@preact/signals';
 import type { Clipboard } from '../platform/dependencies.ts';
 import css from './messages.module.css';
 
-interface Message {
+interface SnackOptions {
+  readonly ms?: number;
+  readonly testId?: string;
+  /** A way to answer the message, such as taking back what it tells; a tap also puts it away. */
+  readonly action?: { readonly label: string; readonly testId: string; readonly onTap: () => void };
+}
+
+interface Message extends SnackOptions {
   readonly id: number;
   readonly text: string;
 }
@@ -14,13 +21,15 @@ let snackTimer: ReturnType<typeof setTimeout> | undefined;
 let lastId = 0;
 
 /** One line at the bottom of the screen, over whatever is open, for four seconds; replaces the former. */
-export function showSnackMessage(text: string): void {
+export function showSnackMessage(text: string, options: SnackOptions = {}): void {
   if (text.trim() === '') return;
   clearTimeout(snackTimer);
-  snack.value = { id: ++lastId, text };
-  snackTimer = setTimeout(() => {
-    snack.value = undefined;
-  }, snackMs);
+  snack.value = { ...options, id: ++lastId, text };
+  snackTimer = setTimeout(hideSnackMessage, options.ms ?? snackMs);
+}
+
+function hideSnackMessage(): void {
+  snack.value = undefined;
 }
 
 /**
@@ -64,12 +73,25 @@ export function MessageHost() {
       {/* The region stays, so that a screen reader notices each new text in it. */}
       <div class={css.snack} role="status">
         {message && (
-          <p key={message.id} class={css.snackText} data-testid="snack-message">
+          <p key={message.id} class={css.snackText} data-testid={message.testId ?? 'snack-message'}>
             {message.text}
+            {message.action && <SnackAction {...message.action} />}
           </p>
         )}
       </div>
     </>
+  );
+}
+
+function SnackAction({ label, testId, onTap }: NonNullable<SnackOptions['action']>) {
+  const answer = () => {
+    hideSnackMessage();
+    onTap();
+  };
+  return (
+    <button type="button" class={css.snackAction} data-testid={testId} onClick={answer}>
+      {label}
+    </button>
   );
 }
 

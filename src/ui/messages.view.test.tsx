@@ -3,7 +3,11 @@ import { page } from 'vitest/browser';
 import { copyTextWithSnack, MessageHost, showSnackMessage, withPermissionBanner } from './messages.tsx';
 import { showView } from './show-view.ts';
 
-const snack = () => page.getByTestId('snack-message').elements().map((element) => element.textContent);
+const snack = () =>
+  page
+    .getByTestId('snack-message')
+    .elements()
+    .map((element) => element.textContent);
 const drawn = () => new Promise(requestAnimationFrame);
 
 beforeEach(() => {

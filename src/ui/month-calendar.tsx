@@ -23,7 +23,7 @@ export function MonthCalendar(props: CalendarProps) {
   const isOpen = (other: string) => other >= first.slice(0, 7) && other <= last.slice(0, 7);
   const step = (count: number) => {
     const next = shiftMonth(month, count);
-    return isOpen(next) ? () => setMonth(next) : undefined;
+    return isOpen(next) && !choosesMonth ? () => setMonth(next) : undefined;
   };
   const choose = (next: string) => {
     setMonth(next);

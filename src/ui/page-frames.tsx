@@ -1,4 +1,4 @@
-import type { ComponentChildren, Ref } from 'preact';
+import type { ComponentChildren, RefObject } from 'preact';
 import { ActionPillButton, TopIconButton } from './buttons.tsx';
 import { InfoCard } from './cards.tsx';
 import { icons } from './icons.tsx';
@@ -67,7 +67,7 @@ interface PageBodyProps {
   readonly onRefresh?: () => Promise<unknown>;
   /** Stays under what scrolls. */
   readonly bottom?: ComponentChildren;
-  readonly scrollerRef?: Ref<HTMLDivElement>;
+  readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
 

@@ -1,4 +1,4 @@
-import type { ComponentChildren, Ref } from 'preact';
+import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
 import { followPull } from './pull-to-refresh.ts';
 import css from './scroll-area.module.css';
@@ -10,13 +10,14 @@ interface ScrollAreaProps {
   readonly onRefresh?: () => Promise<unknown>;
   readonly class?: string;
   /** The element that scrolls, for a `BackToTopOverlay` or for loading on. */
-  readonly scrollerRef?: Ref<HTMLDivElement>;
+  readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
 
 /** Fills the height left in a column and scrolls. */
 export function ScrollArea({ children, onRefresh, scrollerRef, testId, ...props }: ScrollAreaProps) {
-  const scroller = useRef<HTMLDivElement>(null);
+  const own = useRef<HTMLDivElement>(null);
+  const scroller = scrollerRef ?? own;
   const ring = useRef<HTMLDivElement>(null);
   const [refreshing, setRefreshing] = useState(false);
   const action = useRef(onRefresh);
@@ -34,16 +35,12 @@ export function ScrollArea({ children, onRefresh, scrollerRef, testId, ...props 
       setRefreshing(true);
       void action.current!().finally(() => setRefreshing(false));
     });
-  }, [canPull]);
+  }, [canPull, scroller]);
 
   return (
     <div class={css.area}>
       <div
-        ref={(element) => {
-          scroller.current = element;
-          if (typeof scrollerRef === 'function') scrollerRef(element);
-          else if (scrollerRef) scrollerRef.current = element;
-        }}
+        ref={scroller as RefObject<HTMLDivElement>}
         class={`${css.scroller} ${props.class ?? ''}`}
         data-testid={testId}
       >

@@ -2,6 +2,7 @@
 import type {} from '@vitest/browser-playwright';
 import { type ComponentChildren, render } from 'preact';
 import { onTestFinished } from 'vitest';
+import { cdp } from 'vitest/browser';
 
 /** For tests: draws a view in the page, and takes it away when the test ends. */
 export function showView(view: ComponentChildren): HTMLElement {
@@ -12,4 +13,26 @@ export function showView(view: ComponentChildren): HTMLElement {
     place.remove();
   });
   return place;
+}
+
+type Point = readonly [x: number, y: number];
+
+/** For tests: a finger that moves over the screen in steps of 20 px, and may rest before it leaves. */
+export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<void> {
+  // The runner shows a test in a frame of its page, made smaller where it does not fit.
+  const frame = frameElement!.getBoundingClientRect();
+  const scale = frame.width / innerWidth;
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) =>
+    cdp().send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: point ? [{ x: frame.x + point[0] * scale, y: frame.y + point[1] * scale }] : [],
+    });
+  const way = [to[0] - from[0], to[1] - from[1]] as const;
+  const steps = Math.ceil(Math.hypot(...way) / 20);
+  await touch('touchStart', from);
+  for (let step = 1; step <= steps; step++) {
+    await touch('touchMove', [from[0] + (way[0] * step) / steps, from[1] + (way[1] * step) / steps]);
+  }
+  if (restMs) await new Promise((done) => setTimeout(done, restMs));
+  await touch('touchEnd');
 }

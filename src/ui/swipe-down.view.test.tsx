@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { cdp } from 'vitest/browser';
-import { showView } from './show-view.ts';
+import { dragFinger, showView } from './show-view.ts';
 import { followSwipeDown } from './swipe-down.ts';
 
 const pushedAway = vi.fn();
@@ -22,22 +21,7 @@ beforeEach(() => {
   return followSwipeDown(sheet, pushedAway);
 });
 
-/** A finger that moves from one height to the other in steps of 20 px. */
-async function drag(from: number, to: number, pause = 0): Promise<void> {
-  // The runner shows a test in a frame of its page, made smaller where it does not fit.
-  const frame = window.frameElement!.getBoundingClientRect();
-  const scale = frame.width / innerWidth;
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    cdp().send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: y === undefined ? [] : [{ x: frame.x + 100 * scale, y: frame.y + y * scale }],
-    });
-  await touch('touchStart', from);
-  const step = from < to ? 20 : -20;
-  for (let y = from + step; step > 0 ? y <= to : y >= to; y += step) await touch('touchMove', y);
-  if (pause) await new Promise((done) => setTimeout(done, pause));
-  await touch('touchEnd');
-}
+const drag = (from: number, to: number, restMs = 0) => dragFinger([100, from], [100, to], restMs);
 
 test('pulled far enough the sheet goes away, else it returns to its place', async () => {
   await drag(250, 310, 120);

@@ -12,8 +12,9 @@ export function InputFrame(props: {
   readonly trailing?: ComponentChildren;
   readonly children: ComponentChildren;
 }) {
+  const looks = [css.frame, props.leading && css.withLeading, props.trailing && css.withTrailing];
   return (
-    <div class={`${css.frame} ${props.leading ? css.withLeading : ''}`}>
+    <div class={looks.filter(Boolean).join(' ')}>
       {props.leading}
       {props.children}
       {props.trailing}

@@ -2,7 +2,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { chromium } from 'playwright';
 import { findChromium } from '../../../scripts/chromium.mjs';
-const { pictures } = await import(process.env.TRY ?? './pictures.mjs');
+import { pictures } from './pictures.mjs';
 
 const read = (name) => readFileSync(new URL(`${name}.glsl`, import.meta.url), 'utf8');
 const sizes = [

@@ -36,7 +36,7 @@ float person(vec2 p) {
   float width = kind == 0 ? mix(.135, .075, smoothstep(.2, .62, p.y)) : mix(.27, .07, smoothstep(.0, .66, p.y));
   width += .012 * sin(p.y * 23. + p.x * 9.) * smoothstep(.6, .1, p.y);
   width *= smoothstep(.775, .73, p.y);
-  float hem = kind == 0 ? .26 : .03 + .02 * sin(p.x * 60.);
+  float hem = kind == 0 ? .26 : .02 + .006 * sin(p.x * 40.);
   float coat = max(abs(p.x + (kind == 0 ? 0. : .05 * (1. - p.y) * sin(p.y * 6.))) - width, max(p.y - .775, hem - p.y));
   float all = min(min(min(legs, head), min(hair, neck)), coat);
   if (kind == 0) {
@@ -98,7 +98,7 @@ void main() {
     float mirror = smoothstep(.012, -.012, person(vec2(q.x + .02 * sin(q.y * 60.), -q.y))) * step(q.y, 0.);
     light *= 1. - .8 * mirror * exp(1.5 * q.y);
     float d = person(q);
-    vec3 edge = (warm * step(0., q.x) + cool * step(q.x, 0.)) * exp(d * 160.) * (kind == 0 ? .5 : .25);
+    vec3 edge = (warm * step(0., q.x) + cool * step(q.x, 0.)) * exp(min(d, 0.) * 160.) * (kind == 0 ? .5 : .25);
     light = mix(light, vec3(.008, .008, .013) + edge, smoothstep(.003, -.003, d));
   }
   color = vec4(develop(light, uv), 1.);

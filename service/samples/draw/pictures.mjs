@@ -13,8 +13,8 @@ const other = (shader, name, ratio, values) => ({ name, shader, ratio, values: {
 
 const drawn = [
   land('alpine-lake', 3 / 2, {
-    kind: 0, seed: 11, sun: toward(-0.5, 0.22, 0.8), sunLight: [1, 0.62, 0.36], zenith: [0.16, 0.3, 0.55],
-    horizon: [0.78, 0.62, 0.55], ground: [0.13, 0.2, 0.08], camera: [0, 0.16, 0, 0.06], water: 0.25, snow: 0.95,
+    kind: 0, seed: 2, sun: toward(0.55, 0.25, 0.7), sunLight: [1, 0.62, 0.4], zenith: [0.2, 0.32, 0.55],
+    horizon: [0.82, 0.62, 0.55], ground: [0.12, 0.2, 0.07], camera: [0, 0.35, 0, 0.02], water: 0.55, snow: 1.25, exposure: 0.95,
   }),
   land('sea-sunset', 3 / 4, {
     kind: 3, seed: 4, sun: toward(0.1, 0.1, 1), sunLight: [1, 0.5, 0.22], zenith: [0.14, 0.2, 0.42],
@@ -38,9 +38,9 @@ const drawn = [
   other('flowers', 'cherry', 4 / 5, { seed: 4, petals: 5, notch: 0.12, inner: [0.9, 0.35, 0.5], outer: [1, 0.82, 0.88], leaf: [0.3, 0.36, 0.34], air: [0.75, 0.82, 0.92] }),
   other('flowers', 'cosmos', 1, { seed: 12, petals: 8, notch: 0.04, inner: [0.75, 0.15, 0.4], outer: [0.95, 0.45, 0.65], leaf: [0.12, 0.26, 0.1], air: [0.75, 0.75, 0.5] }),
   other('forest', 'forest-light', 2 / 3, { seed: 3, air: [0.5, 0.58, 0.5], leaf: [0.2, 0.42, 0.12], sunLight: [1, 0.85, 0.55], sunAt: [0.16, 0.34] }),
-  land('lake-dawn', 3 / 4, {
-    kind: 0, seed: 31, sun: toward(0.3, 0.16, 0.9), sunLight: [1, 0.6, 0.4], zenith: [0.2, 0.3, 0.5],
-    horizon: [0.82, 0.6, 0.55], ground: [0.1, 0.17, 0.07], camera: [0, 0.14, 0, 0.1], water: 0.75, snow: 1.3, mist: 0.7,
+  land('lake-dawn', 3 / 2, {
+    kind: 0, seed: 38, sun: toward(0.55, 0.25, 0.7), sunLight: [1, 0.62, 0.4], zenith: [0.2, 0.32, 0.55],
+    horizon: [0.82, 0.62, 0.55], ground: [0.12, 0.2, 0.07], camera: [0, 0.35, 0, 0.02], water: 0.55, snow: 1.25, exposure: 0.95, mist: 0.6,
   }),
   land('autumn-valley', 3 / 2, {
     kind: 0, seed: 47, sun: toward(-0.9, 0.5, 0.3), sunLight: [1, 0.85, 0.65], zenith: [0.18, 0.38, 0.7],
@@ -48,7 +48,7 @@ const drawn = [
   }),
   land('snow-peaks', 4 / 5, {
     kind: 0, seed: 77, sun: toward(0.9, 0.3, 0.2), sunLight: [1, 0.55, 0.42], zenith: [0.12, 0.2, 0.45],
-    horizon: [0.7, 0.55, 0.62], ground: [0.2, 0.2, 0.2], camera: [0, 0.9, 0, 0], snow: 0.1, zoom: 1.7, clouds: 0.2,
+    horizon: [0.7, 0.55, 0.62], ground: [0.2, 0.2, 0.2], camera: [0, 0.9, 0, 0.08], snow: 0.1, zoom: 1.7, clouds: 0.2, exposure: 0.95,
   }),
   land('blue-hour-sea', 3 / 2, {
     kind: 3, seed: 15, sun: toward(-0.5, 0.05, 1), sunLight: [0.7, 0.4, 0.35], zenith: [0.05, 0.1, 0.26],

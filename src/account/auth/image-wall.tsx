@@ -50,7 +50,7 @@ export function AuthImageWall() {
       </div>
       <div class={css.shade} />
       <div class={css.mark}>
-        <AppWordmark height={30} />
+        <AppWordmark height={30} onDark />
       </div>
       <div class={css.pitch}>
         <AuthPitch />

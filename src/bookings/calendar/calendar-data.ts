@@ -4,6 +4,7 @@ import { addDays } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { onLedgerChanged } from '../common/ledger-news.ts';
+import { generalFailure } from '../frame/ledger-page-state.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import {
   type CalendarDayEntries,
@@ -11,7 +12,7 @@ import {
   mergeCalendarReplies,
   nothingOnDay,
 } from './calendar-entries.ts';
-import type { DayRange } from './calendar-views.ts';
+import { clampedDay, type DayRange } from './calendar-views.ts';
 
 /** What was asked for, and what the service said about it. */
 export interface LoadedCalendar {
@@ -74,8 +75,7 @@ export class CalendarData extends ScreenState {
     await this.#load(range, async (signal) => {
       const windows: DayRange[] = [];
       for (let { start } = range; start <= range.end; start = addDays(start, windowDays)) {
-        const { end } = listWindow(start);
-        windows.push({ start, end: end < range.end ? end : range.end });
+        windows.push({ start, end: clampedDay(listWindow(start).end, range) });
       }
       const replies = await Promise.all(windows.map((window) => this.#fetch(window, signal)));
       return replies.reduce((old, added) => mergeCalendarReplies(old, added));
@@ -115,7 +115,7 @@ export class CalendarData extends ScreenState {
   /** In place of the entries; over them when there are some. */
   async #tell(error: unknown): Promise<void> {
     const isExpected = error instanceof ApiError;
-    const message = isExpected ? error.message : 'Tavlo 暂时无法访问，请稍后重试。';
+    const message = isExpected ? error.message : generalFailure;
     const isInSight = this.#loaded.value !== undefined;
     if (!isInSight) this.showError(message);
     const isCaredFor = isExpected && (await this.#recover(error));

@@ -2,7 +2,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { isConventionEntry } from '../frame/entry-routes.ts';
 import { type CalendarLayers, cancelledColour, layerColours } from './calendar-layers.ts';
-import { type DayRange, eachDay } from './calendar-views.ts';
+import { clampedDay, type DayRange, eachDay } from './calendar-views.ts';
 
 const listKeys = ['bookings', 'dues', 'schedule', 'events', 'todos', 'plans'] as const;
 type ListKey = (typeof listKeys)[number];
@@ -32,7 +32,15 @@ export function entriesByDay(reply: JsonObject, range: DayRange): ReadonlyMap<st
   const at = (day: string): OpenDay => {
     const known = days.get(day);
     if (known) return known;
-    const fresh = { bookings: [], dues: [], schedule: [], events: [], todos: [], plans: [], holiday: undefined };
+    const fresh = {
+      bookings: [],
+      dues: [],
+      schedule: [],
+      events: [],
+      todos: [],
+      plans: [],
+      holiday: undefined,
+    };
     days.set(day, fresh);
     return fresh;
   };
@@ -43,9 +51,8 @@ export function entriesByDay(reply: JsonObject, range: DayRange): ReadonlyMap<st
         at(first)[key].push(entry);
         continue;
       }
-      const start = first > range.start ? first : range.start;
-      const end = last < range.end ? last : range.end;
-      for (const day of eachDay({ start, end })) at(day)[key].push(entry);
+      const loaded = { start: clampedDay(first, range), end: clampedDay(last, range) };
+      for (const day of eachDay(loaded)) if (first <= day && day <= last) at(day)[key].push(entry);
     }
   }
   for (const [day, holiday] of Object.entries(asJsonMap(reply.holidays))) {

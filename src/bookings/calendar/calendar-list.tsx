@@ -8,10 +8,12 @@ import { type DayRange, eachDay, monthRangeLabel } from './calendar-views.ts';
 import { EntryRows } from './entry-rows.tsx';
 import { HolidayBadge } from './holiday-marks.tsx';
 
+type Box = RefObject<HTMLElement | null>;
+
 interface CalendarListProps {
   readonly state: BookingCalendarState;
   readonly range: DayRange;
-  readonly scroller: RefObject<HTMLElement>;
+  readonly scroller: Box;
 }
 
 /** The running agenda: every day that holds something, and today. */
@@ -77,7 +79,14 @@ function beginningOn(entries: CalendarDayEntries, day: string, firstDay: string)
 }
 
 function ListDay({ day, entries, today, isNewMonth }: ListedDay & { today: string }) {
-  const rows = [entries.events, entries.plans, entries.todos, entries.dues, entries.schedule, entries.bookings];
+  const rows = [
+    entries.events,
+    entries.plans,
+    entries.todos,
+    entries.dues,
+    entries.schedule,
+    entries.bookings,
+  ];
   const count = rows.reduce((sum, { length }) => sum + length, 0);
   return (
     <>
@@ -106,9 +115,15 @@ function ListDay({ day, entries, today, isNewMonth }: ListedDay & { today: strin
 
 const monthDay = (day: string) => `${Number(day.slice(5, 7))}月${Number(day.slice(8))}日`;
 
+interface ListPlace {
+  readonly start: string;
+  readonly first: HTMLElement;
+  readonly top: number;
+}
+
 /** Days that come in above push the list down: the scroller follows, so that the eye stays where it was. */
-function useKeptPlace(list: RefObject<HTMLElement>, scroller: RefObject<HTMLElement>, start: string): void {
-  const before = useRef<{ readonly start: string; readonly first: HTMLElement; readonly top: number }>();
+function useKeptPlace(list: Box, scroller: Box, start: string): void {
+  const before = useRef<ListPlace>(undefined);
   useLayoutEffect(() => {
     const known = before.current;
     if (known && start < known.start && known.first.isConnected) {

@@ -38,7 +38,12 @@ interface BookingCalendarOptions {
 /** The booking calendar: where the user is in it, and what stands there. */
 export class BookingCalendarState extends ScreenState {
   readonly #options: BookingCalendarOptions;
-  readonly #place = signal<CalendarPlace>({ viewMode: 'month', anchorDay: '', selectedDay: '', pickedTime: '' });
+  readonly #place = signal<CalendarPlace>({
+    viewMode: 'month',
+    anchorDay: '',
+    selectedDay: '',
+    pickedTime: '',
+  });
   readonly #layers = signal(readLayers(undefined));
   readonly #ready = signal(false);
   readonly #monthPanelOpen = signal(false);
@@ -72,7 +77,12 @@ export class BookingCalendarState extends ScreenState {
     for (const part of [this.data, this.feed, this.reminders]) this.register(() => part.close());
 
     const day = isDay(date) ? date : this.time.today.value;
-    this.#place.value = left?.place ?? { viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' };
+    this.#place.value = left?.place ?? {
+      viewMode: 'month',
+      anchorDay: day,
+      selectedDay: day,
+      pickedTime: '',
+    };
     this.#panelMonth.value = monthStart(this.anchorDay.value);
     if (!left) return;
     this.#layers.value = left.layers;
@@ -206,7 +216,10 @@ export class BookingCalendarState extends ScreenState {
 
   /** A tap on a day over the hours: that day alone. */
   openDay(day: string): void {
-    if (this.viewMode.value === 'day') return this.selectDay(day);
+    if (this.viewMode.value === 'day') {
+      this.selectDay(day);
+      return;
+    }
     this.saveViewPreference('day');
     this.#go({ viewMode: 'day', anchorDay: day, selectedDay: day });
     void this.reload();

@@ -54,7 +54,10 @@ export function followGridTouch(grid: HTMLElement, { shift, longPress }: GridTou
       grid.setPointerCapture(event.pointerId);
       grid.toggleAttribute('data-dragged', true);
     }
-    moves = [...moves.filter(({ time }) => event.timeStamp - time <= speedMs), { x: event.clientX, time: event.timeStamp }];
+    moves = [
+      ...moves.filter(({ time }) => event.timeStamp - time <= speedMs),
+      { x: event.clientX, time: event.timeStamp },
+    ];
     // The grid gives way a little: nothing stands beside it yet.
     grid.style.translate = `${aside / 4}px`;
   };

@@ -21,7 +21,9 @@ export function monthChipsForDay(entries: CalendarDayEntries): readonly MonthChi
 
   const eventChip = (event: JsonObject): MonthChip => {
     const id = eventIdOf(event);
-    const count = bookings.filter((booking) => isConventionEntry(booking) && eventIdOf(booking) === id).length;
+    const count = bookings.filter(
+      (booking) => isConventionEntry(booking) && eventIdOf(booking) === id,
+    ).length;
     return {
       text: textOrEmpty(event.title) + (count > 0 ? ` · ${count} 单` : ''),
       colour: layerColours.events,

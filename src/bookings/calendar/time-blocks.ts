@@ -1,5 +1,4 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { padTwoDigits } from '../../state/days.ts';
 import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
 
@@ -82,7 +81,9 @@ export function initialGridOffset(
 }
 
 /** The events over the shown days, each in one row, so that it reads as one bar. */
-export function eventRows(days: readonly (readonly [string, CalendarDayEntries])[]): ReadonlyMap<JsonObject, number> {
+export function eventRows(
+  days: readonly (readonly [string, CalendarDayEntries])[],
+): ReadonlyMap<JsonObject, number> {
   const rows = new Map<JsonObject, number>();
   /** The last of the shown days on which each row is taken. */
   const taken: number[] = [];

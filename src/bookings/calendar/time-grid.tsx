@@ -1,6 +1,7 @@
-import { useSignal } from '@preact/signals';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
-import { useAppScope } from '../../app-scope.ts';
+import type { TargetedPointerEvent } from 'preact';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { type AppScope, useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
 import { weekday } from '../../state/days.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
 import { AllDayRow } from './all-day-row.tsx';
@@ -8,8 +9,8 @@ import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
 import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
 import { followGridTouch } from './grid-touch.ts';
 import { HolidayBadge } from './holiday-marks.tsx';
+import { blockKey, TimeBlockView } from './time-block-view.tsx';
 import { dayPx, initialGridOffset, layOutDay, minutePx, slotTimeForOffset } from './time-blocks.ts';
-import { TimeBlockView } from './time-block-view.tsx';
 import css from './time-grid.module.css';
 
 interface TimeGridProps {
@@ -19,8 +20,6 @@ interface TimeGridProps {
   readonly height: number;
 }
 
-const hours = Array.from({ length: 23 }, (_, index) => index + 1);
-
 /** Days side by side over their hours. The hours scroll by themselves within the page. */
 export function TimeGrid({ state, days, height }: TimeGridProps) {
   const scope = useAppScope();
@@ -28,23 +27,15 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const entries = days.map((day) => [day, state.entriesForDay(day)] as const);
   const key = `${state.viewMode.value}|${days.join('')}`;
-  const plan = (day: string, offset: number) => {
-    const time = slotTimeForOffset(offset);
-    state.pickSlot(day, time);
-    scope.openPath(newShootPlanRoute(day, time));
-  };
-  const latest = useRef(plan);
-  latest.current = plan;
-
   useEffect(
     () =>
       followGridTouch(grid.current!, {
         shift: (direction) => state.shiftPeriod(direction),
-        longPress: (day, offset) => latest.current(day, offset),
+        longPress: (day, offset) => planAt(scope, state, day, offset),
       }),
-    [state],
+    [scope, state],
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another period begins at its own place.
+  // Only another period begins at its own place.
   useLayoutEffect(() => {
     const { grid: kept } = state.scroll;
     const { today, minute } = state.time;
@@ -52,8 +43,13 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
     scroller.current!.scrollTop = top;
   }, [state, key]);
   return (
-    <div ref={grid} class={css.grid} data-turn={state.turn.value} data-testid={`cal-timegrid-${state.viewMode.value}`}>
-      <div class={css.row}>
+    <div
+      ref={grid}
+      class={`${css.grid} ${days.length === 1 ? css.single : ''}`}
+      data-turn={state.turn.value}
+      data-testid={`cal-timegrid-${state.viewMode.value}`}
+    >
+      <div class={css.header}>
         <span class={css.side} />
         {entries.map(([day, { holiday }]) => (
           <DayHeader key={day} state={state} day={day} holiday={holiday} />
@@ -70,23 +66,126 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
         }}
       >
         <div class={css.hours} style={{ height: `${dayPx}px` }}>
-          <div class={css.side}>
-            {hours.map((hour) => (
-              <span
-                key={hour}
-                class={css.hour}
-                style={{ top: `${hour * 60 * minutePx - 7}px` }}
-                data-testid={`cal-hour-${hour}`}
-              >
-                {hour}:00
-              </span>
-            ))}
-          </div>
+          <HourLabels />
           {entries.map(([day, dayEntries]) => (
-            <DayColumn key={day} state={state} day={day} entries={dayEntries} onPlan={plan} />
+            <DayColumn key={day} state={state} day={day} entries={dayEntries} />
           ))}
         </div>
       </div>
     </div>
+  );
+}
+
+/** Marks the half hour and plans a shoot there. */
+function planAt(scope: AppScope, state: BookingCalendarState, day: string, offset: number): void {
+  const time = slotTimeForOffset(offset);
+  state.pickSlot(day, time);
+  scope.openPath(newShootPlanRoute(day, time));
+}
+
+interface DayProps {
+  readonly state: BookingCalendarState;
+  readonly day: string;
+}
+
+function DayHeader({ state, day, holiday }: DayProps & { holiday: JsonObject | undefined }) {
+  const isToday = day === state.time.today.value;
+  const isSelected = day === state.selectedDay.value;
+  return (
+    <button
+      type="button"
+      class={css.day}
+      aria-label={monthDayLabel(day)}
+      aria-pressed={isSelected}
+      data-testid={`cal-tg-day-${day}`}
+      onClick={() => state.openDay(day)}
+    >
+      <span class={css.weekday}>周{'一二三四五六日'[weekday(day) - 1]}</span>
+      <span class={`${css.number} ${isToday ? css.today : isSelected ? css.selected : ''}`}>
+        {Number(day.slice(8))}
+      </span>
+      <HolidayBadge holiday={holiday} />
+    </button>
+  );
+}
+
+const hours = Array.from({ length: 23 }, (_, index) => index + 1);
+
+function HourLabels() {
+  return (
+    <div class={css.side}>
+      {hours.map((hour) => (
+        <span
+          key={hour}
+          class={css.hour}
+          style={{ top: `${hour * 60 * minutePx - 7}px` }}
+          data-testid={`cal-hour-${hour}`}
+        >
+          {hour}:00
+        </span>
+      ))}
+    </div>
+  );
+}
+
+function DayColumn({ state, day, entries }: DayProps & { entries: CalendarDayEntries }) {
+  const { blocks, columns } = layOutDay(entries, day);
+  return (
+    <div class={css.column} data-testid={`cal-col-${day}`}>
+      <FreeHours state={state} day={day} />
+      <PickedSlot state={state} day={day} />
+      {blocks.map((block) => (
+        <TimeBlockView key={blockKey(block)} block={block} columns={columns} />
+      ))}
+      <NowLine state={state} day={day} />
+    </div>
+  );
+}
+
+/** Takes the taps beside the blocks, and shows under the finger which half hour it would be. */
+function FreeHours({ state, day }: DayProps) {
+  const scope = useAppScope();
+  const [pressed, setPressed] = useState<number>();
+  const press = (event: TargetedPointerEvent<HTMLElement>) => {
+    const offset = event.clientY - event.currentTarget.getBoundingClientRect().top;
+    setPressed(clockMinutes(slotTimeForOffset(offset)));
+  };
+  const release = () => setPressed(undefined);
+  return (
+    // biome-ignore lint/a11y: without a finger one plans a shoot with the button below the hours.
+    <div
+      class={css.free}
+      data-day={day}
+      onPointerDown={press}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onPointerLeave={release}
+      onClick={(event) => {
+        planAt(scope, state, day, event.clientY - event.currentTarget.getBoundingClientRect().top);
+      }}
+    >
+      {pressed !== undefined && <span class={css.pressed} style={{ top: `${pressed * minutePx}px` }} />}
+    </div>
+  );
+}
+
+function PickedSlot({ state, day }: DayProps) {
+  const time = state.pickedTime.value;
+  const minute = clockMinutes(time);
+  if (minute === undefined || day !== state.selectedDay.value) return null;
+  return (
+    <span class={css.picked} style={{ top: `${minute * minutePx}px` }} data-testid={`cal-pick-${time}`} />
+  );
+}
+
+/** Alone drawn again each minute. */
+function NowLine({ state, day }: DayProps) {
+  if (day !== state.time.today.value) return null;
+  return (
+    <span
+      class={css.now}
+      style={{ top: `${state.time.minute.value * minutePx - 1}px` }}
+      data-testid="cal-now"
+    />
   );
 }

@@ -22,8 +22,8 @@ interface BookingsShellProps {
   readonly children: ComponentChildren;
   /** Further buttons, between the title and "more". */
   readonly actions?: ComponentChildren;
-  /** The section's own entries in the drawer. */
-  readonly drawerTop?: ComponentChildren;
+  /** The section's own entries in the drawer. Those at its top close it when they are chosen. */
+  readonly drawerTop?: (closeDrawer: () => void) => ComponentChildren;
   readonly drawerBottom?: ComponentChildren;
   readonly hasNewButton?: boolean;
   /** What a new entry begins with; asked when the menu opens. */
@@ -105,7 +105,7 @@ export function BookingsShell(props: BookingsShellProps) {
       >
         <BookingsDrawer
           current={props.section}
-          top={props.drawerTop}
+          top={props.drawerTop?.(() => state.setDrawerOpen(false))}
           bottom={props.drawerBottom}
           onClose={() => state.setDrawerOpen(false)}
           onPage={openPage}

@@ -9,6 +9,9 @@ import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 
 export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
+/** Said of a load that failed in a way nobody expected. */
+export const generalFailure = '加载失败，请稍后重试。';
+
 /**
  * A page of the ledger that shows one reply of the service. It loads again after each change, here or
  * elsewhere, and keeps what it shows when that fails.
@@ -55,7 +58,7 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
         this.accept(reply);
       });
     } catch (error) {
-      this.#loadError.value = error instanceof ApiError ? error.message : '加载失败，请稍后重试。';
+      this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       // Without a reply the message stands in the page itself.
       if (!(await this.#recover(error)) && this.isShown && this.#reply.peek())

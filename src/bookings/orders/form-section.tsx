@@ -13,8 +13,10 @@ export function BookingFormSection({ title, children }: { title: string; childre
   return (
     <section class={css.section}>
       <CardBox>
-        <h2 class={css.title}>{title}</h2>
-        {children}
+        <div class={css.body}>
+          <h2 class={css.title}>{title}</h2>
+          {children}
+        </div>
       </CardBox>
     </section>
   );

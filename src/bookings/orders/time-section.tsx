@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { ChipWrap } from '../../ui/buttons.tsx';
+import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ChoicePill } from '../../ui/choices.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
 import { icons } from '../../ui/icons.tsx';
@@ -7,6 +7,7 @@ import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
 import { BookingFormSection } from './form-section.tsx';
 import { eventChoices } from './order-choices.ts';
 import type { BookingEditorState } from './order-editor-state.ts';
+import css from './time-section.module.css';
 
 export function TimeSection({ state }: { state: BookingEditorState }) {
   const { form } = state;
@@ -22,12 +23,13 @@ export function TimeSection({ state }: { state: BookingEditorState }) {
         />
       </FieldGroup>
       <DateField state={state} />
+      <SunCard state={state} />
       <FieldPair>
         <TimeField state={state} field="start_time" label="开始" testId="bk-order-start" />
         <TimeField state={state} field="end_time" label="结束" testId="bk-order-end" />
       </FieldPair>
       <FieldGroup label="时长快选">
-        <ChipWrap>
+        <div class={css.durations}>
           {state.options.value.quickDurations.map((minutes) => (
             <ChoicePill
               key={minutes}
@@ -37,7 +39,7 @@ export function TimeSection({ state }: { state: BookingEditorState }) {
               testId={`bk-quick-${minutes}`}
             />
           ))}
-        </ChipWrap>
+        </div>
       </FieldGroup>
     </BookingFormSection>
   );
@@ -61,6 +63,18 @@ function DateField({ state: { form } }: { state: BookingEditorState }) {
         testId="bk-order-date"
       />
     </FieldGroup>
+  );
+}
+
+/** When the light is good there, for a shoot whose place and day are known. */
+function SunCard({ state }: { state: BookingEditorState }) {
+  const city = state.city.value;
+  const date = state.form.fields.date.value;
+  if (!city || !date) return null;
+  return (
+    <div class={css.sun}>
+      <SunSummaryCard where={{ city_name: city }} date={date} testId="bk-order-sun" />
+    </div>
   );
 }
 

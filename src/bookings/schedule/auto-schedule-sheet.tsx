@@ -24,8 +24,7 @@ function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: 
   const known = unsavedDrafts.read(session);
   const mine = session.peek();
   const drafts =
-    known.get(eventId) ??
-    new ScheduleDrafts(new ScheduleApi(api), eventId, () => session.peek() === mine);
+    known.get(eventId) ?? new ScheduleDrafts(new ScheduleApi(api), eventId, () => session.peek() === mine);
   unsavedDrafts.write(session, new Map(known).set(eventId, drafts));
   return drafts;
 }

@@ -176,7 +176,11 @@ export class AutoScheduleState extends ScreenState {
     return this.#act('apply', async () => {
       const { api, event } = this.#options;
       try {
-        const reply = await api.applyAutoSchedule(eventIdOfItem(event), textOrEmpty(preview.date), assignment);
+        const reply = await api.applyAutoSchedule(
+          eventIdOfItem(event),
+          textOrEmpty(preview.date),
+          assignment,
+        );
         const count = Array.isArray(reply.updated) ? reply.updated.length : 0;
         showSnackMessage(`已写入 ${count} 单的时间`);
       } finally {

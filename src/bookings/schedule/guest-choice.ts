@@ -2,7 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
 
-export const allSlots = (count: number): readonly number[] => Array.from({ length: count }, (_, index) => index);
+export const allSlots = (count: number): readonly number[] =>
+  Array.from({ length: count }, (_, index) => index);
 
 /** An order of the day: whether its guest takes part, and which slots suit. Each redraws alone. */
 export class GuestChoice {

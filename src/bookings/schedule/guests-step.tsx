@@ -46,7 +46,6 @@ function SlotChips({ plan, guest }: { plan: SlotPlan; guest: GuestChoice }) {
     <div class={css.chips}>
       {slots.map((slot, index) => (
         <button
-          // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place among the others.
           key={index}
           type="button"
           class={css.chip}

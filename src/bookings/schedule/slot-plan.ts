@@ -1,11 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import {
-  type ClockSlot,
-  nextSlot,
-  parseClockMinutes,
-  slotRun,
-  slotsAreValid,
-} from './clock-slots.ts';
+import { type ClockSlot, nextSlot, parseClockMinutes, slotRun, slotsAreValid } from './clock-slots.ts';
 import { allSlots, type GuestChoice } from './guest-choice.ts';
 
 export const slotLengths: readonly number[] = [10, 15, 20, 30, 45, 60];

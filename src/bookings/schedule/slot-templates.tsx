@@ -27,7 +27,12 @@ export function SlotTemplates({ state }: { state: AutoScheduleState }) {
               onSelect={(id) => state.selectTemplate(id)}
             />
           </div>
-          <ActionPillButton label="套用" compact testId="as-template-use" onTap={() => state.applyTemplate()} />
+          <ActionPillButton
+            label="套用"
+            compact
+            testId="as-template-use"
+            onTap={() => state.applyTemplate()}
+          />
           <ActionPillButton
             label="删除模板"
             compact

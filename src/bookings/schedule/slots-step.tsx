@@ -5,8 +5,8 @@ import { AppTextInput } from '../../ui/text-inputs.tsx';
 import { pickClockTime } from '../common/pick-date-time.ts';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
-import { SlotTemplates } from './slot-templates.tsx';
 import { type SlotPlan, slotLengths } from './slot-plan.ts';
+import { SlotTemplates } from './slot-templates.tsx';
 
 /** The slots of the day, one by one or in a run. */
 export function SlotsStep({ state }: { state: AutoScheduleState }) {
@@ -41,7 +41,6 @@ function SlotRows({ plan }: { plan: SlotPlan }) {
   return (
     <ol class={css.slots}>
       {plan.slots.value.map((slot, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a slot is its place among the others.
         <li key={index} class={css.slot} data-testid={`as-slot-${index}`}>
           <span class={css.number}>{index + 1}</span>
           <TimeBox
@@ -54,6 +53,7 @@ function SlotRows({ plan }: { plan: SlotPlan }) {
           <TimeBox
             value={slot.end}
             label={`第 ${index + 1} 档结束`}
+            isEnd
             testId={`as-slot-end-${index}`}
             onPick={(time) => plan.editSlotTime(index, 'end', time)}
           />
@@ -75,13 +75,15 @@ function SlotRows({ plan }: { plan: SlotPlan }) {
 interface TimeBoxProps {
   readonly value: string;
   readonly label: string;
+  /** The end of a slot may be that of the day. */
+  readonly isEnd?: boolean;
   readonly testId: string;
   readonly onPick: (time: string) => void;
 }
 
-function TimeBox({ value, label, testId, onPick }: TimeBoxProps) {
+function TimeBox({ value, label, isEnd, testId, onPick }: TimeBoxProps) {
   const pick = async () => {
-    const time = await pickClockTime(value);
+    const time = await pickClockTime(value, { isEnd });
     if (time) onPick(time);
   };
   return (

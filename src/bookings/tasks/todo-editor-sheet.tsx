@@ -16,8 +16,8 @@ import { CalendarApi } from '../calendar/calendar-api.ts';
 import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
 import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
 import { TasksApi } from './tasks-api.ts';
-import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
 import css from './todo-editor-sheet.module.css';
+import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
 
 /**
  * Opens the editor of a to-do, or of a new one that is due on `initialDay`; true when something was saved
@@ -165,6 +165,7 @@ function bookingChoices(bookings: readonly JsonObject[], linked: number | undefi
     bookingIdOf(booking),
     joinParts(formatMonthDayWeekday(textOrEmpty(booking.date)) || '未定日期', bookingClientLabel(booking)),
   ]);
-  if (linked !== undefined && !options.some(([id]) => id === linked)) options.unshift([linked, '已关联的单子']);
+  if (linked !== undefined && !options.some(([id]) => id === linked))
+    options.unshift([linked, '已关联的单子']);
   return [[undefined, '不关联'] as const, ...options];
 }

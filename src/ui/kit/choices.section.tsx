@@ -19,6 +19,7 @@ import {
   SwitchRow,
   ToggleSwitch,
 } from '../switches.tsx';
+import { WorkTileBadges } from '../work-tile-badges.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Choices and switches';
@@ -112,6 +113,9 @@ export default function Choices() {
             image={<div style={{ aspectRatio: '3 / 4', background: 'var(--placeholder)' }} />}
           />
         ))}
+        <div style={{ position: 'relative', background: '#c5b7a9' }}>
+          <WorkTileBadges imageId={1} hasLighting isReviewPending isLiked={on.value} onLike={toggle} />
+        </div>
         <ChipWrap>
           {[0, 1, 12, 100].map((order) => (
             <GalleryOrderBadge key={order} order={order} size={24} />

@@ -1,0 +1,134 @@
+import { type AppScope, useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
+import css from './all-day-row.module.css';
+import {
+  bookingClientLabel,
+  bookingColour,
+  type CalendarDayEntries,
+  clockMinutes,
+  isCancelled,
+} from './calendar-entries.ts';
+import { layerColours } from './calendar-layers.ts';
+import { editTodoFromCalendar, openEvent } from './entry-rows.tsx';
+import { eventRows, isTimedItem } from './time-blocks.ts';
+
+type ShownDay = readonly [string, CalendarDayEntries];
+
+/** What has no hour: events as bars over their days, below them the rest. */
+export function AllDayRow({ days }: { days: readonly ShownDay[] }) {
+  const rows = eventRows(days);
+  return (
+    <div class={css.row}>
+      <span class={css.side}>全天</span>
+      {days.map((day, place) => (
+        <AllDayCell key={day[0]} day={day} isFirst={place === 0} rows={rows} />
+      ))}
+    </div>
+  );
+}
+
+interface AllDayCellProps {
+  readonly day: ShownDay;
+  readonly isFirst: boolean;
+  readonly rows: ReadonlyMap<JsonObject, number>;
+}
+
+function AllDayCell({ day: [day, entries], isFirst, rows }: AllDayCellProps) {
+  const scope = useAppScope();
+  const bars: (JsonObject | undefined)[] = [];
+  for (const event of entries.events) bars[rows.get(event)!] = event;
+  return (
+    <div class={css.cell} data-testid={`cal-allday-${day}`}>
+      {Array.from(bars, (event, row) =>
+        event ? (
+          <EventBar key={textOrEmpty(event.event_id)} event={event} day={day} isFirst={isFirst} />
+        ) : (
+          <span key={`row-${row}`} class={css.gap} />
+        ),
+      )}
+      {chipsOf(day, entries).map((chip, index) => (
+        <AllDayChip key={chip.testId ?? index} {...chip} onTap={chip.open && (() => chip.open!(scope))} />
+      ))}
+    </div>
+  );
+}
+
+function EventBar({ event, day, isFirst }: { event: JsonObject; day: string; isFirst: boolean }) {
+  const scope = useAppScope();
+  const begins = event.start_date === day;
+  const ends = event.end_date === day;
+  const look = `${begins ? '' : css.goesOn} ${ends ? '' : css.staysOn}`;
+  return (
+    <AllDayChip
+      text={begins || isFirst ? textOrEmpty(event.title) : ' '}
+      label={textOrEmpty(event.title)}
+      colour={layerColours.events}
+      look={look}
+      testId={`cal-span-${textOrEmpty(event.event_id)}-${day}`}
+      onTap={() => openEvent(scope, event)}
+    />
+  );
+}
+
+interface ChipContent {
+  readonly text: string;
+  readonly colour: string;
+  readonly isCancelled?: boolean;
+  readonly testId?: string;
+  readonly open?: (scope: AppScope) => void;
+}
+
+function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent[] {
+  return [
+    ...entries.todos.map((todo) => ({
+      text: [textOrEmpty(todo.time), textOrEmpty(todo.title)].filter(Boolean).join(' '),
+      colour: layerColours.todos,
+      open: (scope: AppScope) => editTodoFromCalendar(scope, todo),
+    })),
+    ...entries.dues.map((due) => ({
+      text: `交片截止 ${jsonIntOrNull(due.count) ?? 0}`,
+      colour: layerColours.dues,
+    })),
+    ...entries.schedule
+      .filter((item) => !isTimedItem(item, day))
+      .map((item) => ({ text: textOrEmpty(item.title), colour: layerColours.schedule })),
+    ...entries.bookings
+      .filter((booking) => clockMinutes(booking.start_time) === undefined)
+      .map((booking) => ({
+        text: bookingClientLabel(booking),
+        colour: bookingColour(booking),
+        isCancelled: isCancelled(booking),
+        open: (scope: AppScope) => openCalendarEntry(scope, booking),
+      })),
+    ...entries.plans
+      .filter((plan) => clockMinutes(plan.start) === undefined)
+      .map((plan) => ({
+        text: textOrEmpty(plan.title),
+        colour: layerColours.bookings,
+        testId: `cal-plan-chip-${textOrEmpty(plan.plan_id)}`,
+        open: (scope: AppScope) => openShootPlanRoute(scope, textOrEmpty(plan.url)),
+      })),
+  ];
+}
+
+interface AllDayChipProps extends Omit<ChipContent, 'open'> {
+  readonly label?: string;
+  readonly look?: string;
+  readonly onTap?: () => void;
+}
+
+function AllDayChip({ text, colour, label, look = '', isCancelled: isOff, testId, onTap }: AllDayChipProps) {
+  const common = {
+    class: `${css.chip} ${look} ${isOff ? css.cancelled : ''}`,
+    style: { background: colour },
+    'data-testid': testId,
+  };
+  if (!onTap) return <span {...common}>{text}</span>;
+  return (
+    <button type="button" {...common} aria-label={label} onClick={onTap}>
+      {text}
+    </button>
+  );
+}

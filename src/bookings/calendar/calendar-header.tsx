@@ -1,0 +1,74 @@
+import { icons, PathIcon } from '../../ui/icons.tsx';
+import { BookingsNavEntry } from '../frame/drawer.tsx';
+import css from './calendar-header.module.css';
+import type { BookingCalendarState } from './calendar-state.ts';
+import type { CalendarView } from './calendar-views.ts';
+
+interface HeaderProps {
+  readonly state: BookingCalendarState;
+}
+
+/** The period in sight. A tap opens the mini month. */
+export function HeaderLabel({ state }: HeaderProps) {
+  const isOpen = state.monthPanelOpen.value;
+  return (
+    <button
+      type="button"
+      class={css.label}
+      aria-expanded={isOpen}
+      data-testid="cal-label"
+      onClick={() => state.toggleMonthPanel()}
+    >
+      <span class={css.text} data-testid="cal-label-text">
+        {state.headerLabelText.value}
+      </span>
+      <span class={`${css.chevron} ${isOpen ? css.open : ''}`}>
+        <PathIcon commands={icons.chevronDown} size={18} strokeWidth={2} />
+      </span>
+    </button>
+  );
+}
+
+/** Today's date on a leaf of a calendar. */
+export function TodayButton({ state }: HeaderProps) {
+  return (
+    <button
+      type="button"
+      class={css.today}
+      aria-label="回到今天"
+      data-testid="cal-today"
+      onClick={() => state.goToToday()}
+    >
+      <span class={css.leaf}>{Number(state.time.today.value.slice(8))}</span>
+    </button>
+  );
+}
+
+const viewModes: readonly (readonly [CalendarView, string, string])[] = [
+  ['list', '日程', 'p:M5 6h14M5 12h14M5 18h14'],
+  ['day', '日', 'p:M5 5h14v14H5zM5 10h14'],
+  ['3day', '3 日', 'p:M4 5h16v14H4zM9.3 5v14M14.7 5v14'],
+  ['week', '周', 'p:M3 5h18v14H3zM3 10h18M8 10v9M13 10v9M18 10v9'],
+  ['month', '月', 'p:M4 5h16v14H4zM4 10h16M4 14.5h16M9.3 10v9M14.7 10v9'],
+];
+
+/** The calendar's views, in the drawer. */
+export function ModeMenu({ state, onChosen }: HeaderProps & { onChosen: () => void }) {
+  return (
+    <>
+      {viewModes.map(([mode, label, icon]) => (
+        <BookingsNavEntry
+          key={mode}
+          icon={[icon]}
+          label={label}
+          highlighted={mode === state.viewMode.value}
+          testId={`cal-mode-${mode}`}
+          onTap={() => {
+            onChosen();
+            state.setViewMode(mode);
+          }}
+        />
+      ))}
+    </>
+  );
+}

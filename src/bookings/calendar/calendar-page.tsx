@@ -1,0 +1,155 @@
+import type { RefObject } from 'preact';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { LoadErrorView } from '../../ui/page-frames.tsx';
+import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { handleMiniAppApiError } from '../common/api-errors.ts';
+import { BookingsShell } from '../frame/bookings-shell.tsx';
+import { showBookingsIntroOnce } from '../frame/introduction.tsx';
+import { CalendarApi } from './calendar-api.ts';
+import { HeaderLabel, ModeMenu, TodayButton } from './calendar-header.tsx';
+import { CalendarList } from './calendar-list.tsx';
+import { calendarMemory } from './calendar-memory.ts';
+import css from './calendar-page.module.css';
+import { BookingCalendarState } from './calendar-state.ts';
+import { eachDay, monthWeeks } from './calendar-views.ts';
+import { DayList } from './day-list.tsx';
+import { LayersPanel } from './layers-panel.tsx';
+import { MiniMonth } from './mini-month.tsx';
+import { MonthGrid } from './month-grid.tsx';
+import { TimeGrid } from './time-grid.tsx';
+
+interface BookingCalendarPageProps {
+  /** The day and the view that the address asks for. */
+  readonly date?: string;
+  readonly view?: string;
+}
+
+/** The section "日历": the whole ledger by day. */
+export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
+  const scope = useAppScope();
+  const state = useScreenState(
+    () =>
+      new BookingCalendarState({
+        api: new CalendarApi(scope.api),
+        phone: scope.deps,
+        memory: calendarMemory(scope.session),
+        recover: handleMiniAppApiError(scope),
+        date,
+        view,
+      }),
+  );
+  useEffect(() => {
+    void state.startUp().then(() => showBookingsIntroOnce(scope, state.closed));
+  }, [scope, state]);
+  return (
+    <BookingsShell
+      section="calendar"
+      title={<HeaderLabel state={state} />}
+      actions={<TodayButton state={state} />}
+      drawerTop={(close) => <ModeMenu state={state} onChosen={close} />}
+      drawerBottom={<LayersPanel state={state} />}
+      hasNewButton
+      offersClear
+      selectedDay={() => state.selectedDay.value}
+      selectedStart={() => state.newEntryTime}
+    >
+      <CalendarBody state={state} />
+    </BookingsShell>
+  );
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Measures the room that the grids fit themselves to. */
+function CalendarBody({ state }: { state: BookingCalendarState }) {
+  const frame = useRef<HTMLDivElement>(null);
+  const [size, setSize] = useState<Size>();
+  useLayoutEffect(() => {
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = frame.current!;
+      setSize((known) => (known?.width === width && known.height === height ? known : { width, height }));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(frame.current!);
+    return () => observer.disconnect();
+  }, []);
+  const mode = state.ready.value ? state.viewMode.value : 'loading';
+  return (
+    <div ref={frame} class={css.frame} data-testid={`cal-view-${mode}`}>
+      {size && <CalendarScroller key={`${mode}-${state.arrivals.value}`} state={state} size={size} />}
+    </div>
+  );
+}
+
+/** One view in its scrolling page. Each arrival begins at the top, or where the user was. */
+function CalendarScroller({ state, size }: { state: BookingCalendarState; size: Size }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = scroller.current!;
+    element.scrollTop = state.scroll.page;
+    const keep = () => {
+      state.scroll.page = element.scrollTop;
+    };
+    element.addEventListener('scroll', keep, { passive: true });
+    return () => element.removeEventListener('scroll', keep);
+  }, [state]);
+  return (
+    <ScrollArea
+      scrollerRef={scroller}
+      class={css.scroller}
+      testId={`cal-page-${state.viewMode.value}`}
+      onRefresh={() => state.reload()}
+    >
+      {state.monthPanelOpen.value && <MiniMonth state={state} />}
+      <CalendarView state={state} size={size} scroller={scroller} />
+      <div class={css.end} />
+    </ScrollArea>
+  );
+}
+
+interface CalendarViewProps {
+  readonly state: BookingCalendarState;
+  readonly size: Size;
+  readonly scroller: RefObject<HTMLDivElement | null>;
+}
+
+function CalendarView({ state, size, scroller }: CalendarViewProps) {
+  const loaded = state.data.loaded.value;
+  if (!loaded || !state.ready.value) {
+    return (
+      <div class={css.waiting}>
+        <LoadErrorView message={state.data.errorText.value} onRetry={() => void state.reload()} />
+      </div>
+    );
+  }
+  const view = state.viewMode.value;
+  if (view === 'list') return <CalendarList state={state} range={loaded.range} scroller={scroller} />;
+  const anchor = state.anchorDay.value;
+  if (view === 'month') {
+    const weeks = monthWeeks(anchor);
+    return (
+      <>
+        <MonthGrid key={weeks.start} state={state} weeks={weeks} {...size} />
+        <SelectedDayList state={state} />
+      </>
+    );
+  }
+  const range = state.visibleRange.value;
+  return (
+    <>
+      <TimeGrid key={range.start} state={state} days={[...eachDay(range)]} height={size.height} />
+      {view === 'day' ? <DayList state={state} day={anchor} /> : <SelectedDayList state={state} />}
+    </>
+  );
+}
+
+/** A tap on another day draws the list alone. */
+function SelectedDayList({ state }: { state: BookingCalendarState }) {
+  return <DayList state={state} day={state.selectedDay.value} />;
+}

@@ -1,0 +1,61 @@
+import { addMonths } from '../../state/days.ts';
+import { icons } from '../../ui/icons.tsx';
+import { BookingsIconButton } from '../frame/icon-button.tsx';
+import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
+import { eachDay, monthRangeLabel, monthWeeks } from './calendar-views.ts';
+import css from './mini-month.module.css';
+
+/** A small month to go to any day from. */
+export function MiniMonth({ state }: { state: BookingCalendarState }) {
+  const month = state.panelMonth.value;
+  const today = state.time.today.value;
+  const selected = state.selectedDay.value;
+  const lookOf = (day: string) => {
+    if (day === today) return css.today;
+    if (day === selected) return css.selected;
+    return day.slice(0, 7) === month.slice(0, 7) ? '' : css.other;
+  };
+  return (
+    <section class={css.frame} data-testid="cal-mini">
+      <div class={css.month}>
+        <div class={css.heading}>
+          <h2 class={css.title}>{monthRangeLabel({ start: month, end: month })}</h2>
+          <BookingsIconButton
+            icon={icons.chevronLeft}
+            label="上个月"
+            size={18}
+            testId="cal-mini-previous"
+            onTap={() => state.showPanelMonth(addMonths(month, -1))}
+          />
+          <BookingsIconButton
+            icon={icons.chevronRight}
+            label="下个月"
+            size={18}
+            testId="cal-mini-next"
+            onTap={() => state.showPanelMonth(addMonths(month, 1))}
+          />
+        </div>
+        <div class={css.days}>
+          {[...'一二三四五六日'].map((letter) => (
+            <span key={letter} class={css.weekday}>
+              {letter}
+            </span>
+          ))}
+          {[...eachDay(monthWeeks(month))].map((day) => (
+            <button
+              key={day}
+              type="button"
+              class={css.day}
+              aria-label={monthDayLabel(day)}
+              aria-pressed={day === selected}
+              data-testid={`cal-mini-day-${day}`}
+              onClick={() => state.goToDay(day)}
+            >
+              <span class={`${css.number} ${lookOf(day)}`}>{Number(day.slice(8))}</span>
+            </button>
+          ))}
+        </div>
+      </div>
+    </section>
+  );
+}

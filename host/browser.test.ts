@@ -23,6 +23,8 @@ test.each([
     async (request, response) => {
       if (request.url === '/cut') {
         response.writeHead(200, { 'content-length': 9 }).write('half', () => request.socket.destroy());
+      } else if (request.url === '/refuse') {
+        response.writeHead(413).end();
       } else if (request.url === '/never') {
         return;
       } else {
@@ -57,12 +59,15 @@ test.each([
       onBytesTaken: (taken: number) => counts.push(taken),
     });
     const answered = new TextDecoder().decode(await reply.readBody());
+    const body = new Blob([new Uint8Array(20_000_000)]);
+    const refused = await outcome(send('/refuse', { method: 'POST', body }).then((early) => early.status));
     const cut = await outcome(send('/cut').then((half) => half.readBody()));
     for (const one of waiting) one.abort('left');
     return {
       relay: settings.relay,
       answered: JSON.parse(answered),
       isCounted: counts.some((count) => count > 0) && counts.every((count) => count <= 20_000_000),
+      refused,
       cut,
       ended: await Promise.all(ended),
       protocol: performance.getEntriesByType('navigation')[0]!.toJSON().nextHopProtocol,
@@ -72,6 +77,7 @@ test.each([
     relay: scheme === 'http' ? `http://api.localhost:${host.port}` : '',
     answered: { length: 20_000_000, authorization: 'Bearer t', cookie: '', agent: 'Phone TavloApp/1' },
     isCounted: true,
+    refused: '413',
     cut: 'socket',
     ended: Array(5).fill('left'),
     protocol: scheme === 'http' ? 'http/1.1' : 'h2',

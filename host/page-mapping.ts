@@ -4,7 +4,7 @@ import type { Destination, ServiceOrigins } from './service-origins.ts';
 import { clearingCookies, cookiePrefix, readCookies, toBrowserCookie } from './web-cookies.ts';
 
 /** Opens a page by the service's own address. */
-export const openPath = '/client/web/open';
+export const openPagePath = '/client/web/open';
 
 /**
  * Between one browser and the service: the browser sees the service's pages under the host's origin, and the
@@ -25,7 +25,9 @@ export class PageMapping {
     const stored = readCookies(headers.cookie, viewPrefix(here));
     const destination = origins.find(stored.get('host') ?? '');
     this.destination = destination && origins.isOwn(destination) ? destination : origins.own[0]!;
-    this.userAgent = decodeURIComponent(stored.get('agent') ?? '') || String(headers['user-agent'] ?? '');
+    this.userAgent =
+      Buffer.from(stored.get('agent') ?? '', 'base64url').toString('latin1') ||
+      String(headers['user-agent'] ?? '');
   }
 
   get cookiePrefix(): string {
@@ -68,7 +70,7 @@ export class PageMapping {
     const destination = url ? this.#origins.findUrl(url) : undefined;
     if (!url || !destination || !this.#origins.isOwn(destination)) return undefined;
     if (destination === this.destination) return localPath(url);
-    return `${openPath}?url=${encodeURIComponent(url.href)}`;
+    return `${openPagePath}?url=${encodeURIComponent(url.href)}`;
   }
 
   #toService(address: string): string {
@@ -88,6 +90,9 @@ const viewPrefix = (here: URL) => `tavlo-view${here.port}.`;
 export function viewCookies(here: URL, destination: Destination, userAgent: string | null): string[] {
   const attributes = 'Path=/; HttpOnly; SameSite=Lax';
   const cookies = [`${viewPrefix(here)}host=${destination.host}; ${attributes}`];
-  if (userAgent) cookies.push(`${viewPrefix(here)}agent=${encodeURIComponent(userAgent)}; ${attributes}`);
+  if (userAgent)
+    cookies.push(
+      `${viewPrefix(here)}agent=${Buffer.from(userAgent, 'latin1').toString('base64url')}; ${attributes}`,
+    );
   return cookies;
 }

@@ -113,6 +113,28 @@ test('a gateway page passes as it is; a reply that breaks off is a fault, never 
   }
 });
 
+test('connections that the service closed meanwhile fail no reading, and writing is not repeated', async () => {
+  const seen: string[] = [];
+  const used = new WeakSet<object>();
+  let isClosing = false;
+  const host = await startTestHost((request, response) => {
+    seen.push(request.method ?? '');
+    if (isClosing && used.has(request.socket)) return request.socket.destroy();
+    used.add(request.socket);
+    setTimeout(() => response.end('here'), 20);
+  });
+  const send = clientOf(host);
+  const readThree = () => Promise.all(['/1', '/2', '/3'].map((path) => text(send(path))));
+  await readThree();
+  isClosing = true;
+  expect(await readThree()).toEqual(['here', 'here', 'here']);
+  seen.length = 0;
+  await expect(send('/4', { method: 'POST', body: new Uint8Array(2) })).rejects.toMatchObject({
+    kind: 'socket',
+  });
+  expect(seen).toEqual(['POST']);
+});
+
 test('aborting rejects with the reason given and ends the request at the service', async () => {
   const ended = vi.fn();
   const host = await startTestHost((request, response) => {

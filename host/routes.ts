@@ -3,7 +3,7 @@ import { ClientFiles } from './client-files.ts';
 import { admitApp } from './cross-origin.ts';
 import { isApiName, KnownNames, relayAddress } from './known-names.ts';
 import { addressOf } from './listener.ts';
-import { openPath } from './page-mapping.ts';
+import { openPagePath } from './page-mapping.ts';
 import { relay } from './relay.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 import type { HostOptions } from './start-host.ts';
@@ -33,7 +33,7 @@ export function createRoutes(options: HostOptions, origins: ServiceOrigins, upst
       else await relay({ origins, upstream, uploads }, rest, request, response);
     } else if (isApiName(here.hostname)) {
       refuse(response, 404, 'Not found');
-    } else if (path === openPath) {
+    } else if (path === openPagePath) {
       pages.open(here, request, response);
     } else if (path === '/client/web/clear-cookies' && request.method === 'POST') {
       if (admitApp(here, request, response)) pages.clearCookies(here, request, response);

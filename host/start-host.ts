@@ -41,6 +41,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     await local?.close();
   };
   const listener = await listen({ port, address, tls }, (request, response) => {
+    // A browser that goes away in the middle is no fault of the host's.
+    for (const half of [request, response]) half.on('error', () => {});
     handle(request, response).catch((error: unknown) => {
       console.error(`${request.method} ${request.url?.slice(0, 200)} failed:`, error);
       cut(response);
@@ -51,13 +53,17 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
   return {
     port: listener.port,
-    address: `${tls ? 'https' : 'http'}://localhost:${listener.port}/client/`,
+    address: `${tls ? 'https' : 'http'}://${nameOf(address)}:${listener.port}/client/`,
     close: async () => {
       await listener.close();
       await closeParts();
     },
   };
 }
+
+/** The loopback address has a name that browsers trust; an address for every network includes it. */
+const nameOf = (address: string) =>
+  /^(127\.0\.0\.1|0\.0\.0\.0|::1?)$/.test(address) ? 'localhost' : address;
 
 function readServiceAddress(service: string | LocalService): URL {
   if (typeof service !== 'string') return new URL(localServiceAddress);

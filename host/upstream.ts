@@ -41,13 +41,15 @@ export class Upstream {
 
   /** Resolves when the head of the reply is there. */
   async send(request: UpstreamRequest): Promise<IncomingMessage> {
-    try {
-      return await this.#sendOnce(request);
-    } catch (error) {
-      // A kept connection may have been closed by the server just now: that says nothing of the network.
-      const isRepeatable = request.method === 'GET' || request.method === 'HEAD';
-      if (!(error instanceof StaleConnection) || !isRepeatable || request.body) throw error;
-      return this.#sendOnce(request);
+    const isRepeatable = /^(GET|HEAD)$/.test(request.method) && !request.body;
+    for (;;) {
+      try {
+        return await this.#sendOnce(request);
+      } catch (error) {
+        // The server has closed a kept connection just now, which says nothing of the network. Each try
+        // uses one up, so that the last one is made over a new connection.
+        if (!(error instanceof StaleConnection) || !isRepeatable) throw error;
+      }
     }
   }
 
@@ -61,12 +63,19 @@ export class Upstream {
       headers: { ...request.headers, host: destination.host },
       agent: destination.isSecure ? this.#agents.secure : this.#agents.open,
       maxHeaderSize: 128 * 1024,
-      signal,
     };
     return new Promise((resolve, reject) => {
       const outgoing = destination.isSecure ? https.request(options) : http.request(options);
       const isShakingHands = this.#watchConnecting(outgoing, destination.isSecure);
-      outgoing.on('response', resolve);
+      const abort = () => outgoing.destroy();
+      if (signal.aborted) abort();
+      signal.addEventListener('abort', abort, { once: true });
+      outgoing.on('close', () => signal.removeEventListener('abort', abort));
+      outgoing.on('response', (reply) => {
+        // Whoever reads the reply hears of its errors; one that comes after that must not end the host.
+        reply.on('error', () => {});
+        resolve(reply);
+      });
       outgoing.on('error', (error) => {
         reject(
           describe(error, {

@@ -8,8 +8,10 @@ export const cookiePrefix = (port: string) => `tavlo${port}.`;
 export function toBrowserCookie(cookie: string, prefix: string, isSecure: boolean): string {
   const [pair = '', ...attributes] = cookie.split(';').map((part) => part.trim());
   // All lie at the root, where they can be found again to clear them.
-  const kept = attributes.filter((one) => !/^(domain|path|secure|partitioned|samesite=none)(=|$)/i.test(one));
-  return [prefix + pair, ...kept, 'Path=/', ...(isSecure ? ['Secure'] : [])].join('; ');
+  const kept = attributes.filter((one) => !/^(domain|path|secure|partitioned|samesite)(=|$)/i.test(one));
+  const strictness = attributes.some((one) => /^samesite=strict$/i.test(one)) ? 'Strict' : 'Lax';
+  const own = ['Path=/', `SameSite=${strictness}`, ...(isSecure ? ['Secure'] : [])];
+  return [prefix + pair, ...kept, ...own].join('; ');
 }
 
 /** The cookies of a request, by the names that the service knows. */

@@ -79,12 +79,13 @@ export class WebPages {
     };
     const { location } = reply.headers;
     if (location !== undefined) {
-      headers.location = view.redirect(location, path) ?? location;
-      if (isPage && view.redirect(location, path) === undefined) {
+      const inside = view.redirect(location, path);
+      if (isPage && inside === undefined) {
         reply.resume();
         this.#leave(view, location, headers, response);
         return;
       }
+      headers.location = inside ?? location;
     }
     const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
     if (!isPage || !unpack || !reply.headers['content-type']?.startsWith('text/html')) {

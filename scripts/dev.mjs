@@ -16,12 +16,13 @@ const vite = await createServer({
 
 const clientFiles = {
   async serve(path, request, response, startPage) {
-    if (path !== '' && path !== 'index.html') {
+    const name = path || 'index.html';
+    const html = name.endsWith('.html') && (await readFile(`${root}src/${name}`, 'utf8').catch(() => ''));
+    if (!html) {
       vite.middlewares(request, response, () => response.writeHead(404).end());
       return;
     }
-    const html = await readFile(`${root}src/index.html`, 'utf8');
-    const page = startPage(await vite.transformIndexHtml('/client/', html));
+    const page = startPage(await vite.transformIndexHtml(`/${name}`, html));
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
     response.end(page);
   },

@@ -3,13 +3,19 @@ import { createBilling } from './billing.ts';
 import { createBookings } from './bookings/bookings.ts';
 import type { CreateArea } from './core/area.ts';
 import { createImages } from './images.ts';
+import { createNavigation } from './navigation.ts';
+import { createNotifications } from './notifications.ts';
+import { createPages } from './pages/pages.ts';
 import { createShell } from './shell.ts';
 
 /** The areas of the service; each has a folder or file of its own. */
 export const areas: readonly CreateArea[] = [
   createAccounts,
   createShell,
+  createNavigation,
+  createNotifications,
   createImages,
   createBilling,
   createBookings,
+  createPages,
 ];

@@ -1,6 +1,6 @@
 import { type CreateArea, get } from './core/area.ts';
 
-const quotas = {
+export const quotas = {
   free: { shoot_queues: 5, shoot_queue_items: 60 },
   vip: { shoot_queues: 50, shoot_queue_items: 300 },
 };

@@ -1,5 +1,5 @@
 import { type CreateArea, notFound, openGet, RawReply } from './core/area.ts';
-import { type SampleWork, sampleWorks } from './samples/works.ts';
+import { pictureUrl, type SampleWork, sampleWorks } from './samples/works.ts';
 
 const sampleFiles = import.meta.glob<string>('./samples/*.webp', { query: '?inline', import: 'default' });
 
@@ -17,8 +17,6 @@ const types: Record<string, string> = {
   webp: 'image/webp',
   gif: 'image/gif',
 };
-
-export const pictureUrl = (id: string, size = 'standard') => `/images/storage/${id}/${size}`;
 
 const picture = (bytes: Uint8Array, type: string) =>
   new RawReply(200, { 'content-type': type, 'cache-control': 'public, max-age=604800, immutable' }, bytes);

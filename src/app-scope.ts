@@ -23,6 +23,11 @@ export interface SignInResult {
   readonly nextPath: string;
 }
 
+export interface OpenRouteOptions {
+  /** This screen is done with, as after saving, cancelling or deleting: back does not lead to it again. */
+  readonly replace?: boolean;
+}
+
 /**
  * What every screen may ask of the app. The shell implements it; no area imports the shell.
  * Screens' state classes take the few members they need, not the whole.
@@ -41,7 +46,7 @@ export interface AppScope {
   isNativeFeatureOn(area: string): boolean;
 
   /** Opens an in-app path: a native screen where there is one, else the service's web page. */
-  openRoute(path: string): void;
+  openRoute(path: string, options?: OpenRouteOptions): void;
   /** Opens the service's web page of that path. */
   openPath(path: string): void;
   /** Opens a web page with a title over everything. */

@@ -1,5 +1,6 @@
 import { notFound, type ServiceContext } from '../core/area.ts';
 import { type Account, newAccount, type Phone } from './account.ts';
+import type { Target } from './codes.ts';
 import { sampleAccounts } from './samples.ts';
 
 /** A phone number without blanks and dashes, or nothing when it can't be one. */
@@ -57,6 +58,10 @@ export class AccountBook {
 
   byEmail(email: string): Account | undefined {
     return this.#accounts.find((one) => one.email !== '' && one.email === email.toLowerCase());
+  }
+
+  byTarget(target: Target): Account | undefined {
+    return 'phone' in target ? this.byPhone(target.phone) : this.byEmail(target.email);
   }
 
   /** By the present handle or one given up earlier. */

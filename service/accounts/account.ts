@@ -15,7 +15,8 @@ export interface Restriction {
   readonly expiresAt: number | null;
 }
 
-export type Watermark = 'none' | 'nickname' | 'id';
+export const watermarks = ['none', 'nickname', 'id'] as const;
+export type Watermark = (typeof watermarks)[number];
 
 export interface Preferences {
   notifications: Record<string, boolean>;
@@ -50,6 +51,9 @@ export interface Account {
   regionEdits: number[];
   phone: Phone | null;
   email: string;
+  /** New addresses that wait for their code. */
+  pendingPhone: Phone | null;
+  pendingEmail: string;
   /** Creators of the sample works have none and can't sign in. */
   password: StoredPassword | null;
   wrongPasswords: number[];
@@ -57,6 +61,8 @@ export interface Account {
   agreed: Agreed;
   banned: boolean;
   restrictions: Restriction[];
+  /** Works that the service has taken down. */
+  takedowns: string[];
   deletionAskedAt: number | null;
   preferences: Preferences;
 }
@@ -78,12 +84,15 @@ export function newAccount(id: number, createdAt: number, fields: Partial<Accoun
     regionEdits: [],
     phone: null,
     email: '',
+    pendingPhone: null,
+    pendingEmail: '',
     password: null,
     wrongPasswords: [],
     profileDone: true,
     agreed: currentAgreements(),
     banned: false,
     restrictions: [],
+    takedowns: [],
     deletionAskedAt: null,
     preferences: {
       notifications: {},

@@ -11,3 +11,7 @@ export const currentAgreements = (): Agreed =>
 
 export const openAgreements = (agreed: Agreed) =>
   agreements.filter(({ slug, version }) => agreed[slug] !== version);
+
+/** Names the documents as they stand, so that nobody agrees to others than he has read. */
+export const agreementToken = (): string =>
+  agreements.map(({ slug, version }) => `${slug}@${version}`).join('+');

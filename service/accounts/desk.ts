@@ -1,18 +1,21 @@
 import type { Call, ServiceContext } from '../core/area.ts';
 import type { Account } from './account.ts';
 import { AccountBook } from './account-book.ts';
+import { Codes } from './codes.ts';
 import { Sessions } from './sessions.ts';
 
 /** What all account requests work with. */
 export class AccountDesk {
   readonly book: AccountBook;
   readonly sessions: Sessions;
+  readonly codes: Codes;
   readonly context: ServiceContext;
 
   constructor(context: ServiceContext) {
     this.context = context;
     this.book = new AccountBook(context);
     this.sessions = new Sessions(context);
+    this.codes = new Codes(context);
   }
 
   get now(): number {

@@ -1,3 +1,4 @@
+import { pictureUrl } from '../samples/works.ts';
 import { type Account, newAccount } from './account.ts';
 import { currentAgreements } from './agreements.ts';
 import { type StoredPassword, storePassword } from './passwords.ts';
@@ -7,6 +8,8 @@ const day = 24 * 60 * 60 * 1000;
 
 /** The account to try the app with. All other sample accounts have the same password. */
 export const demoAccount = { account: '13800138000', password: 'tavlo-demo-2026' } as const;
+
+const avatar = (work: number) => pictureUrl(String(202609180000 + work), 'thumb');
 
 let stored: StoredPassword | undefined;
 
@@ -20,6 +23,7 @@ export function sampleAccounts(now: number): Account[] {
     {
       handle: 'linxia',
       displayName: '林夏',
+      avatarUrl: avatar(9),
       phone: mainland(demoAccount.account),
       email: 'linxia@example.com',
       gender: 'female',
@@ -43,6 +47,7 @@ export function sampleAccounts(now: number): Account[] {
         { eventId: 9101, feature: 'upload', label: '上传作品', expiresAt: now + 7 * day },
         { eventId: 9102, feature: 'report', label: '举报', expiresAt: null },
       ],
+      takedowns: ['202609180011', '202609180022'],
     },
     {
       handle: 'gubei07',
@@ -60,11 +65,41 @@ export function sampleAccounts(now: number): Account[] {
     { handle: 'studio99', displayName: '九号影棚', phone: mainland('13800138008') },
   ];
   const creators: Partial<Account>[] = [
-    { handle: 'yunqi', displayName: '云栖', bio: '只拍日出前后一小时。', regions: ['530100'] },
-    { handle: 'shanlan', displayName: '山岚', bio: '高山与星空。', regions: ['510100'] },
-    { handle: 'nightbus', displayName: '末班车', bio: '城市夜色。', regions: ['310100'] },
-    { handle: 'qingtuan', displayName: '青团子', bio: '花和光。', regions: ['320500'] },
-    { handle: 'haifeng', displayName: '海风来信', bio: '海边长大。', regions: ['350200'] },
+    {
+      handle: 'yunqi',
+      displayName: '云栖',
+      avatarUrl: avatar(4),
+      bio: '只拍日出前后一小时。',
+      regions: ['530100'],
+    },
+    {
+      handle: 'shanlan',
+      displayName: '山岚',
+      avatarUrl: avatar(17),
+      bio: '高山与星空。',
+      regions: ['510100'],
+    },
+    {
+      handle: 'nightbus',
+      displayName: '末班车',
+      avatarUrl: avatar(8),
+      bio: '城市夜色。',
+      regions: ['310100'],
+    },
+    {
+      handle: 'qingtuan',
+      displayName: '青团子',
+      avatarUrl: avatar(12),
+      bio: '花和光。',
+      regions: ['320500'],
+    },
+    {
+      handle: 'haifeng',
+      displayName: '海风来信',
+      avatarUrl: avatar(2),
+      bio: '海边长大。',
+      regions: ['350200'],
+    },
   ];
   const started = (age: number) => now - age * day;
   return [

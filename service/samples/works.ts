@@ -1,4 +1,4 @@
-/** A work of the sample feed; its pictures lie beside this file. */
+/** A work of the sample feed; its pictures lie beside this file, drawn by draw/draw.mjs. */
 export interface SampleWork {
   readonly id: string;
   readonly title: string;
@@ -7,9 +7,39 @@ export interface SampleWork {
   readonly height: number;
 }
 
-export const sampleWorks: readonly SampleWork[] = [
-  { id: '202609180001', title: '雪线之上', userId: 1102, width: 960, height: 640 },
-  { id: '202609180002', title: '收工后的海', userId: 1105, width: 720, height: 960 },
-  { id: '202609180003', title: '风写的字', userId: 1102, width: 768, height: 960 },
-  { id: '202609180004', title: '漓江晨雾', userId: 1101, width: 720, height: 960 },
+const works: readonly [id: string, title: string, userId: number, width: number, height: number][] = [
+  ['202609180001', '雪山湖', 1102, 960, 640],
+  ['202609180002', '收工后的海', 1105, 720, 960],
+  ['202609180003', '风写的字', 1102, 768, 960],
+  ['202609180004', '漓江晨雾', 1101, 720, 960],
+  ['202609180005', '银河与帐篷', 1102, 640, 960],
+  ['202609180006', '极光来信', 1101, 960, 640],
+  ['202609180007', '雨停以后', 1103, 720, 960],
+  ['202609180008', '末班车的窗', 1103, 720, 960],
+  ['202609180009', '月下持剑', 1001, 720, 960],
+  ['202609180010', '外滩收工', 1103, 960, 640],
+  ['202609180011', '摩天轮夜场', 1103, 720, 960],
+  ['202609180012', '三月樱', 1104, 768, 960],
+  ['202609180013', '格桑花', 1104, 960, 960],
+  ['202609180014', '林间丁达尔', 1101, 640, 960],
+  ['202609180015', '湖面初亮', 1101, 960, 640],
+  ['202609180016', '秋谷', 1102, 960, 640],
+  ['202609180017', '日照金山', 1102, 768, 960],
+  ['202609180018', '蓝调时刻', 1105, 960, 640],
+  ['202609180019', '千岛', 1105, 720, 960],
+  ['202609180020', '落日沙脊', 1001, 960, 640],
+  ['202609180021', '露营第一夜', 1102, 720, 960],
+  ['202609180022', '港口灯火', 1103, 720, 960],
+  ['202609180023', '白山茶', 1104, 720, 960],
+  ['202609180024', '雾里森林', 1101, 960, 640],
 ];
+
+export const sampleWorks: readonly SampleWork[] = works.map(([id, title, userId, width, height]) => ({
+  id,
+  title,
+  userId,
+  width,
+  height,
+}));
+
+export const pictureUrl = (id: string, size = 'standard') => `/images/storage/${id}/${size}`;

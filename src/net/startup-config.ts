@@ -43,6 +43,10 @@ export function parseStartupConfig(reply: JsonObject): StartupConfig {
   };
 }
 
+/** There is a newer version, which may or may not be required. */
+export const offersUpdate = ({ updateAvailable, updatePackage }: StartupConfig): boolean =>
+  updateAvailable || (updatePackage !== undefined && isNewerThanAppVersion(updatePackage.version));
+
 export function parseUpdatePackage(value: unknown): UpdatePackage | undefined {
   const fields = asJsonMap(value);
   const version = textOrEmpty(fields.version).trim();

@@ -22,7 +22,7 @@ export function createAppScope(controller: AppController): AppScope {
     openExternalUri: (url) => deps.openExternalUrl(url).catch(() => false),
     requireSignedIn: (action) => requireSignedIn(controller, action),
     handleApiErrorWithRecovery: (error, options) =>
-      recoverFromError(controller, error, controller.openRoute, options?.returnTo),
+      recoverFromError(controller, error, options?.returnTo),
     adoptSignIn: (result) => controller.adoptSignIn(result),
     requireUpdate: (downloadUrl) => controller.requireUpdate(downloadUrl),
     browseAsGuest: () => controller.browseAsGuest(),

@@ -8,7 +8,6 @@ import type { AppController } from './startup/app-controller.ts';
 export async function recoverFromError(
   controller: AppController,
   error: ApiError,
-  openTarget: (path: string) => void,
   returnTo?: string,
 ): Promise<boolean> {
   const action = recoveryAction(error, returnTo);
@@ -17,13 +16,23 @@ export async function recoverFromError(
       return false;
     case 'session':
       if (!controller.isGuest.value) await controller.endSessionWithMessage(action.message);
-      else await requireSignedIn(controller, 'page');
+      else await askGuest(controller);
       return true;
     case 'update':
       controller.requireUpdate(action.target ?? '');
       return true;
     default:
-      if ((await showRecoverySheet(action)) && action.target) openTarget(action.target);
+      if ((await showRecoverySheet(action)) && action.target) openTarget(controller, action.target);
       return true;
   }
+}
+
+async function askGuest(controller: AppController): Promise<void> {
+  controller.markResumeHomeOnce();
+  if (!(await requireSignedIn(controller, 'page'))) controller.takeResumeHomeOnce();
+}
+
+/** The account's own pages open over what the user is doing, so that it is still there afterwards. */
+function openTarget(controller: AppController, path: string): void {
+  if (!controller.opener?.openAccountPage(path)) controller.openPath(path);
 }

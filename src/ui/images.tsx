@@ -41,7 +41,11 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
   const [drawn, setDrawn] = useState<string>();
   const isShown = address !== undefined && address !== broken;
   return (
-    <span class={css.picture} style={{ width: props.width, height: props.height }} data-testid={props.testId}>
+    <span
+      class={css.picture}
+      style={{ width: size(props.width), height: size(props.height) }}
+      data-testid={props.testId}
+    >
       {(!isShown || drawn !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
       {isShown && (
         <img
@@ -64,11 +68,18 @@ export function MediaImageView({ link, ...props }: PictureProps & { readonly lin
   const url = source?.resolveLink(link);
   if (url) return <RemoteImage {...props} url={url} />;
   return (
-    <span class={css.picture} style={{ width: props.width, height: props.height }} data-testid={props.testId}>
+    <span
+      class={css.picture}
+      style={{ width: size(props.width), height: size(props.height) }}
+      data-testid={props.testId}
+    >
       {props.placeholder ?? <span class={css.placeholder} />}
     </span>
   );
 }
+
+/** The browser wants a unit; a number is in pixels. */
+const size = (value: number | string | undefined) => (typeof value === 'number' ? `${value}px` : value);
 
 function usePicture(url: URL, priority = false): { address: string | undefined; isFresh: boolean } {
   const { href } = url;
@@ -107,7 +118,10 @@ interface AvatarProps {
 export function AvatarCircle(props: AvatarProps & { readonly link?: string; readonly textSize: number }) {
   const url = props.link ? source?.resolveLink(props.link) : undefined;
   return (
-    <span class={css.avatar} style={{ width: props.size, height: props.size, fontSize: props.textSize }}>
+    <span
+      class={css.avatar}
+      style={{ width: size(props.size), height: size(props.size), fontSize: size(props.textSize) }}
+    >
       {url ? (
         <RemoteImage url={url} width="100%" height="100%" placeholder={<span class={css.avatarGround} />} />
       ) : (
@@ -124,7 +138,7 @@ export function UserAvatar(props: AvatarProps & { readonly url?: URL }) {
   return (
     <span
       class={`${css.avatar} ${css.raised}`}
-      style={{ width: props.size, height: props.size, fontSize: props.size * 0.42 }}
+      style={{ width: size(props.size), height: size(props.size), fontSize: size(props.size * 0.42) }}
     >
       {props.url ? (
         <RemoteImage

@@ -11,17 +11,20 @@ const LayerContext = createContext<Layer | undefined>(undefined);
 /** Back handlers of the screen under all layers; the shell asks them when no layer took the press. */
 export const screenBackHandlers: BackHandler[] = [];
 
+/** Gives a screen handlers of its own, where several stand there and only one is to be seen. */
+export const ScreenBackContext = createContext(screenBackHandlers);
+
 /** Lets a view answer back before its page or sheet closes. The newest handler is asked first. */
 export function useBack(handler: BackHandler): void {
-  const layer = useContext(LayerContext);
+  const ofScreen = useContext(ScreenBackContext);
+  const handlers = useContext(LayerContext)?.backHandlers ?? ofScreen;
   const latest = useRef(handler);
   latest.current = handler;
   useEffect(() => {
-    const handlers = layer?.backHandlers ?? screenBackHandlers;
     const mine = () => latest.current();
     handlers.push(mine);
     return () => void handlers.splice(handlers.indexOf(mine), 1);
-  }, [layer?.backHandlers]);
+  }, [handlers]);
 }
 
 /** The id for a title that names the page, sheet or dialog around it. */

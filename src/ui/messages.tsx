@@ -34,16 +34,17 @@ function hideSnackMessage(): void {
 
 /**
  * Copies a text and says so, or how to do it by hand. Nothing is said once `closed`, the signal of the
- * screen that asked, has fired.
+ * screen that asked, has fired. True when it was copied.
  */
 export async function copyTextWithSnack(
   clipboard: Clipboard,
   text: string,
   message = '已复制',
   closed?: AbortSignal,
-): Promise<void> {
+): Promise<boolean> {
   const copied = await clipboard.writeText(text).catch(() => false);
   if (!closed?.aborted) showSnackMessage(copied ? message : '复制失败，请长按文字手动复制');
+  return copied;
 }
 
 /** Says what a permission is for while the system asks for it; goes when the action ends, however it does. */

@@ -1,9 +1,12 @@
-import type { ReadonlySignal } from '@preact/signals';
+import type { ReadonlySignal, Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { icons, PathIcon } from '../../ui/icons.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { RoundCheckBox } from '../../ui/switches.tsx';
+import { BareTextInput, InputFrame } from '../../ui/text-inputs.tsx';
 import css from './auth-pieces.module.css';
 import { AuthImageWall } from './image-wall.tsx';
 
@@ -15,18 +18,52 @@ export interface DialCode {
 
 export const loginDialCodes: readonly DialCode[] = [{ dial: '86', label: '中国大陆' }];
 
+interface AuthPageFrameProps {
+  readonly children: ComponentChildren;
+  readonly testId?: string;
+  readonly above?: ComponentChildren;
+  /** Adds the link "返回登录". */
+  readonly onBack?: () => void;
+  /** Each new step starts at its top. */
+  readonly step?: string;
+}
+
 /** The picture wall with the white card of an account page over its lower edge. */
-export function AuthPageFrame(props: {
-  children: ComponentChildren;
-  testId?: string;
-  above?: ComponentChildren;
-}) {
+export function AuthPageFrame({ children, testId, above, onBack, step }: AuthPageFrameProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const card = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the step is what it waits for.
+  useLayoutEffect(() => {
+    const page = scroller.current!;
+    page.scrollTop = Math.min(page.scrollTop, card.current!.offsetTop);
+  }, [step]);
   return (
-    <ScrollArea class={css.page} testId={props.testId}>
+    <ScrollArea class={css.page} testId={testId} scrollerRef={scroller}>
       <AuthImageWall />
-      {props.above}
-      <div class={css.card}>{props.children}</div>
+      {above}
+      <div ref={card} class={css.card}>
+        {onBack && (
+          <button type="button" class={css.back} data-testid="auth-back" onClick={onBack}>
+            <PathIcon commands={icons.back} size={16} strokeWidth={2} />
+            返回登录
+          </button>
+        )}
+        {children}
+      </div>
     </ScrollArea>
+  );
+}
+
+/** What went wrong. It comes into view, for the button that was pressed may stand far below. */
+export function AuthErrorSlot({ message, testId = 'auth-error' }: { message: string; testId?: string }) {
+  const slot = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (message) slot.current?.scrollIntoView({ block: 'nearest' });
+  }, [message]);
+  return (
+    <div ref={slot} class={css.message}>
+      <InlineMessageBox message={message} testId={testId} />
+    </div>
   );
 }
 
@@ -59,6 +96,44 @@ export function DialCodePicker({ value, codes, onSelect, testId }: DialCodePicke
         ))}
       </select>
     </label>
+  );
+}
+
+interface AccountNameProps {
+  readonly account: Signal<string>;
+  readonly dialCode: Signal<string>;
+  readonly hint?: string;
+  readonly disabled: boolean;
+  /** Before "-account" and "-dial", the keys of the two parts. */
+  readonly testId: string;
+}
+
+/** A phone number with its country code, an e-mail address or a handle: whatever one signs in with. */
+export function AccountNameField({ account, dialCode, hint, disabled, testId }: AccountNameProps) {
+  const select = (dial: string) => {
+    dialCode.value = dial;
+  };
+  const picker = (
+    <DialCodePicker
+      value={dialCode.value}
+      codes={loginDialCodes}
+      onSelect={disabled ? undefined : select}
+      testId={`${testId}-dial`}
+    />
+  );
+  return (
+    <InputFrame leading={picker}>
+      <BareTextInput
+        value={account}
+        hint={hint}
+        keyboard="email"
+        enterKey="next"
+        autocomplete="username"
+        maxLength={254}
+        disabled={disabled}
+        testId={`${testId}-account`}
+      />
+    </InputFrame>
   );
 }
 

@@ -1,17 +1,21 @@
 import { useAppScope } from '../../app-scope.ts';
+import type { RecoveryAction } from '../../net/recovery-action.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { PillPrimaryButton, TextButton, TextLinkButton, TopIconButton } from '../../ui/buttons.tsx';
+import { showConfirmDialog } from '../../ui/dialogs.tsx';
 import { FormSectionLabel } from '../../ui/form-rows.tsx';
 import { icons } from '../../ui/icons.tsx';
+import { pushPage } from '../../ui/layers.tsx';
 import { InlineMessageBox } from '../../ui/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/sheets.tsx';
-import { BareTextInput, InputFrame, PasswordInput } from '../../ui/text-inputs.tsx';
+import { PasswordInput } from '../../ui/text-inputs.tsx';
+import { nativeAuthPageFor } from './auth-pages.tsx';
 import {
+  AccountNameField,
   AgreementLinks,
   AuthAgreementLine,
+  AuthErrorSlot,
   AuthPageFrame,
-  DialCodePicker,
-  loginDialCodes,
 } from './auth-pieces.tsx';
 import css from './sign-in-page.module.css';
 import { SignInState } from './sign-in-state.ts';
@@ -19,12 +23,27 @@ import { SignInState } from './sign-in-state.ts';
 interface SignInPageProps {
   /** Given when the page lies over another one. */
   readonly onClose?: () => void;
+  /** Opens what the app has no page for. */
   readonly openAuthPage: (title: string, path: string) => void;
 }
 
 export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
   const app = useAppScope();
-  const state = useScreenState(() => new SignInState(app, showLoginAgreementSheet));
+  const openAuthLink = (title: string, path: string) => {
+    const page = app.isNativeFeatureOn('account') ? nativeAuthPageFor(path) : undefined;
+    if (page) void pushPage(page, { label: title });
+    else openAuthPage(title, path);
+  };
+  const offerAppeal = async ({ message, buttonLabel = '', target = '' }: RecoveryAction) => {
+    const goes = await showConfirmDialog({
+      message,
+      confirmLabel: buttonLabel,
+      testId: 'gate-restricted',
+      confirmTestId: 'gate-go',
+    });
+    if (goes) openAuthLink('申诉', target);
+  };
+  const state = useScreenState(() => new SignInState(app, showLoginAgreementSheet, offerAppeal));
   const features = app.config.value?.features;
   const isBusy = state.busy.value;
   const submit = () => {
@@ -47,7 +66,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             type="button"
             class={css.otherTab}
             data-testid="login-tab-register"
-            onClick={() => openAuthPage('注册', '/register')}
+            onClick={() => openAuthLink('注册', '/register')}
           >
             注册
           </button>
@@ -57,23 +76,15 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             <InlineMessageBox neutral message="App 登录暂未开放，请稍后再试。" />
           </div>
         )}
-        {state.errorText.value && (
-          <div class={css.message}>
-            <InlineMessageBox message={state.errorText.value} testId="login-notice" />
-          </div>
-        )}
+        <AuthErrorSlot message={state.errorText.value} testId="login-notice" />
         <FormSectionLabel label="手机号 / 邮箱" first>
-          <InputFrame leading={<DialCode state={state} />}>
-            <BareTextInput
-              value={state.account}
-              hint="手机号或邮箱"
-              keyboard="email"
-              enterKey="next"
-              autocomplete="username"
-              disabled={isBusy}
-              testId="login-account"
-            />
-          </InputFrame>
+          <AccountNameField
+            account={state.account}
+            dialCode={state.dialCode}
+            hint="手机号或邮箱"
+            disabled={isBusy}
+            testId="login"
+          />
         </FormSectionLabel>
         <FormSectionLabel label="密码">
           <PasswordInput
@@ -89,7 +100,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
           <TextLinkButton
             label="忘记密码？"
             testId="login-forgot"
-            onTap={() => openAuthPage('找回密码', '/recover')}
+            onTap={() => openAuthLink('找回密码', '/recover')}
           />
         </div>
         <div class={css.submit}>
@@ -106,11 +117,20 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             label="注册"
             weight={800}
             testId="login-register"
-            onTap={() => openAuthPage('注册', '/register')}
+            onTap={() => openAuthLink('注册', '/register')}
+          />
+        </p>
+        <p class={css.further}>
+          账号被停用？
+          <TextLinkButton
+            label="申诉"
+            weight={800}
+            testId="login-appeal"
+            onTap={() => openAuthLink('申诉', '/appeal')}
           />
         </p>
         {!onClose && features?.guest_browse && (
-          <p class={css.guest}>
+          <p class={css.further}>
             <TextLinkButton
               label="以游客身份浏览"
               weight={800}
@@ -121,20 +141,6 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
         )}
       </form>
     </AuthPageFrame>
-  );
-}
-
-function DialCode({ state }: { state: SignInState }) {
-  const select = (dial: string) => {
-    state.dialCode.value = dial;
-  };
-  return (
-    <DialCodePicker
-      value={state.dialCode.value}
-      codes={loginDialCodes}
-      onSelect={state.busy.value ? undefined : select}
-      testId="login-dial"
-    />
   );
 }
 

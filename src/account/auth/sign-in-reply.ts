@@ -22,14 +22,18 @@ export async function readSignInReply(api: ApiClient, reply: JsonObject): Promis
   };
 }
 
-/** Phone number or e-mail address with the password as typed; an address takes no dial code. */
+/** The country code that belongs to a phone number; an e-mail address takes none. */
+export const dialCodeField = (account: string, dialCode: string): JsonObject =>
+  account.includes('@') || !dialCode ? {} : { dial_code: dialCode };
+
+/** Phone number or e-mail address with the password as typed. */
 export async function passwordLogin(
   api: ApiClient,
   account: string,
   dialCode: string,
   password: string,
 ): Promise<SignInResult> {
-  const dial = account.includes('@') || !dialCode ? {} : { dial_code: dialCode };
+  const dial = dialCodeField(account, dialCode);
   const body = { email: account, password, ...dial, ...signInDeviceFields };
   return readSignInReply(api, await api.sendJson('POST', '/api/app/v1/auth/login', { body }));
 }

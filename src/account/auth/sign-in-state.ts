@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { type RecoveryAction, recoveryAction } from '../../net/recovery-action.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
 
@@ -9,15 +10,21 @@ type SignInApp = Pick<AppScope, 'api' | 'adoptSignIn' | 'requireUpdate'>;
 export class SignInState extends ScreenState {
   readonly #app: SignInApp;
   readonly #askForAgreement: () => Promise<boolean>;
+  readonly #offerAppeal: (action: RecoveryAction) => Promise<void>;
   readonly account = signal('');
   readonly password = signal('');
   readonly dialCode = signal('86');
   readonly agreed = signal(false);
 
-  constructor(app: SignInApp, askForAgreement: () => Promise<boolean>) {
+  constructor(
+    app: SignInApp,
+    askForAgreement: () => Promise<boolean>,
+    offerAppeal: (action: RecoveryAction) => Promise<void>,
+  ) {
     super();
     this.#app = app;
     this.#askForAgreement = askForAgreement;
+    this.#offerAppeal = offerAppeal;
   }
 
   async submit(): Promise<void> {
@@ -37,7 +44,13 @@ export class SignInState extends ScreenState {
         const result = await passwordLogin(this.#app.api, account, this.dialCode.value, password);
         await this.#app.adoptSignIn(result);
       },
-      (error) => handleUpdateRequiredError(this.#app, error),
+      (error) => {
+        if (handleUpdateRequiredError(this.#app, error)) return true;
+        const action = recoveryAction(error);
+        // The page shows the message as well, for whoever closes the question.
+        if (action.kind === 'restricted') void this.#offerAppeal(action);
+        return false;
+      },
     );
   }
 }

@@ -48,10 +48,10 @@ export class ClientNames extends ScreenState {
   #askSoon(): void {
     this.#wasAsked = true;
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => void this.#ask(), pauseMs);
+    this.#timer = setTimeout(() => void this.#fetchClientSuggestions(), pauseMs);
   }
 
-  async #ask(): Promise<void> {
+  async #fetchClientSuggestions(): Promise<void> {
     const query = this.#form.all.value.client_cn.trim();
     try {
       const names = await this.newest('names', (signal) => this.#api.fetchClientNames(query, signal));

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/buttons.tsx';
@@ -43,7 +43,6 @@ function Form({ state }: { state: BookingEditorState }) {
       <ClientSection state={state} />
       <MoneySection state={state} />
       <ProgressSection state={state} />
-      <SaveError state={state} />
     </>
   );
 }
@@ -65,20 +64,6 @@ function PlanButton({ state }: { state: BookingEditorState }) {
   );
 }
 
-function SaveError({ state }: { state: BookingEditorState }) {
-  const box = useRef<HTMLDivElement>(null);
-  const message = state.errorText.value;
-  useEffect(() => {
-    // Whoever taps "保存" may be anywhere in the form.
-    if (message) box.current?.scrollIntoView({ block: 'nearest' });
-  }, [message]);
-  return (
-    <div ref={box}>
-      <InlineMessageBox message={message} />
-    </div>
-  );
-}
-
 function BottomBar({ state }: { state: BookingEditorState }) {
   const { openRoute } = useAppScope();
   const doing = state.doing.value;
@@ -92,26 +77,32 @@ function BottomBar({ state }: { state: BookingEditorState }) {
     if (isMeant) await state.deleteOrder();
   };
   return (
-    <div class={css.bar}>
-      {!state.isNew && (
+    <>
+      {/* Here it is seen without leaving the field that it is about. */}
+      <div class={css.error}>
+        <InlineMessageBox message={state.errorText.value} />
+      </div>
+      <div class={css.bar}>
+        {!state.isNew && (
+          <ActionPillButton
+            label="删除"
+            danger
+            compact
+            busy={doing === 'deleting'}
+            onTap={doing ? undefined : () => void remove()}
+            testId="bk-order-delete"
+          />
+        )}
+        <span class={css.gap} />
+        <ActionPillButton label="返回" compact onTap={() => openRoute(state.returnRoute)} />
         <ActionPillButton
-          label="删除"
-          danger
+          label={doing === 'saving' ? '正在保存…' : '保存'}
+          primary
           compact
-          busy={doing === 'deleting'}
-          onTap={doing ? undefined : () => void remove()}
-          testId="bk-order-delete"
+          onTap={doing ? undefined : () => void state.save()}
+          testId="bk-order-save"
         />
-      )}
-      <span class={css.gap} />
-      <ActionPillButton label="返回" compact onTap={() => openRoute(state.returnRoute)} />
-      <ActionPillButton
-        label={doing === 'saving' ? '正在保存…' : '保存'}
-        primary
-        compact
-        onTap={doing ? undefined : () => void state.save()}
-        testId="bk-order-save"
-      />
-    </div>
+      </div>
+    </>
   );
 }

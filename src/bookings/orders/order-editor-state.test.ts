@@ -23,6 +23,7 @@ async function openLedger(orders: JsonObject[] = []) {
     if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
     if (method === 'DELETE') return { json: { ok: book.delete(id) } };
     const booking = {
+      ...book.get(id),
       ...(json as JsonObject),
       booking_id: id || 100 + book.size,
       updated_at: `v${book.size}-${id}`,
@@ -48,7 +49,8 @@ async function openLedger(orders: JsonObject[] = []) {
 }
 
 const event = { event_id: 12, title: '漫展', start_date: '2026-05-01', city: '上海' };
-const furina = { booking_id: 7, client_cn: '小白', price_total: 5000, updated_at: 'v1' };
+const character_path = [{ tag_id: 7, name: '芙宁娜' }];
+const furina = { booking_id: 7, client_cn: '小白', character_path, price_total: 5000, updated_at: 'v1' };
 const saves = (phone: TestPhone) =>
   phone.requests.filter(({ method }) => method === 'POST' || method === 'PUT');
 const drafts = (phone: TestPhone) =>
@@ -188,20 +190,21 @@ test('a draft is offered while its order stands, and gives way to newer words', 
   expect((await open({ bookingId: 7 })).offersDraft).toBe(false);
 });
 
-test('an untouched form follows changes made elsewhere, a touched one keeps its words', async () => {
+test('a change made elsewhere arrives around what is being typed', async () => {
   const { open, ledger } = await openLedger([furina]);
   const editor = await open({ bookingId: 7 });
   const other = await open({ bookingId: 7 });
-  other.form.change('status', 2);
-  await other.save();
-  await vi.runAllTimersAsync();
-  expect(editor.form.all.value.status).toBe(2);
   editor.form.change('note', '三号馆');
+  editor.form.change('balance', '20');
   other.form.change('status', 4);
   await other.save();
   await vi.runAllTimersAsync();
-  expect(editor.form.all.value).toMatchObject({ status: 2, note: '三号馆' });
-  expect(ledger.book.get(7)).toMatchObject({ status: 4 });
+  const shown = { status: 4, note: '三号馆', balance: '20', character_path };
+  expect(editor.form.all.value).toMatchObject(shown);
+  expect(editor.offersDraft).toBe(false);
+  editor.close();
+  expect((await open({ bookingId: 7 })).offersDraft).toBe(true);
+  expect(ledger.book.get(7)).not.toMatchObject({ note: '三号馆' });
 });
 
 test('deleting drops the draft and returns to the event', async () => {

@@ -10,7 +10,6 @@ import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
-
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import { type OrderFields, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
@@ -31,6 +30,11 @@ export interface OrderRoute {
 
 const textOf = (fields: OrderFields) => JSON.stringify(writeDraft(fields));
 
+const differences = (fields: OrderFields, others: OrderFields): Partial<OrderFields> =>
+  Object.fromEntries(
+    Object.entries(fields).filter(([key, value]) => value !== others[key as keyof OrderFields]),
+  );
+
 /** One order: loaded, filled in, kept as a draft while it is not saved, saved and deleted. */
 export class BookingEditorState extends ScreenState {
   readonly form: OrderForm;
@@ -48,8 +52,8 @@ export class BookingEditorState extends ScreenState {
   readonly #loadError = signal('');
   readonly #doing = signal<'saving' | 'deleting'>('saving');
   readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
-  /** The form as it was loaded or last saved. */
-  #snapshot = '';
+  /** What the form held when it was loaded or last saved. */
+  #kept: OrderFields;
   /** A new order that was sent without an answer; with its id once it is known to have arrived. */
   #unanswered: JsonObject | undefined;
   /** Saved as a new order, or deleted: this form has no draft any more. */
@@ -64,11 +68,12 @@ export class BookingEditorState extends ScreenState {
     this.#drafts = this.#draftsOf(route.bookingId ?? `new-${route.eventId ?? 0}`);
     this.register(() => this.#drafts.close());
     this.form = new OrderForm(scope.deps.clock);
+    this.#kept = this.form.all.value;
     this.clients = new ClientNames(this.#api, this.form);
     this.images = new OrderImagesState(this.#api, scope, route.bookingId);
     this.paste = new PasteState(this.#api, this.form, () => this.#today);
     for (const part of [this.clients, this.images, this.paste]) this.register(() => part.close());
-    this.register(this.form.all.subscribe(() => this.#keepDraft()));
+    this.register(this.form.all.subscribe(() => this.#autosaveDraft()));
     this.register(onLedgerChanged(() => void this.#hearNews(), this));
   }
 
@@ -153,14 +158,19 @@ export class BookingEditorState extends ScreenState {
 
   #show(options: FormOptions, order: JsonObject, draft: JsonObject | undefined): void {
     const fields = readOrder(order);
-    this.#snapshot = textOf(fields);
+    const typed = differences(this.form.all.value, this.#kept);
+    const isOffered = this.#isReady.value
+      ? this.offersDraft
+      : draft && textOf(readDraft(draft)) !== textOf(fields);
+    this.#kept = fields;
     batch(() => {
       this.#options.value = options;
       this.#order.value = order;
       this.form.options = options;
       this.form.load(fields, { exists: !this.isNew });
+      if (Object.keys(typed).length > 0) this.form.restore({ ...fields, ...typed });
       this.images.show(order, options.mostImages);
-      this.#offeredDraft.value = draft && textOf(readDraft(draft)) !== this.#snapshot ? draft : undefined;
+      this.#offeredDraft.value = isOffered ? draft : undefined;
     });
     // After the form: showing it is no change that a draft would have to keep.
     this.#isReady.value = true;
@@ -176,11 +186,11 @@ export class BookingEditorState extends ScreenState {
 
   discardDraft(): void {
     this.#offeredDraft.value = undefined;
-    this.#keepDraft();
+    this.#autosaveDraft();
   }
 
   /** Runs at each change. A draft that is still on offer gives way only to newer words. */
-  #keepDraft(): void {
+  #autosaveDraft(): void {
     if (!this.#isReady.value || this.#isOver) return;
     const draft = this.#isChanged ? this.#draft : this.#offeredDraft.value;
     if (draft) this.#drafts.saveSoon(draft);
@@ -188,7 +198,7 @@ export class BookingEditorState extends ScreenState {
   }
 
   get #isChanged(): boolean {
-    return textOf(this.form.all.value) !== this.#snapshot;
+    return textOf(this.form.all.value) !== textOf(this.#kept);
   }
 
   get #draft(): JsonObject {
@@ -196,12 +206,15 @@ export class BookingEditorState extends ScreenState {
     return this.#unanswered ? { ...draft, unanswered: this.#unanswered } : draft;
   }
 
-  /** Something was saved elsewhere, perhaps by the form that stood here before and left too early. */
+  /**
+   * Something was saved elsewhere, perhaps by the form that stood here before and was left too early. An
+   * order loads again around what was typed; a draft on offer may have become an order.
+   */
   async #hearNews(): Promise<void> {
     if (!this.#isReady.value || this.busy.value) return;
-    if (!this.isNew && !this.#isChanged) return this.load();
+    if (!this.isNew) return this.load();
     if (this.#offeredDraft.value && !(await this.#drafts.load())) this.#offeredDraft.value = undefined;
-    this.#keepDraft();
+    this.#autosaveDraft();
   }
 
   /** Sets the end by the length of the shoot. */
@@ -229,7 +242,7 @@ export class BookingEditorState extends ScreenState {
         const order = this.isNew
           ? await this.#sendNew(bodyOf(record))
           : await this.#api.saveOrder(this.bookingId, bodyOf(record));
-        await this.#settle(order, textOf(fields));
+        await this.#settle(order, fields);
       },
       async (error) => {
         this.showError(error.message);
@@ -250,22 +263,22 @@ export class BookingEditorState extends ScreenState {
       return await this.#api.saveOrder(id, body);
     } catch (error) {
       if (isRefused(error, id !== undefined)) this.#unanswered = undefined;
-      this.#keepDraft();
+      this.#autosaveDraft();
       throw error;
     }
   }
 
   /** The service has the order. What was typed since it was sent is kept as a draft of what it has now. */
-  async #settle(order: JsonObject, sent: string): Promise<void> {
-    this.#snapshot = sent;
+  async #settle(order: JsonObject, sent: OrderFields): Promise<void> {
+    this.#kept = sent;
     this.#unanswered = undefined;
-    const rest = this.#isChanged ? this.#draft : undefined;
+    this.#offeredDraft.value = undefined;
     this.#isOver = this.isNew;
     await this.#drafts.clear();
     const drafts = this.isNew ? this.#draftsOf(jsonIntOrNull(order.booking_id) ?? 0) : this.#drafts;
     drafts.version = textOrEmpty(order.updated_at);
-    if (rest) {
-      drafts.saveSoon(rest);
+    if (this.#isChanged) {
+      drafts.saveSoon(this.#draft);
       await drafts.flush();
     }
     if (this.isNew) drafts.close();

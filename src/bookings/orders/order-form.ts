@@ -146,7 +146,7 @@ export class OrderForm {
       this.#moneyByHand = false;
       this.#balanceByHand = false;
       this.#all.value = {
-        ...fillFromPreset(fields, preset),
+        ...applyPreset(fields, preset),
         people: preset.people ?? 1,
         photo_count: (preset.photoCount ?? 0) < 1 ? '' : String(preset.photoCount),
       };
@@ -170,7 +170,7 @@ export class OrderForm {
       filledDeliverDays: !open.deliver_days.trim() && preset.deliverDays !== undefined,
     };
     this.#presetId.value = preset.id;
-    return fillFromPreset(open, preset);
+    return applyPreset(open, preset);
   }
 
   #withoutMatch(fields: OrderFields): OrderFields {
@@ -208,7 +208,7 @@ function openBalance({ price_total, deposit }: OrderFields): number | undefined 
 
 const isOwnBalance = (fields: OrderFields) => parseAmountToCents(fields.balance) !== openBalance(fields);
 
-function fillFromPreset(fields: OrderFields, preset: PricePreset): OrderFields {
+function applyPreset(fields: OrderFields, preset: PricePreset): OrderFields {
   const deposit = depositOf(preset.price, preset.depositRatio);
   return {
     ...fields,

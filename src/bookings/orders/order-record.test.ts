@@ -75,5 +75,5 @@ test.each([
   ],
   [{ people: 4, price: 0 }, '¥0'],
 ])('the summary of a preset', (preset, text) => {
-  expect(describePreset(readPreset(preset))).toBe(text);
+  expect(describePreset(readPreset(preset)).join(' · ')).toBe(text);
 });

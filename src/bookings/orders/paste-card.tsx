@@ -10,10 +10,11 @@ const hint = '把对方发来的拍摄信息整段粘进来，例如：cn 小白
 /** Fills a new order from the chat in which it was agreed. */
 export function PasteCard({ state: { paste, form } }: { state: BookingEditorState }) {
   const notes = paste.notes.value;
-  const filled =
-    form.missing.value.size === 0
-      ? '已按识别结果填好，核对无误后点“保存”。'
-      : '已按识别结果填好，标黄的没有识别出来，请补上；核对无误后点“保存”。';
+  const error = paste.errorText.value;
+  const isComplete = form.missing.value.size === 0;
+  const filled = isComplete
+    ? '已按识别结果填好，核对无误后点“保存”。'
+    : '已按识别结果填好，标黄的没有识别出来，请补上；核对无误后点“保存”。';
   return (
     <div class={css.card}>
       <CardBox fill="var(--amber-fill)" testId="bk-paste">
@@ -37,8 +38,8 @@ export function PasteCard({ state: { paste, form } }: { state: BookingEditorStat
           />
         </div>
         <div class={css.notes}>
-          <InlineMessageBox message={paste.errorText.value} />
-          {notes && <NoticeBanner message={filled} />}
+          <InlineMessageBox message={error} />
+          {notes && !(error && isComplete) && <NoticeBanner message={filled} />}
           {notes?.includes('character_ambiguous') && (
             <NoticeBanner message="同名角色不止一个，请点“从角色 Tag 选”确认是哪一个。" />
           )}

@@ -1,3 +1,4 @@
+import { Fragment } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
@@ -75,12 +76,25 @@ function PresetCard({ preset, state, onEdit }: PresetCardProps) {
   return (
     <CardBox testId={`bk-preset-${preset.id}`}>
       <h3 class={css.name}>{preset.name}</h3>
-      <p class={css.summary}>{describePreset(preset)}</p>
+      <Summary parts={describePreset(preset)} />
       <ChipWrap>
         <ActionPillButton label="编辑" compact onTap={onEdit} />
         <ActionPillButton label="删除" danger compact onTap={() => void remove()} />
       </ChipWrap>
     </CardBox>
+  );
+}
+
+/** Breaks between its parts, not within them. */
+function Summary({ parts }: { parts: readonly string[] }) {
+  return (
+    <p class={css.summary}>
+      {parts.map((part, place) => (
+        <Fragment key={part}>
+          <span class={css.part}>{place < parts.length - 1 ? `${part} ·` : part}</span>{' '}
+        </Fragment>
+      ))}
+    </p>
   );
 }
 

@@ -35,8 +35,8 @@ export function depositOf(price: number, ratio: number): number {
   return Math.min(Math.floor((price * share + 5000) / 10_000) * 100, price);
 }
 
-/** "单人 · 4 张 · ¥299 · 定金 30%（¥90） · 14 天交片" */
-export function describePreset(preset: PricePreset): string {
+/** "单人", "4 张", "¥299", "定金 30%（¥90）", "14 天交片" */
+export function describePreset(preset: PricePreset): string[] {
   const { people, photoCount = 0, price, depositRatio, deposit, deliverDays } = preset;
   return [
     people && peopleLabels.get(people),
@@ -44,7 +44,5 @@ export function describePreset(preset: PricePreset): string {
     `¥${formatCentsAsYuan(price)}`,
     depositRatio > 0 && `定金 ${depositRatio}%（¥${formatCentsAsYuan(deposit)}）`,
     deliverDays !== undefined && `${deliverDays} 天交片`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+  ].filter((part) => typeof part === 'string');
 }

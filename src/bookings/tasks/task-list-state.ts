@@ -1,15 +1,18 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { generalFailure, LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
+import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { SessionMemory } from '../frame/session-memory.ts';
 import { TasksApi } from './tasks-api.ts';
 
 const taskKindFilter = new SessionMemory('');
 const taskEventFilter = new SessionMemory('');
+
+/** The filter value for orders that belong to no event. */
+export const withoutEvent = '0';
 
 const doneTexts: Readonly<Record<string, string>> = {
   shoot: '已标为“已拍摄”',
@@ -26,5 +29,116 @@ const reloadPauseMs = 250;
 export class TaskListState extends LedgerPageState<JsonObject> {
   readonly #api: TasksApi;
   readonly #session: AppScope['session'];
-  readonly #kind: ReturnType<typeof signal<string>>;
+  readonly #kindFilter: Signal<string>;
+  readonly #eventFilter: Signal<string>;
+  readonly #pendingKeys = signal<ReadonlySet<string>>(new Set());
+  /** Ticked tasks whose request has ended; the next reply says what became of them. */
+  readonly #answered = new Set<string>();
+  #answeredBeforeLoad: readonly string[] = [];
+
+  constructor(scope: LedgerScope & Pick<AppScope, 'session'>) {
+    super(scope);
+    this.#api = new TasksApi(scope.api);
+    this.#session = scope.session;
+    this.#kindFilter = signal(taskKindFilter.read(scope.session));
+    this.#eventFilter = signal(taskEventFilter.read(scope.session));
+  }
+
+  /** Empty for all kinds. */
+  get kindFilter(): ReadonlySignal<string> {
+    return this.#kindFilter;
+  }
+
+  /** An event's id, `withoutEvent`, or empty for all. */
+  get eventFilter(): ReadonlySignal<string> {
+    return this.#eventFilter;
+  }
+
+  /** The keys of ticked tasks that still stand in the list. */
+  get pendingKeys(): ReadonlySignal<ReadonlySet<string>> {
+    return this.#pendingKeys;
+  }
+
+  protected async fetch(closed: AbortSignal): Promise<JsonObject> {
+    this.#answeredBeforeLoad = [...this.#answered];
+    const [event, kind] = [this.#eventFilter.value, this.#kindFilter.value];
+    const reply = await this.#api.fetchTasks(this.today, event, kind, closed);
+    const events = asJsonMapList(reply.events).map((item) => textOrEmpty(item.event_id));
+    if (!event || event === withoutEvent || events.includes(event) || closed.aborted) return reply;
+    // The event is gone: all others must not stay hidden behind it.
+    this.#keepEventFilter('');
+    return this.fetch(closed);
+  }
+
+  protected override accept(): void {
+    this.#release(this.#answeredBeforeLoad);
+  }
+
+  #release(keys: readonly string[]): void {
+    for (const key of keys) this.#answered.delete(key);
+    this.#pendingKeys.value = new Set([...this.#pendingKeys.value].filter((key) => !keys.includes(key)));
+  }
+
+  /** The kind chosen already shows all kinds again. */
+  chooseKind(kind: string): void {
+    this.#kindFilter.value = kind === this.#kindFilter.value ? '' : kind;
+    taskKindFilter.write(this.#session, this.#kindFilter.value);
+    void this.load();
+  }
+
+  chooseEvent(event: string): void {
+    this.#keepEventFilter(event);
+    void this.load();
+  }
+
+  #keepEventFilter(event: string): void {
+    this.#eventFilter.value = event;
+    taskEventFilter.write(this.#session, event);
+  }
+
+  /** Ticks a task off. Several may be on their way at once, each only once. */
+  async completeTask(task: JsonObject): Promise<void> {
+    const key = textOrEmpty(task.key);
+    if (this.#pendingKeys.value.has(key)) return;
+    this.#pendingKeys.value = new Set(this.#pendingKeys.value).add(key);
+    const kind = textOrEmpty(task.kind);
+    const body =
+      kind === 'todo'
+        ? { kind, todo_id: jsonIntOrNull(task.todo_id) }
+        : { kind, booking_id: jsonIntOrNull(task.booking_id), today: this.today };
+    try {
+      const reply = await this.#api.completeTask(body);
+      this.#answered.add(key);
+      tellLedgerChanged(this);
+      if (!this.isShown) return;
+      this.#offerUndo(doneTexts[kind] ?? '已完成', asJsonMap(reply.undo));
+      await new Promise((done) => setTimeout(done, reloadPauseMs));
+    } catch (error) {
+      this.#release([key]);
+      if (this.isShown) tellFailure(error);
+    }
+    if (this.isShown) await this.load();
+  }
+
+  /** The message outlives the page, and so does the way back. */
+  #offerUndo(text: string, undo: JsonObject): void {
+    const api = this.#api;
+    const takeBack = async () => {
+      try {
+        await api.undoTask(undo);
+        showSnackMessage('已撤销');
+      } catch (error) {
+        tellFailure(error);
+      }
+      tellLedgerChanged();
+    };
+    showSnackMessage(text, {
+      ms: undoMs,
+      testId: 'tk-undo-bar',
+      action: { label: '撤销', testId: 'tk-undo', onTap: () => void takeBack() },
+    });
+  }
 }
+
+const tellFailure = (error: unknown) =>
+  showSnackMessage(error instanceof ApiError ? error.message : '操作失败，请稍后重试');

@@ -1,5 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
-import type { AccountSummary, SignInResult } from '../../app-scope.ts';
+import type { AccountSummary, OpenRouteOptions, SignInResult } from '../../app-scope.ts';
 import { ApiClient } from '../../net/api-client.ts';
 import { ApiError, connectionFailed } from '../../net/api-error.ts';
 import { appVersion } from '../../net/app-version.ts';
@@ -7,18 +7,23 @@ import { type GuestPrompts, parseGuestPrompts } from '../../net/guest-prompts.ts
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { asJsonMap } from '../../net/json.ts';
 import { ServiceHosts } from '../../net/service-hosts.ts';
-import { parseStartupConfig, type StartupConfig } from '../../net/startup-config.ts';
+import { offersUpdate, parseStartupConfig, type StartupConfig } from '../../net/startup-config.ts';
 import { TokenStore } from '../../net/token-store.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { dropDraftsOfOthers } from '../../state/draft-store.ts';
+import { parseIncomingLink } from '../navigation/incoming-link.ts';
 import { AccountState } from './account-state.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
 /** How the screen that is shown opens in-app paths; the main screen installs it while it stands. */
 export interface PathOpener {
-  openRoute(path: string): void;
+  openRoute(path: string, options?: OpenRouteOptions): void;
   openPath(path: string): void;
+  /** Opens one of the account's own pages over what is shown; false for any other path. */
+  openAccountPage(path: string): boolean;
+  /** Back, where nothing above the main screen took it. */
+  back(): void;
 }
 
 const lowDataKey = 'low_data_v1';
@@ -54,6 +59,10 @@ export class AppController {
   #hasServerPrompts = false;
   #signOutNotice = '';
   #pendingPath: string | undefined;
+  /** A link from outside that came before it could be opened. */
+  #pendingLinkPath: string | undefined;
+  #resumesHomeOnce = false;
+  #wasUpdateOffered = false;
   #areCookiesCleared = true;
 
   constructor(deps: AppDependencies) {
@@ -231,9 +240,9 @@ export class AppController {
   }
 
   /** A path that may not be opened is dropped without a word. */
-  readonly openRoute = (path: string): void => {
+  readonly openRoute = (path: string, options?: OpenRouteOptions): void => {
     const valid = validateInAppPath(path);
-    if (valid) this.opener?.openRoute(valid);
+    if (valid) this.opener?.openRoute(valid, options);
   };
 
   readonly openPath = (path: string): void => {
@@ -252,10 +261,52 @@ export class AppController {
     return notice;
   }
 
-  /** Where the user was going before signing in. */
+  /** Where the user was going before signing in, or where a link from outside leads. */
   takePendingPath(): string | undefined {
-    const path = this.#pendingPath;
+    const path = this.#pendingPath ?? this.#pendingLinkPath;
     this.#pendingPath = undefined;
+    this.#pendingLinkPath = undefined;
     return path;
+  }
+
+  /** Opens the links that other apps hand over, for as long as the app runs. */
+  async listenForIncomingLinks(): Promise<void> {
+    const { incomingLinks } = this.deps;
+    incomingLinks.onLink((link) => this.handleIncomingLink(link));
+    const first = await incomingLinks.initialLink().catch(() => undefined);
+    if (first) this.handleIncomingLink(first);
+  }
+
+  handleIncomingLink(link: string): void {
+    const path = parseIncomingLink(link, this.deps.service);
+    if (!path) return;
+    if (this.#stage.value === 'main' && this.opener) this.openRoute(path);
+    else this.#pendingLinkPath = path;
+  }
+
+  /** A guest's request was refused: once signed in, the screen that made it starts again. */
+  markResumeHomeOnce(): void {
+    this.#resumesHomeOnce = true;
+  }
+
+  takeResumeHomeOnce(): boolean {
+    const resumes = this.#resumesHomeOnce;
+    this.#resumesHomeOnce = false;
+    return resumes;
+  }
+
+  /** True once in a run, when there is a newer version that nobody has to install. */
+  shouldOfferUpdate(): boolean {
+    const config = this.#config.value;
+    if (this.#wasUpdateOffered || !config || config.updateRequired || !offersUpdate(config)) return false;
+    this.#wasUpdateOffered = true;
+    return true;
+  }
+
+  /** Asks anew for the start-up configuration; who does so looks for a newer version himself. */
+  async reloadConfig(): Promise<StartupConfig> {
+    const config = await this.#fetchStartupConfig();
+    this.#wasUpdateOffered = true;
+    return config;
   }
 }

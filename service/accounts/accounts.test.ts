@@ -1,0 +1,186 @@
+import { readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
+import { startService } from '../test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+beforeEach(async () => {
+  service = await startService();
+});
+afterEach(() => service.close());
+
+const auth = (step: string, body: Json) => service.call('POST', `/api/app/v1/auth/${step}`, { body });
+const password = 'a whole new password';
+
+async function startSignUp(phone: string) {
+  const options = (await service.call('GET', '/api/app/v1/auth/register/options')).json;
+  const body = { method: 'phone', dial_code: '86', phone, agreement: true };
+  return auth('register/send', { ...body, agreement_token: options.agreement_token });
+}
+
+test('a new user signs up, completes the profile and is let in', async () => {
+  const sent = (await startSignUp('139 0000 1111')).json;
+  expect(sent).toMatchObject({ target: '+86 139****1111', resend_after: 60 });
+  const { flow_token } = sent;
+  expect((await auth('register/complete', { flow_token, password })).json.code).toBe('code_required');
+  expect((await auth('register/verify', { flow_token, code: 'abcdef' })).json.message).toContain('4 次');
+  expect((await auth('register/verify', { flow_token, code: service.lastCode() })).status).toBe(200);
+  const complete = { flow_token, password, confirm: password, training_consent: true };
+  expect((await auth('register/complete', complete)).json.code).toBe('age_required');
+  const created = (await auth('register/complete', { ...complete, age_confirm: true })).json;
+  expect(created.next_url).toBe('/register/profile');
+
+  const token = String(created.access_token);
+  const ask = (method: string, path: string, body?: Json) => service.call(method, path, { token, body });
+  expect((await ask('GET', '/api/user/settings')).json.code).toBe('profile_required');
+  const profile = { nickname: '  南风  ', gender: 'female', occupations: ['model', 'cosplayer'] };
+  expect((await ask('POST', '/api/app/v1/account/profile/setup', profile)).status).toBe(200);
+  expect((await ask('GET', '/api/app/v1/account/profile/setup')).json.required).toBe(false);
+  expect((await ask('GET', '/api/user/settings')).json.settings).toMatchObject({
+    gender: 'female',
+    identities: ['model', 'cosplayer'],
+  });
+  const { uid, handle } = (await ask('GET', '/api/user/handle')).json;
+  const { user } = (await ask('GET', `/api/profile/${uid}`)).json;
+  expect(user).toMatchObject({ display_name: '南风', username: handle });
+  expect((await ask('GET', '/api/account/consents')).json.training_granted).toBe(true);
+});
+
+test('a code asked for twice leads on, but a stranger gains nothing by it', async () => {
+  const { flow_token } = (await startSignUp('13900001111')).json;
+  const code = service.lastCode();
+  const again = await startSignUp('13900001111');
+  expect(again.json).toMatchObject({ code: 'rate_limited', step: 'verify' });
+  await auth('register/verify', { flow_token, code });
+  const stranger = { flow_token: again.json.flow_token, password, confirm: password, age_confirm: true };
+  expect((await auth('register/complete', stranger)).json.code).toBe('code_required');
+});
+
+test('nobody learns whether a number is registered, and its owner is told', async () => {
+  const taken = await startSignUp('13800138000');
+  const free = await startSignUp('13900001111');
+  expect(Object.keys(taken.json)).toEqual(Object.keys(free.json));
+  expect(service.messages.find((line) => line.includes('13800138000'))).toContain('已经注册过');
+});
+
+test.each([
+  ['after ten minutes', async () => service.pass(11)],
+  [
+    'after five wrong ones',
+    async (flow_token: unknown) => {
+      for (let tries = 0; tries < 5; tries++) await auth('recover/verify', { flow_token, code: '' });
+    },
+  ],
+])('a code no longer counts %s', async (_, spoil) => {
+  const { flow_token } = (await auth('recover/send', { channel: 'email', email: 'linxia@example.com' })).json;
+  const code = service.lastCode();
+  await spoil(flow_token);
+  expect((await auth('recover/verify', { flow_token, code })).json.code).toBe('code_expired');
+});
+
+test('a recovered password ends every older session', async () => {
+  const { access_token } = await service.signIn();
+  const { flow_token } = (await auth('recover/send', { channel: 'sms', phone: '13800138000' })).json;
+  await auth('recover/verify', { flow_token, code: service.lastCode() });
+  const reset = (await auth('recover/reset', { flow_token, password, confirm: password })).json;
+  const handle = (token: unknown) => service.call('GET', '/api/user/handle', { token: String(token) });
+  expect((await handle(reset.access_token)).status).toBe(200);
+  expect((await handle(access_token)).json.code).toBe('session_revoked');
+  expect(await service.signIn()).toMatchObject({ code: 'wrong_password' });
+});
+
+test('a password change renews this device and signs the other out', async () => {
+  const [phone, tablet] = [await service.signIn(), await service.signIn()];
+  const change = (old_password: string) =>
+    service.call('POST', '/api/app/v1/settings/password', {
+      token: phone.access_token,
+      body: { old_password, new_password: password },
+    });
+  expect((await change('wrong')).json.message).toBe('当前密码不正确。');
+  const { tokens } = (await change('tavlo-demo-2026')).json as { tokens: typeof phone };
+  const devices = (token: string) => service.call('GET', '/api/user/devices', { token });
+  expect((await devices(tokens.access_token)).json.devices).toMatchObject([{ is_current: true }]);
+  expect((await devices(phone.access_token)).json.code).toBe('app_token_invalid');
+  const refused = await devices(tablet.access_token);
+  expect(refused.json).toMatchObject({ code: 'session_revoked', message: '密码已修改，请重新登录。' });
+});
+
+test('a new phone number is bound by the code it got, and signs in', async () => {
+  const { access_token: token } = await service.signIn('xiaoman@example.com');
+  const call = (path: string, body?: Json) =>
+    service.call(body ? 'POST' : 'GET', `/api/app/v1/${path}`, { token, body });
+  expect((await call('upload/phone-gate')).json.required).toBe(true);
+  const taken = await call('settings/phone/code', { dial_code: '+86', phone: '13800138000' });
+  expect(taken.json.code).toBe('contact_taken');
+  await call('settings/phone/code', { dial_code: '+86', phone: '13900002222' });
+  const { phone } = (await call('settings/contact')).json;
+  expect(phone).toMatchObject({ verified: false, pending: { resend_after: 60 } });
+  const bound = (await call('settings/phone/verify', { code: service.lastCode() })).json;
+  expect(bound.phone).toBe('+86 139****2222');
+  expect(await service.signIn('13900002222')).toMatchObject({ user: { display_name: '小满' } });
+});
+
+test('a deletion can be taken back for fifteen days', async () => {
+  const first = await service.signIn();
+  const body = { password: 'tavlo-demo-2026', confirm: true };
+  const path = '/api/app/v1/settings/deletion';
+  await service.call('POST', path, { token: first.access_token, body });
+  service.pass(14.5 * 24 * 60);
+  const { access_token: token, next_url } = await service.signIn();
+  expect(next_url).toBe('/account/deletion');
+  expect((await service.call('GET', path, { token })).json.pending).toEqual({ remaining_days: 1 });
+  service.pass(24 * 60);
+  expect(await service.signIn()).toMatchObject({ code: 'wrong_password' });
+});
+
+test('a banned user appeals with a token of his own', async () => {
+  const path = '/api/app/v1/appeals';
+  const appeals = (token: string) =>
+    service.call('GET', path, { headers: { 'x-tavlo-appeal-token': token } });
+  expect((await appeals('')).json).toMatchObject({ code: 'appeal_login_required', reply_days: 3 });
+  const login = { email: '13800138003', dial_code: '86', password: 'tavlo-demo-2026' };
+  const token = String((await service.call('POST', `${path}/login`, { body: login })).json.appeal_token);
+  const headers = { 'x-tavlo-appeal-token': token };
+  const body = { kind: 'ban', statement: '账号是被盗后发的广告。' };
+  expect((await service.call('POST', path, { headers, body })).json.message).toContain('3 个工作日');
+  expect((await appeals(token)).json).toMatchObject({
+    identity: { banned: true, appeal_only: true },
+    appeals: [{ kind_label: '账号被停用', status: 'open', reply_by: '2026-11-18' }],
+  });
+  await service.call('POST', `${path}/logout`, { headers });
+  expect((await appeals(token)).status).toBe(401);
+});
+
+test.each([
+  ['hangzhou', '杭州市'],
+  ['hz', '杭州市'],
+  ['重庆', '重庆市'],
+  ['cq', '重庆市'],
+  ['延边', '延边朝鲜族自治州'],
+])('the city search finds %s', async (text, name) => {
+  const { items } = (await service.call('GET', `/api/regions?q=${encodeURIComponent(text)}`)).json;
+  expect(items).toContainEqual(expect.objectContaining({ name }));
+});
+
+test('data and sessions outlive a restart, also one without a proper end', async () => {
+  const { access_token: token } = await service.signIn();
+  const body = { display_name: '林夏工作室' };
+  await service.call('PATCH', '/api/app/v1/settings/profile', { token, body });
+  const second = await startService({ dataFolder: service.dataFolder });
+  const { user } = (await second.call('GET', '/api/profile/1001', { token })).json;
+  expect(user).toMatchObject({ display_name: '林夏工作室' });
+  expect((await second.call('GET', '/api/user/handle', { token })).status).toBe(200);
+  await second.close({ keepData: true });
+});
+
+test('a damaged data file is put aside, and the service starts', async () => {
+  await service.signIn();
+  const file = join(service.dataFolder, 'service.json');
+  writeFileSync(file, '{"accounts":{"lastId":11');
+  const second = await startService({ dataFolder: service.dataFolder });
+  expect(await second.signIn()).toMatchObject({ ok: true });
+  expect(second.messages[0]).toContain('could not be read');
+  expect(readdirSync(service.dataFolder).some((name) => name.includes('damaged'))).toBe(true);
+  await second.close({ keepData: true });
+});

@@ -1,0 +1,60 @@
+import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
+import { textOf, trimmed } from '../core/values.ts';
+import { maskedTarget } from './codes.ts';
+import type { AccountDesk } from './desk.ts';
+import { checkNewPassword, storePassword } from './passwords.ts';
+import { dialCodes, readTarget } from './read-target.ts';
+import { openSession } from './sign-in.ts';
+
+function resetPassword(desk: AccountDesk, body: Json): Json {
+  const token = textOf(body.flow_token);
+  const { target } = desk.codes.verifiedFlow('recover', token);
+  const account = desk.book.byTarget(target);
+  if (!account) throw badRequest('这个账号已注销。', 'flow_expired');
+  const password = textOf(body.password);
+  checkNewPassword(password, 12);
+  if (password !== textOf(body.confirm)) throw badRequest('两次输入的密码不一致。', 'password_mismatch');
+  account.password = storePassword(password);
+  account.wrongPasswords = [];
+  desk.sessions.end(account.id, () => true, '密码已重置，请重新登录。');
+  desk.codes.closeFlow(token);
+  return openSession(desk, account, body);
+}
+
+export const recoveryRoutes = (desk: AccountDesk): Route[] => [
+  openGet('/api/app/v1/auth/recover/options', () => ({
+    sms_enabled: true,
+    mail_enabled: true,
+    dial_codes: dialCodes,
+  })),
+
+  openPost('/api/app/v1/auth/recover/send', ({ body }) => {
+    const target = readTarget(body.channel === 'email' ? 'email' : 'phone', body);
+    const isKnown = desk.book.byTarget(target) !== undefined;
+    desk.codes.send('recover', target, isKnown ? undefined : '有人想找回密码，但这里没有注册过账号。');
+    const { token } = desk.codes.openFlow('recover', target);
+    return { flow_token: token, target: maskedTarget(target) };
+  }),
+
+  openPost('/api/app/v1/auth/recover/verify', ({ body }) => {
+    const flow = desk.codes.flow('recover', textOf(body.flow_token));
+    desk.codes.check('recover', flow.target, trimmed(body.code));
+    flow.verified = true;
+    return {};
+  }),
+
+  openPost('/api/app/v1/auth/recover/reset', ({ body }) => resetPassword(desk, body)),
+
+  openPost('/api/app/v1/auth/recover/manual', ({ body }) => {
+    const request = {
+      phone: trimmed(body.phone) && `+${trimmed(body.dial_code)} ${trimmed(body.phone)}`,
+      email: trimmed(body.email),
+      contact: trimmed(body.contact),
+      note: trimmed(body.note),
+    };
+    if (!request.phone && !request.email) throw badRequest('请填写账号绑定的手机号或邮箱。');
+    if (!request.contact) throw badRequest('请填写现在能联系到你的方式。');
+    desk.context.store.section<object[]>('recoveryRequests', () => []).push({ ...request, at: desk.now });
+    return {};
+  }),
+];

@@ -1,0 +1,113 @@
+import { badRequest, type Call, get, type Json, patch, post, type Route } from '../core/area.ts';
+import { lengthOf, trimmed } from '../core/values.ts';
+import type { Account } from './account.ts';
+import type { AccountDesk } from './desk.ts';
+import { readGender, readIdentities, readNickname } from './setup.ts';
+
+const notificationKinds = ['engagement', 'follows', 'announcements', 'weather_alerts', 'weather_morning'];
+const languages = ['zh', 'ja', 'en', 'ko'];
+const mostAvatarBytes = 10 * 1024 * 1024;
+
+const settingsOf = ({ preferences, gender, bio, identities }: Account): Json => ({
+  settings: {
+    notifications: Object.fromEntries(
+      notificationKinds.map((kind) => [kind, preferences.notifications[kind] ?? true]),
+    ),
+    gender: gender || null,
+    bio,
+    identities,
+    favorites_private: preferences.favoritesPrivate,
+    tag_picker_mode: preferences.tagPickerMode,
+    character_avatars: preferences.characterAvatars,
+  },
+});
+
+const asSwitch = (value: unknown): boolean => {
+  if (typeof value !== 'boolean') throw badRequest('设置的值不正确。');
+  return value;
+};
+
+/** How each key of a change is saved. */
+const savers: Record<string, (account: Account, value: unknown) => void> = {
+  bio: (account, value) => {
+    const bio = trimmed(value);
+    if (lengthOf(bio) > 80) throw badRequest('简介最多 80 个字符。');
+    account.bio = bio;
+  },
+  gender: (account, value) => {
+    account.gender = readGender(value);
+  },
+  identities: (account, value) => {
+    account.identities = readIdentities(value);
+  },
+  favorites_private: ({ preferences }, value) => {
+    preferences.favoritesPrivate = asSwitch(value);
+  },
+  character_avatars: ({ preferences }, value) => {
+    preferences.characterAvatars = asSwitch(value);
+  },
+  tag_picker_mode: ({ preferences }, value) => {
+    if (value !== 'initials' && value !== 'search') throw badRequest('设置的值不正确。');
+    preferences.tagPickerMode = value;
+  },
+  notifications: ({ preferences }, value) => {
+    for (const [kind, on] of Object.entries(value ?? {})) {
+      if (notificationKinds.includes(kind)) preferences.notifications[kind] = asSwitch(on);
+    }
+  },
+};
+
+function imageEnding(bytes: Uint8Array): string | undefined {
+  const head = Buffer.from(bytes.subarray(0, 12));
+  if (head.subarray(1, 4).toString() === 'PNG') return 'png';
+  if (head[0] === 0xff && head[1] === 0xd8) return 'jpg';
+  return head.subarray(8, 12).toString() === 'WEBP' ? 'webp' : undefined;
+}
+
+/** Takes the picture of a form as the caller's avatar. */
+export function saveAvatar(desk: AccountDesk, call: Call): Json {
+  const file = call.files.find((one) => one.field === 'avatar');
+  const ending = file && imageEnding(file.bytes);
+  if (!ending) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
+  if (file.bytes.length > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
+  const account = desk.of(call);
+  account.avatarUrl = `/images/files/${desk.context.store.addFile(file.bytes, ending)}`;
+  return { avatar_url: account.avatarUrl, review_pending: false };
+}
+
+export const settingsRoutes = (desk: AccountDesk): Route[] => [
+  get('/api/user/settings', (call) => settingsOf(desk.of(call))),
+
+  patch('/api/user/settings', (call) => {
+    const account = desk.of(call);
+    const changes = Object.entries(call.body).filter(([key]) => Object.hasOwn(savers, key));
+    if (changes.length === 0) throw badRequest('没有可以保存的设置。');
+    const changed = structuredClone(account);
+    for (const [key, value] of changes) savers[key]?.(changed, value);
+    Object.assign(account, changed);
+    return settingsOf(account);
+  }),
+
+  patch('/api/app/v1/settings/profile', (call) => {
+    desk.of(call).displayName = readNickname(call.body.display_name);
+    return {};
+  }),
+
+  post('/api/app/v1/settings/avatar', (call) => saveAvatar(desk, call)),
+
+  get('/api/user/appearance', (call) => ({ appearance: { lang: desk.of(call).preferences.language } })),
+
+  post('/api/user/appearance', (call) => {
+    const lang = trimmed(call.body.lang);
+    if (!languages.includes(lang)) throw badRequest('不支持这个语言。');
+    desk.of(call).preferences.language = lang;
+    return { appearance: { lang } };
+  }),
+
+  post('/api/user/history/clear', (call) => {
+    // What each user has looked at, by user; the feed writes it.
+    const history = desk.context.store.section<Record<string, unknown>>('history', () => ({}));
+    delete history[call.userId];
+    return {};
+  }),
+];

@@ -1,0 +1,76 @@
+import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { lengthOf, textsOf, trimmed } from '../core/values.ts';
+import type { Account } from './account.ts';
+import { agreementToken, currentAgreements, openAgreements } from './agreements.ts';
+import type { AccountDesk } from './desk.ts';
+
+const genders = { female: '女', male: '男' };
+
+const identities = {
+  photographer: '摄影师',
+  cosplayer: 'Cosplayer',
+  model: '模特',
+  illustrator: '画师',
+  makeup_artist: '化妆师',
+  stylist: '造型师',
+  retoucher: '修图师',
+  enthusiast: '摄影爱好者',
+  other: '其他',
+};
+
+const options = (labels: Record<string, string>) =>
+  Object.entries(labels).map(([value, label]) => ({ value, label }));
+
+export function readGender(value: unknown): string {
+  const gender = trimmed(value);
+  if (!Object.hasOwn(genders, gender)) throw badRequest('请选择性别。');
+  return gender;
+}
+
+export function readIdentities(value: unknown): string[] {
+  const chosen = [...new Set(textsOf(value))];
+  if (chosen.some((key) => !Object.hasOwn(identities, key))) throw badRequest('有身份不存在，请重新选择。');
+  return chosen;
+}
+
+export function readNickname(value: unknown): string {
+  const name = trimmed(value);
+  if (lengthOf(name) < 2 || lengthOf(name) > 40) throw badRequest('昵称需要 2–40 个字符。');
+  return name;
+}
+
+function setUp(account: Account, body: Json): void {
+  const displayName = readNickname(body.nickname);
+  const gender = readGender(body.gender);
+  const chosen = readIdentities(body.occupations);
+  if (chosen.length === 0) throw badRequest('请至少选择一个身份。');
+  Object.assign(account, { displayName, gender, identities: chosen, profileDone: true });
+}
+
+/** The steps that an account may have to take before it can go on. */
+export const setupRoutes = (desk: AccountDesk): Route[] => [
+  get('/api/app/v1/account/profile/setup', (call) => ({
+    required: !desk.of(call).profileDone,
+    genders: options(genders),
+    occupations: options(identities),
+  })),
+
+  post('/api/app/v1/account/profile/setup', (call) => {
+    setUp(desk.of(call), call.body);
+    return {};
+  }),
+
+  get('/api/app/v1/account/consent', (call) => {
+    const documents = openAgreements(desk.of(call).agreed);
+    return { required: documents.length > 0, consent_token: agreementToken(), documents };
+  }),
+
+  post('/api/app/v1/account/consent', (call) => {
+    if (call.body.agreement !== true) throw badRequest('请先阅读并同意。', 'agreement_required');
+    if (call.body.consent_token !== agreementToken()) {
+      throw new Refusal(409, 'consent_changed', '协议又有更新，请阅读最新内容。');
+    }
+    desk.of(call).agreed = currentAgreements();
+    return {};
+  }),
+];

@@ -1,0 +1,21 @@
+import { AccountDesk } from '../accounts/desk.ts';
+import type { CreateArea } from '../core/area.ts';
+import { accountPages } from './account-pages.ts';
+import { documentPages } from './document-pages.ts';
+import { feedPages } from './feed-pages.ts';
+import { sessionPages } from './session-pages.ts';
+import { toolPages } from './tool-pages.ts';
+
+/** The web pages behind the app's screens. The last route takes every other path: keep this area last. */
+export const createPages: CreateArea = (context) => {
+  const desk = new AccountDesk(context);
+  return {
+    routes: [
+      ...sessionPages(desk),
+      ...feedPages(desk),
+      ...accountPages(desk),
+      ...documentPages(),
+      ...toolPages(),
+    ],
+  };
+};

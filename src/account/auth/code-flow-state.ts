@@ -1,0 +1,106 @@
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { AppScope, SignInResult } from '../../app-scope.ts';
+import type { ApiError } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { countCharacters } from '../../ui/characters.ts';
+import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
+import type { DialCode } from './auth-pieces.tsx';
+import { longestPassword, passwordStrength } from './password-strength.ts';
+import { handleUpdateRequiredError } from './sign-in-reply.ts';
+
+export type CodeFlowApp = Pick<AppScope, 'api' | 'adoptSignIn' | 'requireUpdate'>;
+
+/**
+ * What signing up and getting back into an account have in common: the service's options, a code that
+ * proves an address, and a new password that signs the user in. Nothing of it outlives the page.
+ */
+export abstract class CodeFlowState<
+  Config extends { readonly dialCodes: readonly DialCode[] },
+  Step extends string,
+> extends ScreenState {
+  protected readonly api: AuthApi;
+  readonly #app: CodeFlowApp;
+  readonly #config = signal<Config | undefined>(undefined);
+  readonly #step: Signal<Step>;
+  readonly #target = signal('');
+  readonly config: ReadonlySignal<Config | undefined> = this.#config;
+  /** Where the code went, as the service shows it. */
+  readonly target: ReadonlySignal<string> = this.#target;
+  protected flowToken = '';
+
+  readonly dialCode = signal('86');
+  readonly phone = signal('');
+  readonly email = signal('');
+  readonly code = signal('');
+  readonly password = signal('');
+  readonly confirm = signal('');
+  readonly passwordScore = computed(() => passwordStrength(this.password.value));
+
+  constructor(app: CodeFlowApp, firstStep: Step) {
+    super();
+    this.#app = app;
+    this.api = new AuthApi(app.api);
+    this.#step = signal(firstStep);
+  }
+
+  get step(): ReadonlySignal<Step> {
+    return this.#step;
+  }
+
+  protected abstract fetchConfig(signal: AbortSignal): Promise<Config>;
+
+  protected accept(config: Config): void {
+    this.#config.value = config;
+    this.dialCode.value = config.dialCodes[0]?.dial ?? '86';
+  }
+
+  /** Without the options there is only the error text, and another try. */
+  async load(): Promise<void> {
+    await this.run(async () => {
+      const config = await this.fetchConfig(this.closed);
+      batch(() => this.accept(config));
+    });
+  }
+
+  /** One action of the user at a time. `rule` may move to another step before the message shows there. */
+  protected act(action: () => Promise<void>, rule?: (error: ApiError) => void): Promise<boolean> {
+    return this.run(action, (error) => {
+      if (handleUpdateRequiredError(this.#app, error)) return true;
+      rule?.(error);
+      return false;
+    });
+  }
+
+  protected addressFor(method: CodeAddress['method']): CodeAddress {
+    const [dialCode, phone, email] = [this.dialCode.value, this.phone.value.trim(), this.email.value.trim()];
+    return { method, dialCode, phone, email };
+  }
+
+  protected goTo(step: Step): void {
+    this.#step.value = step;
+  }
+
+  protected awaitCode(step: Step, sent: Pick<AuthCodeStep, 'flowToken' | 'target'>): void {
+    this.flowToken = sent.flowToken;
+    batch(() => {
+      this.#target.value = sent.target;
+      this.code.value = '';
+      this.#step.value = step;
+    });
+  }
+
+  /** Sends the password exactly as typed; the session that it creates signs the user in. */
+  protected async signInWith(
+    request: (password: NewPassword) => Promise<SignInResult>,
+    rule?: (error: ApiError) => void,
+  ): Promise<void> {
+    const password = this.password.value;
+    if (countCharacters(password) > longestPassword) {
+      this.showError(`密码最多 ${longestPassword} 位。`);
+      return;
+    }
+    await this.act(async () => {
+      await this.#app.adoptSignIn(await request({ password, confirm: this.confirm.value }));
+    }, rule);
+  }
+}

@@ -1,0 +1,52 @@
+import type { ReadonlySignal, Signal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import { TextLinkButton } from '../../ui/buttons.tsx';
+import { VerificationCodeInput } from '../../ui/text-inputs.tsx';
+import css from './code-step.module.css';
+import { AuthPrimaryButton, StepForm } from './step-pieces.tsx';
+
+interface CodeFormProps {
+  readonly code: Signal<string>;
+  readonly busy: boolean;
+  readonly onVerify: () => void;
+  readonly testId: string;
+  /** How long until the code may be sent again; without it this step can't do so. */
+  readonly resend?: { readonly secondsLeft: ReadonlySignal<number>; readonly onTap: () => void };
+}
+
+/** The six boxes, ready to be typed into, with the button that sends the code. */
+export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useEffect(() => box.current!.querySelector('input')!.focus({ preventScroll: true }), []);
+  return (
+    <StepForm>
+      <div ref={box}>
+        <VerificationCodeInput value={code} disabled={busy} />
+      </div>
+      {resend && <ResendCodeRow secondsLeft={resend.secondsLeft} onResend={busy ? undefined : resend.onTap} />}
+      <AuthPrimaryButton label="验证" busy={busy} testId={testId} onTap={onVerify} />
+    </StepForm>
+  );
+}
+
+interface ResendCodeRowProps {
+  readonly secondsLeft: ReadonlySignal<number>;
+  readonly onResend?: () => void;
+}
+
+/** Redraws itself each second, and nothing around it. */
+function ResendCodeRow({ secondsLeft, onResend }: ResendCodeRowProps) {
+  const left = secondsLeft.value;
+  return (
+    <div class={css.resend}>
+      <span class={css.rule}>10 分钟内有效，最多可输错 5 次</span>
+      {left < 1 ? (
+        <TextLinkButton label="重新发送" testId="auth-resend" onTap={onResend} />
+      ) : (
+        <span class={css.wait} data-testid="auth-resend-wait">
+          {left} 秒后可重新发送
+        </span>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import type { ReadonlySignal, Signal } from '@preact/signals';
+import { FormSectionLabel } from '../../ui/form-rows.tsx';
+import { PasswordInput } from '../../ui/text-inputs.tsx';
+import css from './new-password-fields.module.css';
+import { AuthHintText } from './step-pieces.tsx';
+
+interface NewPasswordFieldsProps {
+  readonly state: {
+    readonly password: Signal<string>;
+    readonly confirm: Signal<string>;
+    readonly passwordScore: ReadonlySignal<number>;
+  };
+  readonly labels: readonly [password: string, confirm: string];
+  readonly hint: string;
+  readonly disabled: boolean;
+  /** Before "-password" and "-confirm". */
+  readonly testId: string;
+}
+
+/** A new password, typed twice, with how strong it is. */
+export function NewPasswordFields({ state, labels, hint, disabled, testId }: NewPasswordFieldsProps) {
+  return (
+    <>
+      <FormSectionLabel label={labels[0]} first>
+        <PasswordInput
+          purpose="new"
+          value={state.password}
+          enterKey="next"
+          disabled={disabled}
+          testId={`${testId}-password`}
+        />
+      </FormSectionLabel>
+      <PasswordStrengthMeter score={state.passwordScore} />
+      <AuthHintText text={hint} near />
+      <FormSectionLabel label={labels[1]}>
+        <PasswordInput
+          purpose="new"
+          value={state.confirm}
+          disabled={disabled}
+          testId={`${testId}-confirm`}
+        />
+      </FormSectionLabel>
+    </>
+  );
+}
+
+const strengths = ['', '弱', '一般', '强', '很强'];
+
+function PasswordStrengthMeter({ score }: { score: ReadonlySignal<number> }) {
+  const level = score.value;
+  return (
+    <div
+      class={css.meter}
+      role="meter"
+      aria-label="密码强度"
+      aria-valuemin={0}
+      aria-valuemax={4}
+      aria-valuenow={level}
+      aria-valuetext={strengths[level]}
+      data-level={level}
+      data-testid="auth-meter"
+    >
+      {[1, 2, 3, 4].map((place) => (
+        <span key={place} class={place <= level ? css.filled : undefined} />
+      ))}
+    </div>
+  );
+}

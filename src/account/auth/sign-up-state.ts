@@ -1,0 +1,87 @@
+import { signal } from '@preact/signals';
+import type { ApiError } from '../../net/api-error.ts';
+import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { ResendCountdown } from '../resend-countdown.ts';
+import type { CodeAddress, SignUpConfig } from './auth-api.ts';
+import { type CodeFlowApp, CodeFlowState } from './code-flow-state.ts';
+
+export type SignUpStep = 'start' | 'verify' | 'password';
+export type SignUpMethod = CodeAddress['method'];
+
+/** Creates an account: a code first, then the password and the consents. */
+export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
+  readonly countdown: ResendCountdown;
+  /** The one tried last: its button turns, and the code is sent again that way. */
+  readonly method = signal<SignUpMethod>('phone');
+  /** Each form has its own agreement. */
+  readonly agreed = { phone: signal(false), email: signal(false) };
+  readonly isOfAge = signal(false);
+  readonly allowsTraining = signal(false);
+
+  constructor(app: CodeFlowApp) {
+    super(app, 'start');
+    this.countdown = new ResendCountdown(app.api.clock);
+    this.register(this.countdown.stop);
+  }
+
+  protected fetchConfig(closed: AbortSignal): Promise<SignUpConfig> {
+    return this.api.fetchRegistrationOptions(closed);
+  }
+
+  protected override accept(config: SignUpConfig): void {
+    super.accept(config);
+    this.allowsTraining.value = config.trainingDefault;
+  }
+
+  async sendCode(method: SignUpMethod, resend = false): Promise<void> {
+    const address = this.addressFor(method);
+    const agreement = {
+      agreed: this.agreed[method].value,
+      token: this.config.value?.agreementToken ?? '',
+    };
+    await this.act(
+      async () => {
+        this.method.value = method;
+        const sent = await this.api.sendRegistrationCode(address, agreement, resend ? this.flowToken : '');
+        if (!this.isShown) return;
+        this.awaitCode('verify', sent);
+        this.countdown.start(sent.resendAfter);
+      },
+      (error) => this.#goOnWithSentCode(error, address),
+    );
+  }
+
+  /** A code went out a moment ago: the user can enter it. */
+  #goOnWithSentCode({ code, details }: ApiError, address: CodeAddress): void {
+    const flowToken = textOrEmpty(details.flow_token);
+    if (code !== 'rate_limited' || details.step !== 'verify' || !flowToken) return;
+    if (this.step.value === 'verify') this.flowToken = flowToken;
+    else {
+      const target = address.method === 'phone' ? `+${address.dialCode} ${address.phone}` : address.email;
+      this.awaitCode('verify', { flowToken, target });
+    }
+    this.countdown.start(jsonIntOr(details.resend_after, 60));
+  }
+
+  async verifyCode(): Promise<void> {
+    await this.act(async () => {
+      await this.api.verifyRegistrationCode(this.flowToken, this.code.value.trim());
+      this.countdown.stop();
+      this.goTo('password');
+    });
+  }
+
+  /** Back to the forms, with what was typed there. */
+  async restart(): Promise<void> {
+    await this.act(async () => {
+      if (this.flowToken) await this.api.restartRegistration(this.flowToken);
+      this.countdown.stop();
+      this.awaitCode('start', { flowToken: '', target: '' });
+    });
+  }
+
+  complete(): Promise<void> {
+    const consents = { age: this.isOfAge.value, training: this.allowsTraining.value };
+    return this.signInWith((password) => this.api.completeRegistration(this.flowToken, password, consents));
+  }
+}

@@ -1,0 +1,39 @@
+import type { ApiClient } from '../../net/api-client.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+
+/** What is said of some days; state 0 takes it back. */
+export interface DayMark extends JsonObject {
+  readonly days: readonly string[];
+  readonly state: number;
+  readonly city: string;
+  readonly slot_note: string;
+}
+
+/** The requests of the days that the user publishes as open or taken. */
+export class AvailabilityApi {
+  readonly #client: ApiClient;
+
+  constructor(client: ApiClient) {
+    this.#client = client;
+  }
+
+  fetchAvailability(today: string, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#client.requestJson('GET', '/api/availability', { query: { today }, signal });
+  }
+
+  saveAvailabilityDays(mark: DayMark, today: string): Promise<JsonObject> {
+    return this.#client.requestJson('PUT', '/api/availability/days', { body: { ...mark, today } });
+  }
+
+  saveAvailabilitySettings(settings: JsonObject, today: string): Promise<JsonObject> {
+    return this.#client.requestJson('PUT', '/api/availability/settings', { body: { ...settings, today } });
+  }
+
+  /** The open days as a text to post; empty when there are none. */
+  async fetchAvailabilityShareText(months: number, today: string): Promise<string> {
+    const query = { months: String(months), today };
+    const reply = await this.#client.requestJson('GET', '/api/app/v1/availability/share-text', { query });
+    return textOrEmpty(reply.text);
+  }
+}

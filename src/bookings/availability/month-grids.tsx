@@ -1,0 +1,118 @@
+import { useEffect, useRef } from 'preact/hooks';
+import type { JsonObject } from '../../net/api-error.ts';
+import { isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { addDays, addMonths, monthStart, weekday } from '../../state/days.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import type { AvailabilityPageState } from './availability-state.ts';
+import { colourOfState, dayStates } from './day-states.ts';
+import { followLongPress } from './long-press.ts';
+import css from './month-grids.module.css';
+
+/** The window month by month; days are picked with taps, a stretch with a long press and a tap. */
+export function MonthGrids({ state }: { state: AvailabilityPageState }) {
+  const grids = useRef<HTMLDivElement>(null);
+  useEffect(
+    () =>
+      followLongPress(grids.current!, (day) => {
+        state.selection.longPressDay(day);
+        showSnackMessage('再点另一天，选中中间的所有日子');
+      }),
+    [state],
+  );
+  const { start, end } = state.range.value;
+  return (
+    <div ref={grids}>
+      {monthsBetween(start, end).map((first) => (
+        <Month key={first} first={first} state={state} />
+      ))}
+    </div>
+  );
+}
+
+function monthsBetween(start: string, end: string): string[] {
+  const months: string[] = [];
+  for (let month = monthStart(start); month <= end; month = addMonths(month, 1)) months.push(month);
+  return months;
+}
+
+function daysOfMonth(first: string): string[] {
+  const days: string[] = [];
+  for (let day = first; day < addMonths(first, 1); day = addDays(day, 1)) days.push(day);
+  return days;
+}
+
+function Month({ first, state }: { first: string; state: AvailabilityPageState }) {
+  const { start, end } = state.range.value;
+  const selected = state.selection.days.value;
+  const title = `${Number(first.slice(0, 4))}年${Number(first.slice(5, 7))}月`;
+  return (
+    <section class={css.month} aria-label={title}>
+      <h3 class={css.title}>{title}</h3>
+      {[...'日一二三四五六'].map((name) => (
+        <span key={name} class={css.head} aria-hidden="true">
+          {name}
+        </span>
+      ))}
+      {daysOfMonth(first).map((day) => (
+        <DayCell
+          key={day}
+          day={day}
+          record={state.daysByKey.value.get(day)}
+          count={jsonIntOrNull(state.counts.value[day]) ?? 0}
+          selected={selected.has(day)}
+          onTap={day < start || day > end ? undefined : () => state.tapDay(day)}
+        />
+      ))}
+    </section>
+  );
+}
+
+interface DayCellProps {
+  readonly day: string;
+  readonly record: JsonObject | undefined;
+  readonly count: number;
+  readonly selected: boolean;
+  /** Outside the window there is none. */
+  readonly onTap: (() => void) | undefined;
+}
+
+function DayCell({ day, record, count, selected, onTap }: DayCellProps) {
+  const number = Number(day.slice(8));
+  const state = jsonIntOrNull(record?.state) ?? 0;
+  const city = textOrEmpty(record?.city);
+  const isAutomatic = record !== undefined && !isJsonTruthy(record.manual);
+  const looks = [
+    css.day,
+    record && (isAutomatic ? css.automatic : css.marked),
+    selected && css.selected,
+    count > 0 && css.counted,
+  ];
+  const words = [
+    `${Number(day.slice(5, 7))}月${number}日`,
+    record && dayStates.get(state)?.label,
+    isAutomatic && '自动填',
+    city,
+    count > 0 && `${count} 单`,
+  ];
+  return (
+    <button
+      type="button"
+      class={looks.filter(Boolean).join(' ')}
+      style={{
+        '--state': record && colourOfState(state),
+        // The first row begins under its weekday; Sunday stands first.
+        gridColumnStart: number === 1 ? (weekday(day) % 7) + 1 : undefined,
+      }}
+      disabled={!onTap}
+      aria-pressed={selected}
+      aria-label={words.filter(Boolean).join('，')}
+      data-day={day}
+      data-testid={`av-day-${day}`}
+      onClick={onTap}
+    >
+      {number}
+      {city && <span class={css.city}>{[...city].slice(0, 3).join('')}</span>}
+      {count > 0 && <span class={css.count}>{count}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,93 @@
+import { asStringList, jsonIntOrNull } from '../../net/json.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import type { AvailabilityPageState } from './availability-state.ts';
+import { dayStates } from './day-states.ts';
+import css from './selection-bar.module.css';
+
+const usualLength = 20;
+
+/** What is to be said of the picked days. */
+export function SelectionBar({ state }: { state: AvailabilityPageState }) {
+  const { selection } = state;
+  const chosen = selection.state.value;
+  const { city: mostCity, note: mostNote } = state.limits.value;
+  return (
+    <div class={css.bar} data-testid="av-bar">
+      <div class={css.top}>
+        <p class={css.count}>已选 {selection.days.value.size} 天</p>
+        <ActionPillButton
+          label="取消选择"
+          compact
+          testId="av-clear"
+          onTap={() => selection.clearSelection()}
+        />
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: the chips take their colours from the states. */}
+      <div class={css.states} role="group" aria-label="状态">
+        {[...dayStates].map(([value, { label, colour }]) => (
+          <button
+            key={value}
+            type="button"
+            class={`${css.state} ${value === 0 ? css.none : ''}`}
+            style={{ '--state': colour }}
+            aria-pressed={value === chosen}
+            data-testid={`av-state-${value}`}
+            onClick={() => selection.pickState(value)}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {chosen !== 0 && (
+        <>
+          <AppTextInput
+            value={selection.city}
+            hint="城市（选填）"
+            label="城市"
+            maxLength={jsonIntOrNull(mostCity) ?? usualLength}
+            testId="av-city"
+          />
+          <Cities state={state} />
+          <AppTextInput
+            value={selection.note}
+            hint="备注，如：上午可约（20 字内）"
+            label="备注"
+            maxLength={jsonIntOrNull(mostNote) ?? usualLength}
+            testId="av-note"
+          />
+        </>
+      )}
+      <InlineMessageBox message={selection.errorText.value} testId="av-error" />
+      <ActionPillButton
+        label="应用到所选日期"
+        primary
+        fillWidth
+        busy={selection.busy.value}
+        testId="av-apply"
+        onTap={() => void selection.applyToSelection()}
+      />
+    </div>
+  );
+}
+
+function Cities({ state }: { state: AvailabilityPageState }) {
+  const cities = asStringList(state.reply.value?.cities);
+  if (cities.length === 0) return null;
+  return (
+    <ChipWrap>
+      {cities.map((city) => (
+        <button
+          key={city}
+          type="button"
+          class={css.cityChip}
+          data-testid={`av-city-${city}`}
+          onClick={() => state.selection.pickCity(city)}
+        >
+          {city}
+        </button>
+      ))}
+    </ChipWrap>
+  );
+}

@@ -1,0 +1,140 @@
+import { useEffect } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { CardBox } from '../../ui/cards.tsx';
+import { showConfirmDialog } from '../../ui/dialogs.tsx';
+import { DraftRestoreBar, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
+import { icons } from '../../ui/icons.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import { pickDayKey } from '../common/pick-date-time.ts';
+import css from './event-editor-page.module.css';
+import { EventEditorState, type EventRoute } from './event-editor-state.ts';
+import { eventKinds } from './event-labels.ts';
+
+/** The editor of one event, or of a new one. */
+export function EventEditorPage(route: EventRoute) {
+  const scope = useAppScope();
+  const state = useScreenState(() => new EventEditorState(scope, route));
+  useEffect(() => void state.load(), [state]);
+  return (
+    <MiniAppPageBody testId="bk-event-form">
+      <PageTitleRow title={state.eventId === undefined ? '新建漫展' : '编辑漫展'} />
+      {!state.isReady.value && <LoadErrorView message={state.loadError.value} />}
+      {state.offersDraft && (
+        <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
+      )}
+      {state.isReady.value && (
+        <CardBox>
+          <Fields state={state} />
+          <div class={css.error}>
+            <InlineMessageBox message={state.errorText.value} testId="bk-event-error" />
+          </div>
+          <Buttons state={state} />
+        </CardBox>
+      )}
+    </MiniAppPageBody>
+  );
+}
+
+function Fields({ state }: { state: EventEditorState }) {
+  const { deps } = useAppScope();
+  const kind = state.kind.value;
+  const pickStart = async () => {
+    const day = await pickDayKey(deps.clock, state.startDate.value);
+    if (day) state.setStartDate(day);
+  };
+  const pickEnd = async () => {
+    const day = await pickDayKey(deps.clock, state.endDate.value, state.startDate.value);
+    if (day) state.setEndDate(day);
+  };
+  return (
+    <>
+      {state.eventId !== undefined && kind !== 1 && (
+        <FieldGroup label="种类">
+          <p class={css.kind} data-testid="bk-kind-readonly">
+            {eventKinds.get(kind) ?? '自定义'}
+          </p>
+        </FieldGroup>
+      )}
+      <FieldGroup label="标题">
+        <AppTextInput value={state.title} hint="例如：某某漫展 Day1" maxLength={80} testId="bk-title-input" />
+      </FieldGroup>
+      <FieldPair>
+        <FieldGroup label="开始日期">
+          <PickerField
+            value={state.startDate.value}
+            placeholder="选择日期"
+            icon={icons.calendar}
+            testId="bk-start"
+            onTap={() => void pickStart()}
+          />
+        </FieldGroup>
+        <FieldGroup label="结束日期">
+          <PickerField
+            value={state.endDate.value}
+            placeholder="选择日期"
+            icon={icons.calendar}
+            testId="bk-end"
+            onTap={() => void pickEnd()}
+          />
+        </FieldGroup>
+      </FieldPair>
+      <FieldPair>
+        <FieldGroup label="城市">
+          <AppTextInput value={state.city} maxLength={40} testId="bk-city" />
+        </FieldGroup>
+        <FieldGroup label="场馆">
+          <AppTextInput value={state.venue} maxLength={80} testId="bk-venue" />
+        </FieldGroup>
+      </FieldPair>
+      <FieldGroup label="备注">
+        <AppTextInput value={state.note} lines={3} maxLength={1000} testId="bk-event-note" />
+      </FieldGroup>
+    </>
+  );
+}
+
+function Buttons({ state }: { state: EventEditorState }) {
+  const { openRoute } = useAppScope();
+  const { eventId } = state;
+  const busy = state.busy.value;
+  const save = async () => {
+    const id = await state.save();
+    if (id !== undefined) openRoute(`/mini-apps/bookings/events/${id}`);
+  };
+  const remove = async () => {
+    const isMeant = await showConfirmDialog({
+      message: '删除这场漫展？里面的单子会变成“正片”，不会被删除。',
+      confirmLabel: '删除漫展',
+      danger: true,
+      confirmTestId: 'bk-event-delete-ok',
+    });
+    if (isMeant && (await state.deleteEvent())) openRoute('/mini-apps/bookings');
+  };
+  const back = eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;
+  return (
+    <ChipWrap>
+      {eventId !== undefined && (
+        <ActionPillButton
+          label="删除漫展"
+          danger
+          compact
+          testId="bk-event-delete"
+          onTap={busy ? undefined : () => void remove()}
+        />
+      )}
+      <ActionPillButton label="取消" compact testId="bk-event-cancel" onTap={() => openRoute(back)} />
+      <ActionPillButton
+        label="保存"
+        primary
+        compact
+        busy={busy}
+        testId="bk-event-save"
+        onTap={() => void save()}
+      />
+    </ChipWrap>
+  );
+}

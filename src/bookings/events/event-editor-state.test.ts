@@ -1,0 +1,147 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { EventEditorState, type EventRoute } from './event-editor-state.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const festival = {
+  event_id: 4,
+  kind: 3,
+  title: '春日祭',
+  start_date: '2026-05-02',
+  end_date: '2026-05-03',
+  city: '杭州',
+  venue: '',
+  note: '',
+  updated_at: 'v1',
+};
+
+/** A service that keeps events, and a phone that opens their editor. */
+async function openService() {
+  const events = new Map<number, JsonObject>([[4, festival]]);
+  /** Takes the place of the answer to a save. */
+  const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
+  const { scope, phone, recovered } = await testLedgerScope(({ method, url, json }) => {
+    const id = Number(url.pathname.split('/')[4] ?? 0);
+    if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
+    if (method === 'DELETE') return { json: { ok: events.delete(id) } };
+    if (method === 'GET') return { json: { ok: true, event: events.get(id) } };
+    const event = { ...(json as JsonObject), event_id: id || 10 + events.size, updated_at: 'v2' };
+    events.set(event.event_id, event);
+    return service.answerSave?.() ?? { json: { ok: true, event } };
+  });
+  const open = async (route: EventRoute = {}) => {
+    const editor = new EventEditorState(scope, route);
+    await editor.load();
+    return editor;
+  };
+  const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
+  return { service, phone, open, drafts, recovered };
+}
+
+test('a new event begins on the day of its route, and never ends before it starts', async () => {
+  const { open } = await openService();
+  const days = ({ record }: EventEditorState) => [record.value.start_date, record.value.end_date];
+  expect(days(await open())).toEqual(['2026-05-01', '2026-05-01']);
+  const editor = await open({ date: '2026-11-15' });
+  expect(days(editor)).toEqual(['2026-11-15', '2026-11-15']);
+  editor.setStartDate('2026-11-20');
+  expect(days(editor)).toEqual(['2026-11-20', '2026-11-20']);
+  editor.setStartDate('2026-11-18');
+  expect(days(editor)).toEqual(['2026-11-18', '2026-11-20']);
+});
+
+test('an event keeps its kind; two taps save it once', async () => {
+  const { open, phone, service } = await openService();
+  const editor = await open({ eventId: 4 });
+  editor.title.value = ' 夏日祭 ';
+  expect(await Promise.all([editor.save(), editor.save()])).toEqual([4, undefined]);
+  expect(phone.requests.filter(({ method }) => method === 'PUT')).toHaveLength(1);
+  expect(service.events.get(4)).toMatchObject({ kind: 3, title: '夏日祭' });
+});
+
+test('an empty title is not sent; a refusal stays in the form, another failure is looked after', async () => {
+  const { open, phone, service, recovered } = await openService();
+  const editor = await open();
+  editor.title.value = '  ';
+  expect(await editor.save()).toBeUndefined();
+  expect([editor.errorText.value, phone.requests.length]).toEqual(['请填写标题。', 0]);
+  editor.title.value = '夏日祭';
+  expect(editor.errorText.value).toBe('');
+  for (const status of [400, 403]) {
+    service.answerSave = async () => ({ status, json: { ok: false, message: '日期不对。' } });
+    await editor.save();
+    expect(editor.errorText.value).toBe('日期不对。');
+  }
+  expect(recovered.map((error) => error.status)).toEqual([403]);
+});
+
+test('what was typed is offered again; once saved it is not, even when the form was left before', async () => {
+  const { open, drafts, service } = await openService();
+  const left = await open();
+  left.title.value = '夏日祭';
+  left.close();
+  const editor = await open();
+  expect([editor.offersDraft, editor.title.value]).toEqual([true, '']);
+  editor.restoreDraft();
+  const answer = deferred<TestAnswer>();
+  service.answerSave = () => answer.promise;
+  const saving = editor.save();
+  await vi.advanceTimersByTimeAsync(0);
+  editor.close();
+  const next = await open();
+  expect(next.offersDraft).toBe(true);
+  answer.resolve({ json: { ok: true, event: { event_id: 11 } } });
+  await saving;
+  await vi.advanceTimersByTimeAsync(0);
+  expect([next.offersDraft, drafts()]).toEqual([false, []]);
+});
+
+test('words typed while a save is under way wait as a draft of the saved event', async () => {
+  const { open, service } = await openService();
+  const editor = await open();
+  editor.title.value = '夏日祭';
+  const answer = deferred<TestAnswer>();
+  service.answerSave = () => answer.promise;
+  const saving = editor.save();
+  await vi.advanceTimersByTimeAsync(0);
+  editor.note.value = '带反光板';
+  answer.resolve({ json: { ok: true, event: service.events.get(11) } });
+  expect(await saving).toBe(11);
+  const again = await open({ eventId: 11 });
+  expect(again.offersDraft).toBe(true);
+  again.restoreDraft();
+  expect(again.record.value).toMatchObject({ title: '夏日祭', note: '带反光板' });
+});
+
+test('an event whose answer was lost is not added twice, not even after the app was closed', async () => {
+  const { open, service, phone } = await openService();
+  const editor = await open();
+  editor.title.value = '夏日祭';
+  service.answerSave = async () => ({ fault: 'socket' });
+  expect(await editor.save()).toBeUndefined();
+  expect(editor.errorText.value).toContain('网络');
+  editor.close();
+
+  service.answerSave = undefined;
+  const again = await open();
+  again.restoreDraft();
+  again.city.value = '杭州';
+  expect(await again.save()).toBe(11);
+  expect(phone.requests.filter(({ method }) => method === 'POST')).toHaveLength(1);
+  expect(service.events.get(11)).toMatchObject({ title: '夏日祭', city: '杭州' });
+});
+
+test('a deleted event leaves no draft', async () => {
+  const { open, drafts, service } = await openService();
+  const editor = await open({ eventId: 4 });
+  editor.note.value = '改地点';
+  await vi.advanceTimersByTimeAsync(500);
+  expect(drafts()).toHaveLength(1);
+  expect(await editor.deleteEvent()).toBe(true);
+  editor.close();
+  expect([service.events.size, drafts()]).toEqual([0, []]);
+});

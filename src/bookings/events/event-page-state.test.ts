@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { BookingEventPageState, timeOfDayBucket } from './event-page-state.ts';
+
+const order = (booking_id: number, date: string | null) => ({ booking_id, date });
+const twoDays = ['2026-05-02', '2026-05-03'];
+
+async function openEvent(bookings: JsonObject[]) {
+  const event = { event_id: 4, dates: twoDays, archived_at: null as string | null };
+  const service = { event, status: 200, skipped: [] as number[] };
+  const { scope, phone, session } = await testLedgerScope(({ method, json }) => {
+    if (method === 'GET') return { json: { ok: true, event: service.event, bookings } };
+    const { ids, archived } = json as { ids?: number[]; archived?: boolean };
+    if (archived !== undefined) service.event = { ...event, archived_at: archived ? '2026-05-01' : null };
+    return { status: service.status, json: { ok: true, updated: ids, skipped: service.skipped } };
+  });
+  const open = async () => {
+    const page = new BookingEventPageState(scope, 4);
+    await page.load();
+    return page;
+  };
+  return { service, phone, session, open };
+}
+
+const shownIds = (page: BookingEventPageState) => page.shownOrders.value.map((one) => one.booking_id);
+
+test('the day is remembered for the session, and never hides orders once it is no longer offered', async () => {
+  const { open, service, session } = await openEvent([order(1, twoDays[0]!), order(2, null)]);
+  const page = await open();
+  expect(page.filterOptions.value.map(([value]) => value)).toEqual(['all', ...twoDays, 'none']);
+  page.setDayFilter('none');
+  expect(shownIds(page)).toEqual([2]);
+  const again = await open();
+  expect(again.dayFilter.value).toBe('none');
+
+  service.event = { ...service.event, dates: [twoDays[0]!] };
+  await again.load();
+  expect([again.filterOptions.value.length, again.dayFilter.value]).toEqual([1, 'all']);
+  expect(shownIds(again)).toEqual([1, 2]);
+  session.value++;
+  service.event = { ...service.event, dates: twoDays };
+  expect((await open()).dayFilter.value).toBe('all');
+});
+
+test('ticked orders take a status together; a failure leaves them ticked', async () => {
+  const { open, service, phone } = await openEvent([order(1, null), order(2, null)]);
+  const page = await open();
+  page.toggleBulkMode();
+  page.setOrderSelected(order(1, null), true);
+  page.setOrderSelected(order(2, null), true);
+  page.setOrderSelected(order(1, null), false);
+  service.status = 500;
+  await page.setStatusForSelection(3);
+  expect([page.bulkMode.value, [...page.selectedIds.value]]).toEqual([true, [2]]);
+  service.status = 200;
+  await page.setStatusForSelection(3);
+  expect([page.bulkMode.value, page.selectedIds.value.size]).toEqual([false, 0]);
+  expect(phone.requests.findLast(({ method }) => method === 'POST')?.json).toEqual({ ids: [2], status: 3 });
+});
+
+test('archiving follows what the event is now', async () => {
+  const { open, phone } = await openEvent([]);
+  const page = await open();
+  await page.toggleArchive();
+  await page.load();
+  await page.toggleArchive();
+  const sent = phone.requests.filter(({ method }) => method === 'POST').map(({ json }) => json);
+  expect(sent).toEqual([{ archived: true }, { archived: false }]);
+});
+
+test('orders fall into times of the day', () => {
+  const starts = ['09:30', '11:59', '12:00', '17:59', '18:00', 'xx:00', '9:30', '9', '', null];
+  expect(starts.map((start_time) => timeOfDayBucket({ start_time }))).toEqual([
+    ...['am', 'am', 'pm', 'pm', 'eve', 'am', 'am', 'none', 'none', 'none'],
+  ]);
+});

@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { LedgerPageState } from './ledger-page-state.ts';
+import { testLedgerScope } from './test-scope.ts';
+
+const said = vi.hoisted((): string[] => []);
+vi.mock('../../ui/messages.tsx', () => ({
+  showSnackMessage: (text: string) => void (text && said.push(text)),
+}));
+
+class Page extends LedgerPageState<JsonObject> {
+  readonly #scope;
+  constructor(scope: ConstructorParameters<typeof LedgerPageState>[0]) {
+    super(scope);
+    this.#scope = scope;
+  }
+  protected fetch(signal: AbortSignal) {
+    return this.#scope.api.requestJson('GET', '/list', { signal });
+  }
+  remove = () =>
+    this.change(async () => {
+      await this.#scope.api.requestJson('DELETE', '/entry');
+      return '已删除';
+    });
+}
+
+async function openPage() {
+  const answers: ((answer: TestAnswer) => void)[] = [];
+  const { scope, phone, recovered } = await testLedgerScope(({ method }) => {
+    if (method === 'DELETE') return { json: { ok: true } };
+    const answer = deferred<TestAnswer>();
+    answers.push(answer.resolve);
+    return answer.promise;
+  });
+  const page = new Page(scope);
+  /** The answer to the load of that number. */
+  const answer = async (place: number, reply: TestAnswer) => {
+    await vi.waitFor(() => expect(answers.length).toBeGreaterThan(place));
+    answers[place]!(reply);
+  };
+  return { page, phone, answer, recovered };
+}
+
+const list = (...items: string[]): TestAnswer => ({ json: { ok: true, items } });
+const refusal: TestAnswer = { status: 500, json: { ok: false, message: '稍后再试。' } };
+
+test('a slow answer to an earlier load does not bring back what was deleted', async () => {
+  const { page, answer } = await openPage();
+  const first = page.load();
+  await answer(0, list('a'));
+  await first;
+  const slow = page.load();
+  expect(await page.remove()).toBe(true);
+  await answer(2, list());
+  await vi.waitFor(() => expect(page.reply.value?.items).toEqual([]));
+  await answer(1, list('a'));
+  await slow;
+  expect(page.reply.value?.items).toEqual([]);
+  expect(said).toEqual(['已删除']);
+});
+
+test('a failed load says why; what is shown stays, and a change elsewhere loads again', async () => {
+  const { page, answer, recovered } = await openPage();
+  said.length = 0;
+  const failing = page.load();
+  await answer(0, refusal);
+  await failing;
+  expect([page.loadError.value, page.reply.value, said]).toEqual(['稍后再试。', undefined, []]);
+
+  const retry = page.load();
+  expect(page.loadError.value).toBe('');
+  await answer(1, list('a'));
+  await retry;
+  tellLedgerChanged();
+  await answer(2, refusal);
+  await vi.waitFor(() => expect(said).toEqual(['稍后再试。']));
+  expect(page.reply.value?.items).toEqual(['a']);
+  expect(recovered).toHaveLength(2);
+});

@@ -1,0 +1,25 @@
+import { signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { ApiError } from '../../net/api-error.ts';
+import { testClient } from '../../net/test-client.ts';
+import type { TestService } from '../../platform/test-dependencies.ts';
+
+/** For tests: what the ledger's pages ask of the app, over a service for which the test answers. */
+export async function testLedgerScope(service?: TestService) {
+  const { client, phone } = await testClient(service);
+  const opened: string[] = [];
+  const recovered: ApiError[] = [];
+  const session = signal(1);
+  const scope = {
+    api: client,
+    deps: phone.deps,
+    session,
+    openRoute: (path: string) => void opened.push(path),
+    openPath: (path: string) => void opened.push(`web ${path}`),
+    handleApiErrorWithRecovery: async (error: ApiError) => {
+      recovered.push(error);
+      return false;
+    },
+  } as unknown as AppScope;
+  return { scope, phone, opened, recovered, session };
+}

@@ -1,0 +1,31 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull } from '../../net/json.ts';
+import { formatCentsAsYuan } from '../common/money.ts';
+import css from './amounts.module.css';
+
+const tiles = [
+  ['income', '收入'],
+  ['received', '已收'],
+  ['pending', '待收'],
+  ['expense', '支出'],
+  ['net', '结余'],
+] as const;
+
+/** "¥1200" or "-¥35.50". */
+export function amountText(cents: number): string {
+  return `${cents < 0 ? '-' : ''}¥${formatCentsAsYuan(Math.abs(cents))}`;
+}
+
+/** The five sums of the ledger, of an event or of a month. */
+export function AmountTiles({ amounts }: { amounts: JsonObject }) {
+  return (
+    <dl class={css.tiles}>
+      {tiles.map(([key, label]) => (
+        <div key={key} class={`${css.tile} ${css[key]}`} data-testid={`bk-money-${key}`}>
+          <dd>{amountText(jsonIntOrNull(amounts[key]) ?? 0)}</dd>
+          <dt>{label}</dt>
+        </div>
+      ))}
+    </dl>
+  );
+}

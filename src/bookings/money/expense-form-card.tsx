@@ -1,0 +1,109 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { formatMonthDayWeekday } from '../../state/days.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
+import { CardBox } from '../../ui/cards.tsx';
+import { ChoiceChipGroup } from '../../ui/choices.tsx';
+import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
+import { icons } from '../../ui/icons.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { AppTextInput } from '../../ui/text-inputs.tsx';
+import { pickDayKey } from '../common/pick-date-time.ts';
+import css from './expense-form-card.module.css';
+import type { ExpenseEditorState } from './money-state.ts';
+
+const categories: ReadonlyMap<number, string> = new Map([
+  [1, '交通'],
+  [2, '住宿'],
+  [3, '门票'],
+  [4, '器材'],
+  [9, '其他'],
+]);
+
+interface ExpenseFormCardProps {
+  readonly state: ExpenseEditorState;
+  readonly events: readonly JsonObject[];
+}
+
+export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
+  const { deps } = useAppScope();
+  const { form } = state;
+  const busy = form.busy.value;
+  const editedId = form.editedId.value;
+  const eventId = form.eventId.value;
+  const pickExpenseDate = async () => {
+    const day = await pickDayKey(deps.clock, form.day.value);
+    if (day) form.setDay(day);
+  };
+  return (
+    <CardBox testId="bk-expense-form">
+      <h2 class={css.title}>{editedId === undefined ? '记一笔支出' : '编辑支出'}</h2>
+      {/* What is typed belongs to the next expense once this one is saved. */}
+      <div inert={busy}>
+        <FieldGroup label="漫展 / 月份">
+          <DropDownField
+            options={eventChoices(events, eventId)}
+            value={eventId}
+            testId={`bk-expense-event-${editedId ?? 'null'}-${eventId ?? 'null'}`}
+            onSelect={(id) => form.setEvent(id)}
+          />
+        </FieldGroup>
+        <FieldGroup label="类别">
+          <ChoiceChipGroup
+            keyPrefix="bk-category"
+            options={categories}
+            value={form.category.value}
+            onSelect={(category) => form.setCategory(category)}
+          />
+        </FieldGroup>
+        <FieldPair>
+          <FieldGroup label="金额（元）">
+            <AppTextInput value={form.amount} keyboard="decimal" testId="bk-expense-amount" />
+          </FieldGroup>
+          <FieldGroup label="日期">
+            <PickerField
+              value={form.day.value}
+              placeholder="选择日期"
+              icon={icons.calendar}
+              testId="bk-expense-date"
+              onTap={() => void pickExpenseDate()}
+            />
+          </FieldGroup>
+        </FieldPair>
+        <FieldGroup label="备注">
+          <AppTextInput value={form.note} hint="例如：高铁往返" maxLength={400} testId="bk-expense-note" />
+        </FieldGroup>
+      </div>
+      <div class={css.error}>
+        <InlineMessageBox message={form.errorText.value} testId="bk-expense-error" />
+      </div>
+      <ChipWrap>
+        <ActionPillButton
+          label="清空"
+          compact
+          testId="bk-expense-clear"
+          onTap={busy ? undefined : () => form.clear()}
+        />
+        <ActionPillButton
+          label="保存"
+          primary
+          compact
+          busy={busy}
+          testId="bk-expense-save"
+          onTap={() => void state.saveExpenseFromForm()}
+        />
+      </ChipWrap>
+    </CardBox>
+  );
+}
+
+/** An event that is held but no longer offered keeps an entry: the list must not show another one. */
+function eventChoices(events: readonly JsonObject[], held: number | undefined) {
+  const choices: [number | undefined, string][] = events.map((event) => [
+    jsonIntOrNull(event.event_id),
+    `${textOrEmpty(event.title)}（${formatMonthDayWeekday(textOrEmpty(event.start_date))}）${event.archived === true ? ' · 已归档' : ''}`,
+  ]);
+  if (held !== undefined && !choices.some(([id]) => id === held)) choices.push([held, '（已不可用）']);
+  return [[undefined, '不挂漫展（按日期归到月份）'] as const, ...choices];
+}

@@ -1,0 +1,141 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { Clock } from '../../platform/dependencies.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import type { MoneyApi } from './money-api.ts';
+
+export const expenseIdOf = (expense: JsonObject): number => jsonIntOrNull(expense.expense_id) ?? 0;
+
+/** A new expense that was sent without an answer, with the expenses that stood there before. */
+interface Unanswered {
+  readonly body: JsonObject;
+  readonly known: ReadonlySet<number>;
+}
+
+/** The form in which one expense is written, new or changed. */
+export class ExpenseForm extends ScreenState {
+  /** Both texts are written by their inputs. */
+  readonly amount = signal('');
+  readonly note = signal('');
+  readonly #editedId = signal<number | undefined>(undefined);
+  readonly #eventId = signal<number | undefined>(undefined);
+  readonly #category = signal(1);
+  readonly #day = signal('');
+  readonly #api: MoneyApi;
+  readonly #clock: Clock;
+  #unanswered: Unanswered | undefined;
+
+  constructor(api: MoneyApi, clock: Clock) {
+    super();
+    this.#api = api;
+    this.#clock = clock;
+    this.clear();
+  }
+
+  /** Nothing for a new expense. */
+  get editedId(): ReadonlySignal<number | undefined> {
+    return this.#editedId;
+  }
+
+  get eventId(): ReadonlySignal<number | undefined> {
+    return this.#eventId;
+  }
+
+  get category(): ReadonlySignal<number> {
+    return this.#category;
+  }
+
+  get day(): ReadonlySignal<string> {
+    return this.#day;
+  }
+
+  clear(): void {
+    this.#unanswered = undefined;
+    this.#load(undefined, {});
+  }
+
+  edit(expense: JsonObject): void {
+    this.#unanswered = undefined;
+    this.#load(expenseIdOf(expense), expense);
+  }
+
+  #load(editedId: number | undefined, expense: JsonObject): void {
+    const amount = jsonIntOrNull(expense.amount) ?? 0;
+    batch(() => {
+      this.#editedId.value = editedId;
+      this.#eventId.value = jsonIntOrNull(expense.event_id);
+      this.#category.value = jsonIntOrNull(expense.category) ?? 1;
+      this.#day.value = textOrEmpty(expense.date) || dayKeyYmd(this.#clock.now());
+      this.amount.value = amount > 0 ? formatCentsAsYuan(amount) : '';
+      this.note.value = textOrEmpty(expense.note);
+      this.showError('');
+    });
+  }
+
+  setEvent(eventId: number | undefined): void {
+    this.#eventId.value = eventId;
+  }
+
+  setCategory(category: number): void {
+    this.#category.value = category;
+  }
+
+  setDay(day: string): void {
+    this.#day.value = day;
+  }
+
+  /** Saves once; `expenses` are those that are listed now. True when the service has it. */
+  async save(expenses: readonly JsonObject[]): Promise<boolean> {
+    const amount = parseAmountToCents(this.amount.value);
+    if (!amount) {
+      this.showError('请填写金额（大于 0 的数字）。');
+      return false;
+    }
+    const body: JsonObject = {
+      event_id: this.#eventId.value ?? null,
+      category: this.#category.value,
+      amount,
+      date: this.#day.value,
+      note: this.note.value.trim(),
+    };
+    const editedId = this.#editedId.value;
+    const isDone = await this.run(async () => {
+      if (editedId !== undefined) await this.#api.saveExpense(editedId, body);
+      else await this.#add(body, new Set(expenses.map(expenseIdOf)));
+      tellLedgerChanged();
+    });
+    if (isDone) this.clear();
+    return isDone;
+  }
+
+  /** One whose answer was lost may have arrived: sending it again would count it twice. */
+  async #add(body: JsonObject, known: ReadonlySet<number>): Promise<void> {
+    const earlier = this.#unanswered;
+    if (earlier && (await this.#hasArrived(earlier))) {
+      this.#unanswered = undefined;
+      if (JSON.stringify(earlier.body) === JSON.stringify(body)) return;
+      throw new ApiError(0, 'arrived', '上一次填写的支出其实已经记下，请先在列表里核对，再保存这一笔。');
+    }
+    this.#unanswered = { body, known: earlier?.known ?? known };
+    try {
+      await this.#api.saveExpense(undefined, body);
+    } catch (error) {
+      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
+      if (isRefused) this.#unanswered = undefined;
+      throw error;
+    }
+  }
+
+  async #hasArrived({ body, known }: Unanswered): Promise<boolean> {
+    const { expenses } = await this.#api.fetchMoney();
+    return asJsonMapList(expenses).some(
+      (expense) =>
+        !known.has(expenseIdOf(expense)) &&
+        Object.entries(body).every(([key, value]) => expense[key] === value),
+    );
+  }
+}

@@ -1,0 +1,184 @@
+import { useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { formatDayRange, formatMonthDayWeekday } from '../../state/days.ts';
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { CardBox } from '../../ui/cards.tsx';
+import { ChoiceChipGroup } from '../../ui/choices.tsx';
+import { showConfirmDialog } from '../../ui/dialogs.tsx';
+import { NoticeBanner } from '../../ui/messages.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/page-frames.tsx';
+import { formatCentsAsYuan } from '../common/money.ts';
+import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
+import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
+import { useLedgerPage } from '../frame/use-ledger-page.ts';
+import { AmountTiles } from './amounts.tsx';
+import { expenseIdOf } from './expense-form.ts';
+import { ExpenseFormCard } from './expense-form-card.tsx';
+import css from './money-page.module.css';
+import { ExpenseEditorState, type MoneyScope } from './money-state.ts';
+
+const scopes: ReadonlyMap<MoneyScope, string> = new Map([
+  ['all', '全部'],
+  ['event', '按漫展'],
+  ['month', '按月'],
+]);
+
+/** The user's own book of income and expenses. */
+export function BookingMoneyPage() {
+  const scope = useAppScope();
+  const state = useLedgerPage(() => new ExpenseEditorState(scope));
+  const form = useRef<HTMLDivElement>(null);
+  const reply = state.reply.value;
+  const edit = (expense: JsonObject) => {
+    state.form.edit(expense);
+    form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });
+  };
+  return (
+    <MiniAppPageBody testId="bk-money" onRefresh={() => state.load()}>
+      <PageTitleRow
+        title="收支"
+        trailing={
+          <ActionPillButton
+            label="导出 Excel"
+            compact
+            testId="bk-money-xlsx"
+            onTap={() => void exportEventsSpreadsheet(scope, state.closed)}
+          />
+        }
+      />
+      <BookingsNoticeStrip />
+      <NoticeBanner message="仅供自己记账，Tavlo 不参与收付款。" />
+      {reply ? (
+        <>
+          <Statistics state={state} reply={reply} />
+          <Expenses state={state} expenses={asJsonMapList(reply.expenses)} onEdit={edit} />
+          <div ref={form} class={css.form}>
+            <ExpenseFormCard state={state} events={asJsonMapList(reply.event_options)} />
+          </div>
+        </>
+      ) : (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      )}
+    </MiniAppPageBody>
+  );
+}
+
+function Statistics({ state, reply }: { state: ExpenseEditorState; reply: JsonObject }) {
+  const shown = state.moneyScope.value;
+  return (
+    <>
+      <SectionHeading title="统计" />
+      <ChoiceChipGroup
+        keyPrefix="bk-scope"
+        label="统计范围"
+        options={scopes}
+        value={shown}
+        onSelect={(scope) => state.setMoneyScope(scope)}
+      />
+      <div class={css.sums}>
+        {shown === 'all' && <AmountTiles amounts={asJsonMap(reply.total)} />}
+        {shown === 'all' && <NoticeBanner message="结余 = 已收 − 支出。取消的单子只算已经收到的钱。" />}
+        {shown === 'event' && <SumRows rows={asJsonMapList(reply.events)} describe={describeEventSum} />}
+        {shown === 'month' && <SumRows rows={asJsonMapList(reply.months)} describe={describeMonthSum} />}
+      </div>
+    </>
+  );
+}
+
+interface SumRowsProps {
+  readonly rows: readonly JsonObject[];
+  readonly describe: (row: JsonObject) => { readonly title: string; readonly note: string };
+}
+
+function SumRows({ rows, describe }: SumRowsProps) {
+  if (rows.length === 0) return <p class={css.none}>还没有可以统计的记录。</p>;
+  return rows.map((row, index) => {
+    const { title, note } = describe(row);
+    return (
+      <section key={index}>
+        <h3 class={css.rowTitle}>
+          {title} <span class={css.rowNote}>{note}</span>
+        </h3>
+        <AmountTiles amounts={row} />
+      </section>
+    );
+  });
+}
+
+function describeEventSum(row: JsonObject) {
+  const days = formatDayRange(textOrEmpty(row.start_date), textOrEmpty(row.end_date));
+  return { title: textOrEmpty(row.title), note: `${days}${row.archived === true ? ' · 已归档' : ''}` };
+}
+
+const describeMonthSum = (row: JsonObject) => ({
+  title: monthLabel(textOrEmpty(row.month)),
+  note: `${jsonIntOrNull(row.bookings) ?? 0} 单 · ${jsonIntOrNull(row.expenses) ?? 0} 笔支出`,
+});
+
+function monthLabel(month: string): string {
+  if (month === 'none' || month.length < 7) return '未定日期';
+  return `${Number(month.slice(0, 4))} 年 ${Number(month.slice(5, 7))} 月`;
+}
+
+interface ExpensesProps {
+  readonly state: ExpenseEditorState;
+  readonly expenses: readonly JsonObject[];
+  readonly onEdit: (expense: JsonObject) => void;
+}
+
+function Expenses({ state, expenses, onEdit }: ExpensesProps) {
+  const busy = state.busy.value;
+  const confirmAndDeleteExpense = async (expense: JsonObject) => {
+    const isMeant = await showConfirmDialog({
+      message: '删除这笔支出？',
+      confirmLabel: '删除',
+      danger: true,
+      confirmTestId: 'bk-expense-delete-ok',
+    });
+    if (isMeant) await state.deleteExpense(expense);
+  };
+  return (
+    <>
+      <SectionHeading title="支出" />
+      {expenses.length === 0 && <p class={css.none}>还没有支出记录。</p>}
+      {expenses.map((expense) => (
+        <div key={expenseIdOf(expense)} class={css.expense}>
+          <CardBox testId={`bk-expense-${expenseIdOf(expense)}`}>
+            <div class={css.expenseRow}>
+              <div class={css.expenseText}>
+                <h3 class={css.amount}>
+                  {textOrEmpty(expense.category_label)} ¥{formatCentsAsYuan(expense.amount)}
+                </h3>
+                <p class={css.detail}>{describeExpense(expense)}</p>
+              </div>
+              <ActionPillButton
+                label="编辑"
+                compact
+                testId={`bk-expense-edit-${expenseIdOf(expense)}`}
+                onTap={() => onEdit(expense)}
+              />
+              <ActionPillButton
+                label="删除"
+                danger
+                compact
+                testId={`bk-expense-delete-${expenseIdOf(expense)}`}
+                onTap={busy ? undefined : () => void confirmAndDeleteExpense(expense)}
+              />
+            </div>
+          </CardBox>
+        </div>
+      ))}
+    </>
+  );
+}
+
+const describeExpense = (expense: JsonObject) =>
+  [
+    formatMonthDayWeekday(textOrEmpty(expense.date)),
+    textOrEmpty(expense.event_title) || '不挂漫展',
+    textOrEmpty(expense.note),
+  ]
+    .filter(Boolean)
+    .join(' · ');

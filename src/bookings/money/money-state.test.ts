@@ -1,0 +1,97 @@
+import { expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { ExpenseEditorState } from './money-state.ts';
+
+vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: () => {} }));
+
+const ticket = { expense_id: 3, event_id: 4, category: 3, amount: 9800, date: '2026-04-11', note: '两日票' };
+
+/** A service that keeps expenses, and the page on a phone. */
+async function openMoney() {
+  const expenses = new Map<number, JsonObject>([[3, ticket]]);
+  /** Takes the place of the answer to a save. */
+  const service = { answerSave: undefined as TestAnswer | undefined };
+  const { scope, phone, session } = await testLedgerScope(({ method, url, json }) => {
+    const id = Number(url.pathname.split('/')[4] ?? 0);
+    if (method === 'GET') return { json: { ok: true, expenses: [...expenses.values()] } };
+    if (method === 'DELETE') return { json: { ok: expenses.delete(id) } };
+    const expense_id = id || 10 + expenses.size;
+    expenses.set(expense_id, { ...(json as JsonObject), expense_id });
+    return service.answerSave ?? { json: { ok: true } };
+  });
+  const page = new ExpenseEditorState(scope);
+  await page.load();
+  const saves = () => phone.requests.filter(({ method }) => method === 'POST' || method === 'PUT');
+  return { page, form: page.form, service, expenses, saves, scope, session };
+}
+
+test.each(['', '0', '-5', 'abc', '0.004'])('the amount %j is refused and not sent', async (amount) => {
+  const { page, form, saves } = await openMoney();
+  form.amount.value = amount;
+  await page.saveExpenseFromForm();
+  expect([form.errorText.value, saves().length]).toEqual(['请填写金额（大于 0 的数字）。', 0]);
+});
+
+test('a double tap records an expense once, and the form is free for the next', async () => {
+  const { page, form, saves } = await openMoney();
+  form.amount.value = '12.345';
+  form.note.value = ' 高铁 ';
+  form.setCategory(2);
+  await Promise.all([page.saveExpenseFromForm(), page.saveExpenseFromForm()]);
+  expect(saves().map(({ json }) => json)).toEqual([
+    { event_id: null, category: 2, amount: 1235, date: '2026-05-01', note: '高铁' },
+  ]);
+  expect([form.amount.value, form.note.value, form.category.value]).toEqual(['', '', 1]);
+});
+
+test('an expense is changed in its place', async () => {
+  const { page, form, expenses, saves } = await openMoney();
+  form.edit(ticket);
+  expect([form.amount.value, form.day.value, form.eventId.value]).toEqual(['98', '2026-04-11', 4]);
+  form.amount.value = '88.5';
+  await page.saveExpenseFromForm();
+  expect([saves()[0]?.method, expenses.size]).toEqual(['PUT', 1]);
+  expect(expenses.get(3)).toEqual({ ...ticket, amount: 8850 });
+  expect(form.editedId.value).toBeUndefined();
+});
+
+test('an expense whose answer was lost is not counted twice', async () => {
+  const { page, form, service, expenses } = await openMoney();
+  // One just like it, from before, must not be taken for it.
+  expenses.set(5, { expense_id: 5, event_id: null, category: 1, amount: 2000, date: '2026-05-01', note: '' });
+  await page.load();
+  form.amount.value = '20';
+  service.answerSave = { fault: 'socket' };
+  await page.saveExpenseFromForm();
+  expect([form.errorText.value.includes('网络'), form.amount.value, expenses.size]).toEqual([true, '20', 3]);
+  service.answerSave = undefined;
+  await page.saveExpenseFromForm();
+  expect([expenses.size, form.amount.value]).toEqual([3, '']);
+});
+
+test('another amount after a lost answer is first held up, then saved as its own', async () => {
+  const { page, form, service, expenses } = await openMoney();
+  form.amount.value = '20';
+  service.answerSave = { fault: 'socket' };
+  await page.saveExpenseFromForm();
+  service.answerSave = undefined;
+  form.amount.value = '30';
+  await page.saveExpenseFromForm();
+  expect([form.errorText.value.includes('已经记下'), form.amount.value, expenses.size]).toEqual([
+    true,
+    '30',
+    2,
+  ]);
+  await page.saveExpenseFromForm();
+  expect([...expenses.values()].map(({ amount }) => amount)).toEqual([9800, 2000, 3000]);
+});
+
+test('the chosen statistics outlive the page, not the session', async () => {
+  const { page, scope, session } = await openMoney();
+  page.setMoneyScope('month');
+  expect(new ExpenseEditorState(scope).moneyScope.value).toBe('month');
+  session.value++;
+  expect(new ExpenseEditorState(scope).moneyScope.value).toBe('all');
+});

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { type AppScope, AppScopeContext } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { testClient } from '../../net/test-client.ts';
+import { LayerHost } from '../../ui/layers.tsx';
+import { showView } from '../../ui/show-view.ts';
+import { BookingEditorPage } from './order-editor-page.tsx';
+
+const tags = [
+  { tag_id: 1, name_zh: '角色' },
+  { tag_id: 2, name_zh: '西游记', parent_tag_id: 1 },
+  { tag_id: 3, name: 'Wukong', name_zh: '孙悟空', parent_tag_id: 2 },
+];
+
+/** A new order on a phone; gives what it sends. */
+async function showNewOrder() {
+  const sent: JsonObject[] = [];
+  const { client, phone } = await testClient(({ method, url, json }) => {
+    if (method === 'POST') sent.push(json as JsonObject);
+    if (url.pathname.endsWith('/clients')) return { json: { ok: true, clients: ['小白', '小满'] } };
+    if (url.pathname.endsWith('/tags')) return { json: tags };
+    return { json: { ok: true, booking: {} } };
+  });
+  const scope = { api: client, deps: phone.deps, openRoute: () => {} } as unknown as AppScope;
+  const place = showView(
+    <AppScopeContext.Provider value={scope}>
+      <LayerHost>
+        <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
+          <BookingEditorPage />
+        </div>
+      </LayerHost>
+    </AppScopeContext.Provider>,
+  );
+  place.style.cssText = 'position: fixed; inset: 0';
+  await expect.element(page.getByTestId('bk-order-save')).toBeVisible();
+  return sent;
+}
+
+test('an order is filled in by touch, with an earlier client and a character from the tags', async () => {
+  const sent = await showNewOrder();
+  await userEvent.click(page.getByLabelText('CN'));
+  await userEvent.keyboard('小');
+  await userEvent.click(page.getByTestId('bk-cn-option-小满'));
+  await expect.element(page.getByTestId('bk-cn-suggest')).not.toBeInTheDocument();
+
+  await userEvent.click(page.getByTestId('bk-pick-character'));
+  await userEvent.click(page.getByTestId('bk-character-2'));
+  await userEvent.click(page.getByTestId('bk-character-3'));
+  await expect.element(page.getByText('Tag：西游记 / 孙悟空')).toBeVisible();
+
+  await userEvent.click(page.getByTestId('bk-status-3'));
+  await userEvent.click(page.getByText('需要修图'));
+  await expect.element(page.getByTestId('bk-status-3')).not.toBeInTheDocument();
+
+  await userEvent.click(page.getByTestId('bk-order-save'));
+  await expect.poll(() => sent).toHaveLength(1);
+  expect(sent[0]).toMatchObject({
+    client_cn: '小满',
+    character_tag_id: 3,
+    character_text: '孙悟空',
+    needs_retouch: false,
+    status: 2,
+  });
+});
+
+test('the keyboard leads from text to text, and an error shows beside the button', async () => {
+  await showNewOrder();
+  await userEvent.click(page.getByLabelText('总价（元）'));
+  await userEvent.keyboard('100{Enter}二十{Enter}');
+  await expect.element(page.getByLabelText('尾款（元）')).toHaveFocus();
+  await userEvent.click(page.getByTestId('bk-order-save'));
+  await expect.element(page.getByText('金额只能填数字。')).toBeInViewport();
+});

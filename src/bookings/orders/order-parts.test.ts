@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { testClient } from '../../net/test-client.ts';
+import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { ClientNames } from './client-names.ts';
+import { OrderForm } from './order-form.ts';
+import { OrderImagesState } from './order-images.ts';
+import { OrdersApi } from './orders-api.ts';
+import { PresetEditorState } from './presets-state.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+async function open(service: TestService) {
+  const { client, phone } = await testClient(service);
+  const scope = { api: client, deps: phone.deps, handleApiErrorWithRecovery: async () => false };
+  return { api: new OrdersApi(client), phone, scope };
+}
+
+test('earlier clients are asked for after a pause, and only the newest answer counts', async () => {
+  const late = deferred<TestAnswer>();
+  const { api, phone } = await open(({ url }) => {
+    const query = url.searchParams.get('q');
+    if (query === '小') return late.promise;
+    return {
+      json: {
+        ok: true,
+        clients: [
+          '小白',
+          '小满',
+          ...Array(20)
+            .fill('客人')
+            .map((name, at) => name + at),
+        ],
+      },
+    };
+  });
+  const clients = new ClientNames(api, new OrderForm(phone.deps.clock));
+  clients.focus(true);
+  clients.type('x');
+  clients.type('小');
+  await vi.advanceTimersByTimeAsync(300);
+  clients.type('小白');
+  await vi.advanceTimersByTimeAsync(300);
+  late.resolve({ json: { ok: true, clients: ['过时'] } });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(phone.requests.map(({ url }) => url.searchParams.get('q'))).toEqual(['小', '小白']);
+  expect(clients.offered.value.slice(0, 2)).toEqual(['小满', '客人0']);
+  expect(clients.offered.value).toHaveLength(16);
+  clients.focus(false);
+  expect(clients.offered.value).toEqual([]);
+});
+
+test('images come and go with the service, and stay when it refuses', async () => {
+  const images = [{ image_id: 1, url: '/api/bookings/images/1' }, { image_id: 2 }];
+  let refuses = false;
+  const { api, phone, scope } = await open(({ method }) => {
+    if (refuses) return { status: 400, json: { ok: false, message: '图片太大了。' } };
+    return { json: { ok: true, booking: method === 'GET' ? { images } : {} } };
+  });
+  const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
+  const deps = { ...phone.deps, pickImages: async () => [picked] };
+  const state = new OrderImagesState(api, { ...scope, deps }, 7);
+  state.show({ images: [] }, 9);
+  await state.addImage();
+  expect(state.images.value).toHaveLength(2);
+
+  refuses = true;
+  await state.addImage();
+  await state.deleteImage(state.images.value[0]!);
+  expect([state.images.value.length, state.errorText.value]).toEqual([2, '图片太大了。']);
+
+  refuses = false;
+  phone.requests.length = 0;
+  await state.deleteImage(state.images.value[1]!);
+  expect([state.images.value.length, phone.requests.length]).toEqual([2, 0]);
+  await state.deleteImage(state.images.value[0]!);
+  expect(state.images.value.map(({ id }) => id)).toEqual([2]);
+});
+
+test('a preset is saved once, and the form is ready for the next', async () => {
+  const { phone, scope } = await open(() => ({ json: { ok: true, presets: [] } }));
+  const state = new PresetEditorState(scope);
+  const saved = () => phone.requests.filter(({ method }) => method !== 'GET').map(({ json }) => json);
+  state.form.change('price', 'abc');
+  await state.save();
+  expect(state.form.errorText.value).toBe('请填写名称。');
+  state.form.change('name', ' 单人 4 张 ');
+  await state.save();
+  expect(state.form.errorText.value).toBe('价格只能填数字。');
+
+  state.form.change('price', '123.45');
+  state.form.change('depositRatio', '30');
+  expect(state.form.depositPreview.value).toBe('定金 ¥37 · 尾款 ¥86.45');
+  state.form.change('depositRatio', '150');
+  expect(state.form.depositPreview.value).toBe('定金 ¥123 · 尾款 ¥0.45');
+  await Promise.all([state.save(), state.save()]);
+  expect(saved()).toEqual([
+    { name: '单人 4 张', photo_count: 0, people: 1, price: 12345, deposit_ratio: 150, deliver_days: null },
+  ]);
+  expect([state.form.fields.value.name, state.form.depositPreview.value]).toEqual(['', '']);
+});

@@ -1,0 +1,147 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { DropDownField } from '../../ui/form-rows.tsx';
+import { NoticeBanner } from '../../ui/messages.tsx';
+import { LoadErrorView } from '../../ui/page-frames.tsx';
+import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { BookingsShell } from '../frame/bookings-shell.tsx';
+import { useLedgerPage } from '../frame/use-ledger-page.ts';
+import { TaskListState, withoutEvent } from './task-list-state.ts';
+import { TaskRow } from './task-row.tsx';
+import css from './tasks-page.module.css';
+import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
+
+/** The section "我的任务". */
+export function TasksPage() {
+  const scope = useAppScope();
+  const state = useLedgerPage(() => new TaskListState(scope));
+  const reply = state.reply.value;
+  return (
+    <BookingsShell
+      section="tasks"
+      title={<span data-testid="bk-title">我的任务</span>}
+      hasNewButton
+      offersClear
+    >
+      <ScrollArea class={css.page} testId="tk-page" onRefresh={() => state.load()}>
+        {reply ? (
+          <>
+            <Filters state={state} reply={reply} />
+            <Groups state={state} reply={reply} />
+            <div class={css.notice}>
+              <NoticeBanner message="自动任务按单子进度算出：勾掉会把单子推进到下一步（5 秒内可撤销）。交片和拍摄提醒仍发到通知中心与订阅日历。" />
+            </div>
+          </>
+        ) : (
+          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        )}
+      </ScrollArea>
+    </BookingsShell>
+  );
+}
+
+interface ReplyProps {
+  readonly state: TaskListState;
+  readonly reply: JsonObject;
+}
+
+function Filters({ state, reply }: ReplyProps) {
+  const counts = asJsonMap(reply.counts);
+  const events = asJsonMapList(reply.events).map(
+    (event) => [textOrEmpty(event.event_id), textOrEmpty(event.title)] as const,
+  );
+  return (
+    <>
+      <div class={css.kinds} data-testid="tk-kinds">
+        <KindChip state={state} kind="" label="全部" />
+        {asJsonMapList(reply.kinds).map((item) => {
+          const kind = textOrEmpty(item.key);
+          const count = jsonIntOrNull(counts[kind]) ?? 0;
+          return (
+            <KindChip key={kind} state={state} kind={kind} label={textOrEmpty(item.label)} count={count} />
+          );
+        })}
+      </div>
+      <div class={css.event}>
+        <span class={css.eventLabel}>漫展</span>
+        <DropDownField
+          options={[['', '全部'], [withoutEvent, '正片 / 不关联'], ...events]}
+          value={state.eventFilter.value}
+          label="漫展"
+          testId="tk-event"
+          onSelect={(event) => state.chooseEvent(event)}
+        />
+      </div>
+    </>
+  );
+}
+
+interface KindChipProps {
+  readonly state: TaskListState;
+  readonly kind: string;
+  readonly label: string;
+  readonly count?: number;
+}
+
+function KindChip({ state, kind, label, count = 0 }: KindChipProps) {
+  return (
+    <button
+      type="button"
+      class={css.kind}
+      aria-pressed={state.kindFilter.value === kind}
+      data-testid={`tk-filter-${kind || 'all'}`}
+      onClick={() => state.chooseKind(kind)}
+    >
+      {label}
+      {count > 0 && <span class={css.count}>{count}</span>}
+    </button>
+  );
+}
+
+function Groups({ state, reply }: ReplyProps) {
+  const groups = asJsonMapList(reply.groups);
+  if (groups.length === 0) return <NothingToDo state={state} />;
+  return (
+    <>
+      {groups.map((group) => {
+        const key = textOrEmpty(group.key);
+        const items = asJsonMapList(group.items);
+        const isOverdue = key === 'overdue';
+        return (
+          <section key={key} data-testid={`tk-group-${key}`}>
+            <h2 class={`${css.group} ${isOverdue ? css.overdue : ''}`}>
+              {textOrEmpty(group.label)}
+              <span class={css.number}>{items.length}</span>
+            </h2>
+            {items.map((task) => (
+              <TaskRow key={textOrEmpty(task.key)} state={state} task={task} isOverdue={isOverdue} />
+            ))}
+          </section>
+        );
+      })}
+    </>
+  );
+}
+
+function NothingToDo({ state }: { state: TaskListState }) {
+  const scope = useAppScope();
+  const isFiltered = state.kindFilter.value !== '' || state.eventFilter.value !== '';
+  return (
+    <div class={css.empty} data-testid="tk-empty">
+      <p>
+        {isFiltered
+          ? '没有符合筛选条件的任务。'
+          : '现在没有要做的事。拍摄日期到了、拍完要修图交片、尾款没收时，这里会自动列出来。'}
+      </p>
+      <ActionPillButton
+        label="加一条待办"
+        primary
+        testId="tk-new-todo"
+        onTap={() => void openTodoEditorSheet(scope, undefined, dayKeyYmd(scope.deps.clock.now()))}
+      />
+    </div>
+  );
+}

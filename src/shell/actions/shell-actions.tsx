@@ -1,0 +1,99 @@
+import type { ComponentChildren } from 'preact';
+import { pushPage } from '../../ui/layers.tsx';
+import { lazyView } from '../../ui/lazy-view.tsx';
+import type { NotificationBadge } from '../bars/notification-badge.ts';
+import type { NavigationState } from '../navigation/navigation-state.ts';
+import type { ShellWebPage } from '../navigation/shell-web-page.ts';
+import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
+import type { AppController } from '../startup/app-controller.ts';
+
+/** What the shell's own buttons open, beside plain links. */
+export type ActionName = 'upload' | 'scan' | 'notifications' | 'settings';
+
+/** What such a page leaves to be done when it closes. */
+export interface ActionResult {
+  /** Where the user goes on. */
+  readonly path?: string;
+  /** The path is meant for the service's page, also where there is a native screen. */
+  readonly isWebPath?: boolean;
+  /** Something was changed that the web page shows. */
+  readonly reloadsWeb?: boolean;
+  readonly reloadsAccount?: boolean;
+}
+
+export type ActionPage = (close: (result?: ActionResult) => void) => ComponentChildren;
+
+interface ActionContext {
+  readonly controller: AppController;
+  readonly navigation: NavigationState;
+  readonly badge: NotificationBadge;
+  readonly web: Pick<ShellWebPage, 'reload' | 'openNotifications'>;
+  /** The native pages that this app has and the service has switched on. */
+  readonly pageFor: (name: ActionName) => ActionPage | undefined;
+  readonly closed: AbortSignal;
+}
+
+const FeaturePlaceholderPage = lazyView(() =>
+  import('./feature-placeholder-page.tsx').then((module) => module.FeaturePlaceholderPage),
+);
+
+/** Uploading, scanning, notifications and settings: pages over the shell, one at a time. */
+export class ShellActions {
+  readonly #context: ActionContext;
+  #isOpen = false;
+
+  constructor(context: ActionContext) {
+    this.#context = context;
+  }
+
+  async upload(): Promise<void> {
+    if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
+    await this.#open(this.#context.pageFor('upload') ?? placeholder('upload'));
+  }
+
+  async scan(): Promise<void> {
+    await this.#open(this.#context.pageFor('scan') ?? placeholder('scan'));
+  }
+
+  async openNotifications(): Promise<void> {
+    const { badge, navigation, pageFor, web } = this.#context;
+    const page = pageFor('notifications');
+    if (!page) {
+      // The list is the web page's: a native screen would hide it.
+      navigation.showWeb();
+      web.openNotifications();
+      return;
+    }
+    await this.#open(page);
+    badge.clear();
+    await badge.refresh();
+  }
+
+  async openSettings(): Promise<void> {
+    const { controller, navigation, pageFor } = this.#context;
+    const page = controller.isGuest.value ? undefined : pageFor('settings');
+    if (page) await this.#open(page);
+    else navigation.openWeb('/settings');
+  }
+
+  async signIn(): Promise<void> {
+    await openGuestLogin(this.#context.controller);
+  }
+
+  async #open(page: ActionPage): Promise<void> {
+    const { closed, controller, navigation, web } = this.#context;
+    if (this.#isOpen || closed.aborted) return;
+    this.#isOpen = true;
+    const result = await pushPage<ActionResult>(page);
+    this.#isOpen = false;
+    if (closed.aborted || !result) return;
+    if (result.reloadsAccount) void controller.accounts.refresh(true);
+    if (result.path && result.isWebPath) navigation.openWeb(result.path);
+    else if (result.path) navigation.open(result.path);
+    else if (result.reloadsWeb) web.reload();
+  }
+}
+
+const placeholder =
+  (feature: 'upload' | 'scan'): ActionPage =>
+  (close) => <FeaturePlaceholderPage feature={feature} onClose={close} />;

@@ -1,0 +1,174 @@
+import { effect, type ReadonlySignal, signal } from '@preact/signals';
+import type { OpenRouteOptions } from '../app-scope.ts';
+import type { GuestAction } from '../net/guest-prompts.ts';
+import { validateInAppPath } from '../net/in-app-path.ts';
+import { ScreenState } from '../state/screen-state.ts';
+import { layers } from '../ui/layer-stack.ts';
+import { showSnackMessage } from '../ui/messages.tsx';
+import { ShellActions } from './actions/shell-actions.tsx';
+import { NotificationBadge } from './bars/notification-badge.ts';
+import { slotsOf } from './more/mini-apps-layout.ts';
+import { NavLayoutState } from './more/nav-layout-state.ts';
+import { parseRouteLink } from './navigation/links.ts';
+import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
+import { isAccountPage } from './navigation/native-routes.ts';
+import { NavigationState } from './navigation/navigation-state.ts';
+import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
+import { createRouteTable } from './route-table.tsx';
+import { requireSignedIn } from './sign-in-flow.tsx';
+import type { AppController, PathOpener } from './startup/app-controller.ts';
+
+const badgeEveryMs = 20_000;
+
+/** What a guest is told at each tab; searching and the ranking are there for everyone. */
+const tabPrompts: Partial<Record<MainTab, GuestAction>> = {
+  following: 'following',
+  upload: 'upload',
+  miniApps: 'mini_apps',
+};
+
+/** The main screen: where the user is, and what the bars, the drawer and links from elsewhere do. */
+export class AppShellState extends ScreenState implements PathOpener {
+  readonly controller: AppController;
+  readonly web: ShellWebPage;
+  readonly navigation: NavigationState;
+  readonly navLayout: NavLayoutState;
+  readonly badge: NotificationBadge;
+  readonly actions: ShellActions;
+  readonly #routes: ReturnType<typeof createRouteTable>;
+  readonly #isDrawerOpen = signal(false);
+  readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
+
+  constructor(controller: AppController, createWebPage: (owner: WebPageOwner) => ShellWebPage) {
+    super();
+    const { api, deps } = controller;
+    this.controller = controller;
+    this.badge = new NotificationBadge(api);
+    this.navLayout = new NavLayoutState(api);
+    this.#routes = createRouteTable(controller);
+    this.web = createWebPage({
+      pageShown: (path) => this.navigation.pageShown(path),
+      takeLink: (path) => this.navigation.takeLink(path),
+    });
+    this.navigation = new NavigationState({
+      web: this.web,
+      routes: this.#routes,
+      clock: deps.clock,
+      slots: () => this.slots,
+      onLastBack: (isSecond) => (isSecond ? deps.closeApp() : showSnackMessage('再按一次退出 Tavlo')),
+    });
+    this.actions = new ShellActions({
+      controller,
+      navigation: this.navigation,
+      badge: this.badge,
+      web: this.web,
+      pageFor: this.#routes.actionPageFor,
+      closed: this.closed,
+    });
+  }
+
+  /** Once the shell stands. */
+  start(): void {
+    const { controller } = this;
+    controller.opener = this;
+    this.register(() => {
+      if (controller.opener === this) controller.opener = undefined;
+      this.navLayout.close();
+      this.web.close();
+    });
+    this.navigation.start(controller.takePendingPath() ?? '/');
+    this.#loadUser();
+    this.#followSession();
+    const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);
+    this.register(() => clearInterval(timer));
+    this.register(controller.deps.lifecycle.onResumed(() => this.#refreshBadge()));
+  }
+
+  #loadUser(): void {
+    const { accounts, isGuest } = this.controller;
+    void this.navLayout.load();
+    if (isGuest.value) return;
+    void accounts.refresh();
+    void accounts.refreshBilling();
+    this.#refreshBadge();
+  }
+
+  #refreshBadge(): void {
+    const { deps, isGuest } = this.controller;
+    if (!isGuest.value && deps.lifecycle.isInForeground) void this.badge.refresh();
+  }
+
+  /** A guest who signs in stays in the shell; whoever signs out leaves it. */
+  #followSession(): void {
+    const { session, stage } = this.controller;
+    let last = session.peek();
+    this.register(
+      effect(() => {
+        if (session.value === last) return;
+        last = session.value;
+        // First the pages over the one that asked close: they would take a new one with them.
+        if (stage.peek() === 'main') setTimeout(() => this.isShown && this.#enterAsUser());
+      }),
+    );
+  }
+
+  #enterAsUser(): void {
+    const path = this.controller.takePendingPath();
+    this.navigation.changeUser({ redraws: this.controller.takeResumeHomeOnce() && !path });
+    this.navLayout.reset();
+    this.#loadUser();
+    if (path) this.open(path);
+  }
+
+  /** The entries in the navigation bar that the user has chosen; none for the built-in ones. */
+  get slots(): readonly TabSlot[] {
+    return this.controller.isGuest.value ? [] : slotsOf(this.navLayout.layout.value);
+  }
+
+  readonly back = (): void => this.navigation.back();
+
+  /** Follows a link of the shell itself. */
+  open(path: string, options?: OpenRouteOptions): void {
+    const valid = validateInAppPath(path);
+    if (!valid) return;
+    // Where the app uploads itself, the service's page must not open instead.
+    if (parseRouteLink(valid).path === '/upload') void this.actions.upload();
+    else this.navigation.open(valid, options);
+  }
+
+  async selectTab(tab: MainTab): Promise<void> {
+    const prompt = tabPrompts[tab];
+    if (prompt && !(await requireSignedIn(this.controller, prompt))) return;
+    if (this.isShown) this.open(mainTabs[tab].path);
+  }
+
+  setDrawerOpen(open: boolean): void {
+    this.#isDrawerOpen.value = open;
+    if (!open || this.controller.isGuest.value) return;
+    void this.controller.accounts.refresh();
+    void this.controller.accounts.refreshBilling();
+  }
+
+  openRoute(path: string, options?: OpenRouteOptions): void {
+    this.#isDrawerOpen.value = false;
+    const opensPage = this.#routes.pageFor(parseRouteLink(path)) !== undefined;
+    // A page lies over the one that led to it; a screen of the shell is under them all.
+    const under = opensPage ? layers.layers.findLast((layer) => layer.kind === 'page' && !layer.leaving) : undefined;
+    layers.closeAbove(under?.id);
+    this.open(path, options);
+  }
+
+  openPath(path: string): void {
+    this.#isDrawerOpen.value = false;
+    layers.closeAll();
+    this.navigation.openWeb(path);
+  }
+
+  openAccountPage(path: string): boolean {
+    const link = parseRouteLink(path);
+    const page = this.#routes.pageFor(link);
+    if (!page || !isAccountPage(page)) return false;
+    this.#routes.openPage(page, link);
+    return true;
+  }
+}

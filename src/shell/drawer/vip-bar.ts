@@ -1,0 +1,43 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+
+/** The membership card of the drawer. */
+export interface VipBarInfo {
+  readonly isVip: boolean;
+  readonly title: string;
+  readonly detail: string;
+  readonly action: string;
+}
+
+/** Reads the billing reply: its own texts where it has them, else what the entitlement says. */
+export function parseVipBarInfo(billing: JsonObject | undefined, now: number): VipBarInfo {
+  const { vip_bar, vip_renewal, entitlement, catalog } = billing ?? {};
+  const renewal = asJsonMap(vip_renewal).action;
+  const renewalAction = typeof renewal === 'string' ? renewal : '';
+  const bar = asJsonMap(vip_bar);
+  if (typeof bar.title === 'string') {
+    const isVip = bar.vip === true;
+    return {
+      isVip,
+      title: bar.title,
+      detail: isVip ? '' : textOrEmpty(bar.detail),
+      action: (isVip && renewalAction) || textOrEmpty(bar.action),
+    };
+  }
+  const { tier_code, expires, quotas } = asJsonMap(entitlement);
+  if (textOrEmpty(tier_code) === '1') {
+    const validity = typeof expires === 'number' ? `有效期至 ${formatExpiryDate(expires, now)}` : '会员';
+    return { isVip: true, title: '高级会员', detail: '', action: renewalAction || validity };
+  }
+  const free = asJsonMap(asJsonMap(asJsonMap(catalog).quotas).free);
+  const queues = jsonIntOrNull(asJsonMap(quotas).shoot_queues ?? free.shoot_queues) ?? 0;
+  const detail = queues >= 1 ? `· ${queues} 个例图队列` : '';
+  return { isVip: false, title: '免费会员', detail, action: '开通' };
+}
+
+/** The year is said only when it is another one. */
+function formatExpiryDate(seconds: number, now: number): string {
+  const date = new Date(seconds * 1000);
+  const year = date.getFullYear() === new Date(now).getFullYear() ? '' : `${date.getFullYear()}年`;
+  return `${year}${date.getMonth() + 1}月${date.getDate()}日`;
+}

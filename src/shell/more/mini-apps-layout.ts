@@ -1,0 +1,76 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../net/json.ts';
+import type { TabSlot } from '../navigation/main-tabs.ts';
+
+/** Something that can stand in the navigation bar or on the page "更多". */
+export interface MiniAppEntry extends TabSlot {
+  readonly group: string;
+  readonly subs: readonly string[];
+  readonly memberOnly: boolean;
+  readonly locked: boolean;
+}
+
+/** How the user has arranged the page "更多". */
+export interface PageOrder {
+  readonly order: readonly string[];
+  readonly pinned: readonly string[];
+  readonly hidden: readonly string[];
+}
+
+export interface MiniAppsLayout extends PageOrder {
+  /** What stands in the navigation bar; only three can be used. */
+  readonly slots: readonly MiniAppEntry[];
+  readonly entries: readonly MiniAppEntry[];
+  /** What the page shows, in this order, as the service worked it out. */
+  readonly visible: readonly string[];
+  readonly slotsCustomized: boolean;
+  readonly moreLabel: string;
+}
+
+export function readMiniAppsLayout(reply: JsonObject): MiniAppsLayout {
+  const lists = asJsonMap(reply.layout);
+  return {
+    slots: asJsonMapList(reply.slots).map(readMiniAppEntry),
+    entries: asJsonMapList(reply.entries).map(readMiniAppEntry),
+    order: asStringList(lists.order),
+    pinned: asStringList(lists.pinned),
+    hidden: asStringList(lists.hidden),
+    visible: asStringList(reply.visible),
+    slotsCustomized: asJsonMap(reply.customized).slots === true,
+    moreLabel: textOrEmpty(asJsonMap(asJsonMap(reply.fixed).more).label) || '更多',
+  };
+}
+
+function readMiniAppEntry(item: JsonObject): MiniAppEntry {
+  const path = textOrEmpty(item.path);
+  return {
+    id: textOrEmpty(item.key),
+    label: textOrEmpty(item.label),
+    group: textOrEmpty(item.group),
+    path,
+    href: textOrEmpty(item.href) || path,
+    icon: asStringList(item.icon),
+    subs: asStringList(item.subs),
+    memberOnly: item.member_only === true,
+    locked: item.locked === true,
+  };
+}
+
+/** They have their places in the drawer. */
+export const reservedIds: ReadonlySet<string> = new Set(['favorites', 'history', 'library', 'creator_card']);
+
+const builtInSlots = ['search', 'following', 'ranking'];
+
+/** The three entries of the navigation bar; none when the service names another number. */
+export const slotsOf = (layout: MiniAppsLayout | undefined): readonly MiniAppEntry[] =>
+  layout?.slots.length === 3 ? layout.slots : [];
+
+export const entryWithId = (layout: MiniAppsLayout, id: string): MiniAppEntry | undefined =>
+  layout.entries.find((entry) => entry.id === id);
+
+/** Those that the page "更多" may show: not what the drawer or the navigation bar has already. */
+export function pageIds(layout: MiniAppsLayout, ids: readonly string[]): string[] {
+  const slots = slotsOf(layout);
+  const inBar = slots.length ? slots.map(({ id }) => id) : builtInSlots;
+  return ids.filter((id) => !reservedIds.has(id) && !inBar.includes(id));
+}

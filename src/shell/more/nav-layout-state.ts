@@ -1,0 +1,134 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { type ArrangeStep, arrangeableIds, regroup } from './arranging.ts';
+import { type MiniAppsLayout, type PageOrder, readMiniAppsLayout } from './mini-apps-layout.ts';
+
+type Arrange = (layout: MiniAppsLayout) => PageOrder;
+
+const path = '/api/app/v1/nav';
+const checkAfterMs = 2000;
+
+/** How the user has arranged the navigation bar and the page "更多". The service keeps it. */
+export class NavLayoutState extends ScreenState {
+  readonly #api: ApiClient;
+  readonly #layout = signal<MiniAppsLayout | undefined>(undefined);
+  readonly layout: ReadonlySignal<MiniAppsLayout | undefined> = this.#layout;
+  #changes: Promise<unknown> = Promise.resolve();
+  #user = 0;
+  #recent: Arrange[] = [];
+  #check: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(api: ApiClient) {
+    super();
+    this.#api = api;
+    this.register(() => this.reset());
+  }
+
+  /** Someone else uses the app now; replies about the former user are dropped. */
+  reset(): void {
+    this.#user++;
+    this.#layout.value = undefined;
+    this.#recent = [];
+    clearTimeout(this.#check);
+  }
+
+  /** A failure leaves what was known. */
+  async load(): Promise<void> {
+    try {
+      await this.#fetch();
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+
+  #fetch(): Promise<MiniAppsLayout> {
+    return this.#keep(this.#api.requestJson('GET', path, { clearSessionOnEnd: false }));
+  }
+
+  async #keep(reply: Promise<JsonObject>): Promise<MiniAppsLayout> {
+    const user = this.#user;
+    const layout = readMiniAppsLayout(await reply);
+    if (user === this.#user) this.#layout.value = layout;
+    return layout;
+  }
+
+  /**
+   * Changes go out one after another, and each is worked out on the layout as the service has it by then:
+   * whole lists are sent, and those of an older layout would undo what was changed elsewhere since.
+   * True when there was something to change.
+   */
+  change(build: (latest: MiniAppsLayout) => JsonObject | undefined): Promise<boolean> {
+    const change = this.#changes.then(async () => {
+      const body = build(await this.#fetch());
+      if (body) await this.#keep(this.#api.requestJson('POST', path, { body }));
+      return body !== undefined;
+    });
+    this.#changes = change.catch(() => {});
+    return change;
+  }
+
+  /** One change from a tile's menu. */
+  changePage(step: ArrangeStep): Promise<boolean> {
+    return this.#arrange((layout) => step(layout, arrangeableIds(layout)));
+  }
+
+  /** All that was changed in the arranging sheet. */
+  arrangePage(steps: readonly ArrangeStep[]): Promise<boolean> {
+    return this.#arrange((layout) => {
+      const rows = arrangeableIds(layout);
+      return steps.reduce<PageOrder>((lists, step) => regroup(step(lists, rows)), regroup(layout));
+    });
+  }
+
+  async #arrange(arrange: Arrange): Promise<boolean> {
+    const isDone = await this.change((latest) => ({ layout: listsOf(arrange(latest)) }));
+    if (!this.isShown) return isDone;
+    this.#recent.push(arrange);
+    clearTimeout(this.#check);
+    this.#check = setTimeout(() => void this.#restoreLostChanges(), checkAfterMs);
+    return isDone;
+  }
+
+  /** Two phones that save in the same moment overwrite each other: what is missing then is put back. */
+  async #restoreLostChanges(): Promise<void> {
+    const recent = this.#recent.splice(0);
+    const restore = (latest: MiniAppsLayout) => {
+      const wanted = recent.reduce((layout, arrange) => ({ ...layout, ...arrange(layout) }), latest);
+      return isSame(wanted, latest) ? undefined : { layout: listsOf(wanted) };
+    };
+    await this.change(restore).catch(() => {});
+  }
+
+  resetPage(): Promise<boolean> {
+    this.#recent = [];
+    return this.change(() => ({ reset: ['layout'] }));
+  }
+
+  resetSlots(): Promise<boolean> {
+    return this.change(() => ({ reset: ['slots'] }));
+  }
+
+  /** Puts an entry into a cell of the navigation bar; one that has a cell already changes places. */
+  putIntoSlot(index: number, id: string): Promise<boolean> {
+    return this.change(({ slots }) => {
+      const ids = slots.map((slot) => slot.id);
+      const before = ids[index];
+      if (before === undefined || before === id) return undefined;
+      return { slots: ids.map((other, at) => (at === index ? id : other === id ? before : other)) };
+    });
+  }
+}
+
+function listsOf({ order, pinned, hidden }: PageOrder): JsonObject {
+  const inOrder = (ids: readonly string[]) => [
+    ...order.filter((id) => ids.includes(id)),
+    ...ids.filter((id) => !order.includes(id)),
+  ];
+  return { order, pinned: inOrder(pinned), hidden: inOrder(hidden) };
+}
+
+/** The lists say the same; in which order the pinned and hidden ones are named plays no part. */
+const isSame = (one: PageOrder, other: PageOrder) =>
+  JSON.stringify(listsOf(one)) === JSON.stringify(listsOf(other));

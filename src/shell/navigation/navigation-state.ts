@@ -1,0 +1,231 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { OpenRouteOptions } from '../../app-scope.ts';
+import type { Clock } from '../../platform/dependencies.ts';
+import type { BackHandler } from '../../ui/layer-stack.ts';
+import { parseRouteLink, type RouteLink } from './links.ts';
+import { isMainTabPath, type TabSlot } from './main-tabs.ts';
+import { bookingScreenForPath, type NativePage, type NativeRoot } from './native-routes.ts';
+import { isMiniAppsSectionPath, parentRoutePath } from './section-paths.ts';
+import type { ShellWebPage, WebPageOwner } from './shell-web-page.ts';
+
+/** A native screen that is drawn; the number tells two openings of one path apart. */
+export interface NativeScreen {
+  readonly id: number;
+  readonly root: NativeRoot;
+  readonly path: string;
+  /** What it has open closes first. */
+  readonly backHandlers: BackHandler[];
+}
+
+/** Which links have something native, and how the pages among them open. */
+export interface RouteTable {
+  rootFor(link: RouteLink): NativeRoot | undefined;
+  pageFor(link: RouteLink): NativePage | undefined;
+  openPage(page: NativePage, link: RouteLink): void;
+}
+
+interface NavigationOptions {
+  readonly web: Pick<ShellWebPage, 'position' | 'load' | 'goBack'>;
+  readonly routes: RouteTable;
+  readonly clock: Clock;
+  /** The entries that the user has put into the navigation bar. */
+  readonly slots: () => readonly TabSlot[];
+  /** Back was pressed where nothing is left to go back to; the second time in a row it is meant. */
+  readonly onLastBack: (isSecond: boolean) => void;
+}
+
+/** Somewhere that back returns to. */
+interface Place {
+  readonly path: string;
+  /** For the web page: where its own history stood, and where this stay on it had begun. */
+  readonly web?: { readonly position: number; readonly start: number };
+}
+
+/** Native screens that stay drawn behind the shown one, so that back finds them as they were left. */
+const keptScreens = 5;
+const longestHistory = 50;
+const secondPressMs = 2000;
+
+/** Where the user is in the app: on a native screen, or on the service's page that lies under it. */
+export class NavigationState implements WebPageOwner {
+  readonly #options: NavigationOptions;
+  readonly #screens = signal<readonly NativeScreen[]>([]);
+  readonly #shown = signal<NativeScreen | undefined>(undefined);
+  readonly #webPath = signal('/');
+  #history: readonly Place[] = [];
+  #webStart = 0;
+  /** A stay on the web page begins with the next page that it shows. */
+  #isArriving = true;
+  #lastId = 0;
+  #lastBackAt = Number.NEGATIVE_INFINITY;
+
+  /** All that are drawn, the shown one among them. */
+  readonly screens: ReadonlySignal<readonly NativeScreen[]> = this.#screens;
+  /** None while the web page is to be seen. */
+  readonly shown: ReadonlySignal<NativeScreen | undefined> = this.#shown;
+  /** The in-app path of what is shown. */
+  readonly route: ReadonlySignal<string> = computed(() => this.#shown.value?.path ?? this.#webPath.value);
+
+  constructor(options: NavigationOptions) {
+    this.#options = options;
+  }
+
+  /** The first place. The web page loads behind a native screen too. */
+  start(path: string): void {
+    const root = this.#options.routes.rootFor(parseRouteLink(path));
+    if (root) this.#showNew(root, path, []);
+    this.#loadWeb(path);
+  }
+
+  /** Opens an in-app path: a native page or screen where there is one, else the service's page. */
+  open(path: string, { replace = false }: OpenRouteOptions = {}): void {
+    const { routes } = this.#options;
+    const link = parseRouteLink(path);
+    const page = routes.pageFor(link);
+    if (page) {
+      routes.openPage(page, link);
+      return;
+    }
+    const before = this.#history.findLast((place) => place.path === path);
+    const root = routes.rootFor(link);
+    if (replace && before) this.#returnTo(before);
+    else if (!root) this.openWeb(path, { replace });
+    else {
+      const isLeft = replace || path === this.#shown.peek()?.path;
+      if (!isLeft) this.#remember();
+      this.#showNew(root, path, isLeft ? this.#behind : this.#screens.peek());
+    }
+  }
+
+  /** Opens the service's page of a path, also where a native screen would take it. */
+  openWeb(path: string, { replace = false }: OpenRouteOptions = {}): void {
+    // From one web page to the next, the page's own history knows the way back.
+    if (this.#shown.peek()) {
+      if (!replace) this.#remember();
+      this.#isArriving = true;
+    }
+    this.#loadWeb(path);
+    this.#uncoverWeb(replace ? this.#behind : this.#screens.peek());
+  }
+
+  /** Brings the web page to the front as it is. */
+  showWeb(): void {
+    if (!this.#shown.peek()) return;
+    this.#remember();
+    this.#webStart = this.#options.web.position;
+    this.#uncoverWeb(this.#screens.peek());
+  }
+
+  /** Back within the screen or page, then to where the user came from, then upwards. */
+  readonly back = (): void => {
+    const { web } = this.#options;
+    const shown = this.#shown.peek();
+    if (shown?.backHandlers.toReversed().some((handler) => handler())) return;
+    if (!shown && web.position > this.#webStart) {
+      web.goBack();
+      return;
+    }
+    const here = this.route.peek();
+    const parent = parentRoutePath(here);
+    const isInSection = isMiniAppsSectionPath(here);
+    // Below "更多" the way leads up through a tool before it leads out of it.
+    const isUp = isInSection && isMiniAppsSectionPath(parent);
+    const last = this.#history.at(-1);
+    if (last && (!isUp || isMiniAppsSectionPath(last.path))) this.#returnTo(last);
+    else if (!isInSection && isMainTabPath(here, this.#options.slots())) this.#pressLastBack();
+    else this.#goTo({ path: parent });
+  };
+
+  #pressLastBack(): void {
+    const now = this.#options.clock.elapsed();
+    const isSecond = now - this.#lastBackAt < secondPressMs;
+    this.#lastBackAt = now;
+    this.#options.onLastBack(isSecond);
+  }
+
+  #remember(): void {
+    const path = this.route.peek();
+    const { position } = this.#options.web;
+    const place = this.#shown.peek() ? { path } : { path, web: { position, start: this.#webStart } };
+    this.#history = [...this.#history, place].slice(-longestHistory);
+  }
+
+  #returnTo(place: Place): void {
+    this.#history = this.#history.slice(0, this.#history.lastIndexOf(place));
+    this.#goTo(place);
+  }
+
+  /** Shows a place as it was left, as far as it is still there. */
+  #goTo({ path, web }: Place): void {
+    const root = web ? undefined : this.#options.routes.rootFor(parseRouteLink(path));
+    if (root) {
+      const behind = this.#behind;
+      const kept = behind.findLastIndex((screen) => screen.path === path);
+      if (kept < 0) this.#showNew(root, path, behind);
+      else this.#show(behind[kept]!, behind.slice(0, kept));
+      return;
+    }
+    if (web?.position === this.#options.web.position && path === this.#webPath.peek()) {
+      this.#webStart = web.start;
+    } else {
+      this.#isArriving = true;
+      this.#loadWeb(path);
+    }
+    this.#uncoverWeb(this.#behind);
+  }
+
+  /** The drawn screens that are not to be seen. */
+  get #behind(): readonly NativeScreen[] {
+    const shown = this.#shown.peek();
+    return this.#screens.peek().filter((screen) => screen !== shown);
+  }
+
+  #showNew(root: NativeRoot, path: string, behind: readonly NativeScreen[]): void {
+    this.#show({ id: ++this.#lastId, root, path, backHandlers: [] }, behind);
+  }
+
+  #show(screen: NativeScreen, behind: readonly NativeScreen[]): void {
+    batch(() => {
+      this.#screens.value = [...behind, screen].slice(-keptScreens);
+      this.#shown.value = screen;
+    });
+  }
+
+  #uncoverWeb(behind: readonly NativeScreen[]): void {
+    batch(() => {
+      this.#screens.value = behind;
+      this.#shown.value = undefined;
+    });
+  }
+
+  #loadWeb(path: string): void {
+    this.#webPath.value = path;
+    this.#options.web.load(path);
+  }
+
+  /** Someone else uses the app now: screens left behind are theirs no more, and the web page loads anew. */
+  changeUser({ redraws }: { readonly redraws: boolean }): void {
+    const shown = this.#shown.peek();
+    if (shown && redraws) this.#showNew(shown.root, shown.path, []);
+    else this.#screens.value = shown ? [shown] : [];
+    this.#isArriving = true;
+    this.#loadWeb(this.#webPath.peek());
+  }
+
+  pageShown(path: string): void {
+    if (this.#isArriving) this.#webStart = this.#options.web.position;
+    this.#isArriving = false;
+    this.#webPath.value = path;
+  }
+
+  /** Account pages, cards and the like open over the web page; other links lead on within it. */
+  takeLink(path: string): boolean {
+    const { routes } = this.#options;
+    const link = parseRouteLink(path);
+    const page = routes.pageFor(link);
+    const isLedger = !this.#shown.peek() && bookingScreenForPath(link.path) && routes.rootFor(link);
+    if (page === 'artwork' || !(page || isLedger)) return false;
+    this.open(path);
+    return true;
+  }
+}

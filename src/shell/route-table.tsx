@@ -1,0 +1,113 @@
+import type { ComponentChildren, ComponentType } from 'preact';
+import { jsonIntOrNull } from '../net/json.ts';
+import { pushPage } from '../ui/layers.tsx';
+import { lazyView } from '../ui/lazy-view.tsx';
+import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
+import type { AppShellState } from './app-shell-state.ts';
+import { parseRouteLink, type RouteLink } from './navigation/links.ts';
+import {
+  isAccountPage,
+  type NativePage,
+  type NativeRoot,
+  nativePageForLink,
+  nativeRootForLink,
+} from './navigation/native-routes.ts';
+import type { NativeScreen, RouteTable } from './navigation/navigation-state.ts';
+import type { AppController } from './startup/app-controller.ts';
+
+// The one place that names the screens of the areas. Each is loaded when it is first opened. What has no
+// entry here does not exist for the app, whatever the service switches on: its web page shows instead.
+
+type DrawScreen = (link: RouteLink, shell: AppShellState) => ComponentChildren;
+type DrawPage = (link: RouteLink, close: () => void) => ComponentChildren;
+
+/** A screen that is loaded on its first opening, with what it reads from its link. */
+function screen<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  propsOf: (link: RouteLink, shell: AppShellState) => Props,
+): DrawScreen {
+  const View = lazyView(load);
+  return (link, shell) => <View {...propsOf(link, shell)} />;
+}
+
+const none = () => ({});
+/** The whole number in that place of the path; nothing for "new". */
+const numberAt = ({ segments }: RouteLink, place: number) => jsonIntOrNull(segments[place]);
+const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? undefined;
+
+const screens: Partial<Record<NativeRoot, DrawScreen>> = {
+  miniApps: screen(
+    () => import('./more/more-page.tsx').then((module) => module.MorePage),
+    (_link, { navLayout }) => ({ navLayout }),
+  ),
+  bookingCalendar: screen(
+    () => import('../bookings/calendar/calendar-page.tsx').then((module) => module.BookingCalendarPage),
+    (link) => ({ date: queryText(link, 'date'), view: queryText(link, 'view') }),
+  ),
+  bookingTasks: screen(
+    () => import('../bookings/tasks/tasks-page.tsx').then((module) => module.TasksPage),
+    none,
+  ),
+  bookings: screen(
+    () => import('../bookings/events/home-page.tsx').then((module) => module.BookingsHomePage),
+    none,
+  ),
+  bookingsArchived: screen(
+    () => import('../bookings/events/archived-page.tsx').then((module) => module.ArchivedEventsPage),
+    none,
+  ),
+  bookingEvent: screen(
+    () => import('../bookings/events/event-page.tsx').then((module) => module.BookingEventPage),
+    (link) => ({ eventId: numberAt(link, 3) ?? 0 }),
+  ),
+  bookingEventForm: screen(
+    () => import('../bookings/events/event-editor-page.tsx').then((module) => module.EventEditorPage),
+    (link) => ({ eventId: numberAt(link, 3), date: queryText(link, 'date') }),
+  ),
+  bookingOrder: screen(
+    () => import('../bookings/orders/order-editor-page.tsx').then((module) => module.BookingEditorPage),
+    (link) => ({
+      bookingId: numberAt(link, 2),
+      eventId: jsonIntOrNull(link.query.get('event')),
+      date: queryText(link, 'date'),
+      start: queryText(link, 'start'),
+    }),
+  ),
+  bookingPrices: screen(
+    () => import('../bookings/orders/presets-page.tsx').then((module) => module.PricePresetsPage),
+    none,
+  ),
+  bookingMoney: screen(
+    () => import('../bookings/money/money-page.tsx').then((module) => module.BookingMoneyPage),
+    none,
+  ),
+};
+
+/** Pages that links open over the shell. */
+const pages: Partial<Record<NativePage, DrawPage>> = {};
+
+/** Pages of the shell's own buttons. */
+const actionPages: Partial<Record<ActionName, ActionPage>> = {};
+
+export const drawNativeScreen = ({ root, path }: NativeScreen, shell: AppShellState): ComponentChildren =>
+  screens[root]?.(parseRouteLink(path), shell);
+
+export function createRouteTable(controller: AppController) {
+  const features = {
+    isOn: (area: string) => controller.isNativeFeatureOn(area),
+    has: (name: NativeRoot | NativePage) => name in screens || name in pages,
+  };
+  const openAccountPages = new Set<NativePage>();
+  return {
+    rootFor: (link) => nativeRootForLink(link, features),
+    pageFor: (link) => nativePageForLink(link, features),
+    openPage(page, link) {
+      const draw = pages[page];
+      if (!draw || openAccountPages.has(page)) return;
+      if (isAccountPage(page)) openAccountPages.add(page);
+      void pushPage((close) => draw(link, close)).finally(() => openAccountPages.delete(page));
+    },
+    actionPageFor: (name: ActionName) =>
+      name === 'scan' || controller.isNativeFeatureOn(name) ? actionPages[name] : undefined,
+  } satisfies RouteTable & { actionPageFor: unknown };
+}

@@ -1,0 +1,80 @@
+// Measures the built app in a real browser. Each file of bench/ exports `measure`.
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { findChromium } from './chromium.mjs';
+import { installBrowser, installPackages } from './install.mjs';
+
+installPackages();
+installBrowser();
+const { build, createServer } = await import('vite');
+const { chromium } = await import('playwright');
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const clientFolder = `${root}.tmp/bench/client`;
+await build({ configFile: `${root}vite.config.ts`, logLevel: 'warn', build: { outDir: clientFolder } });
+
+// The host and the local service run from their sources.
+const vite = await createServer({
+  root,
+  configFile: false,
+  appType: 'custom',
+  server: { middlewareMode: true, hmr: false },
+  optimizeDeps: { noDiscovery: true },
+});
+const { startHost } = await vite.ssrLoadModule('/host/start-host.ts');
+const { createService } = await vite.ssrLoadModule('/service/main.ts');
+const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
+const switches = { guest_browse: false, large_ledger: true };
+const service = createService({ dataFolder, switches, log: () => {} });
+const host = await startHost({ port: 0, clientFolder, service, testRun: true });
+const browser = await chromium.launch({ executablePath: findChromium() });
+
+/** A phone of its own at the app's start address, its processor slowed that many times. */
+async function openPage({ slowdown = 4 } = {}) {
+  const context = await browser.newContext({
+    viewport: { width: 412, height: 860 },
+    deviceScaleFactor: 2,
+    hasTouch: true,
+    isMobile: true,
+    locale: 'zh-CN',
+    timezoneId: 'Asia/Shanghai',
+  });
+  const page = await context.newPage();
+  const session = await context.newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  await page.goto(host.address);
+  return page;
+}
+
+/** The same, signed in with the account whose year holds 2,000 entries. */
+async function openSignedIn(options) {
+  const page = await openPage(options);
+  await page.getByTestId('firstrun-accept').click();
+  await page.getByTestId('login-account').fill('13800138000');
+  await page.getByTestId('login-password').fill('tavlo-demo-2026');
+  await page.getByTestId('login-agree').click();
+  await page.getByTestId('login-submit').click();
+  await page.getByTestId('main-shell').waitFor();
+  return page;
+}
+
+function report(what, value, unit, limit) {
+  const verdict = limit === undefined ? '' : value <= limit ? `  (at most ${limit})` : `  OVER ${limit}`;
+  console.log(`${what}: ${value.toFixed(value < 100 ? 1 : 0)} ${unit}${verdict}`);
+}
+
+try {
+  const wanted = process.argv.slice(2);
+  for (const file of readdirSync(new URL('bench/', import.meta.url)).sort()) {
+    if (wanted.length > 0 && !wanted.some((name) => file.startsWith(name))) continue;
+    const { measure } = await import(`./bench/${file}`);
+    await measure?.({ clientFolder, openPage, openSignedIn, report });
+  }
+} finally {
+  await browser.close();
+  await host.close();
+  await vite.close();
+  rmSync(dataFolder, { recursive: true, force: true });
+}

@@ -77,7 +77,6 @@ export function pageScript(
       if (input) fill(input, data.files);
     } else if (data.type === 'run') runScript(data.script);
     else if (data.type === 'back') navigation.back();
-    else if (data.type === 'reload') location.reload();
   });
 
   if (settings.leadsTo !== undefined) {
@@ -92,8 +91,12 @@ export function pageScript(
   navigation.addEventListener('navigate', (event) => {
     const { destination, navigationType } = event;
     const isMove = navigationType === 'push' || navigationType === 'replace';
-    // A phone's web view does not ask about forms that are posted either.
-    if (!isMove || destination.sameDocument || event.formData || event.downloadRequest !== null) return;
+    if (destination.sameDocument || event.downloadRequest !== null) return;
+    // A phone's web view does not ask about these either.
+    if (!isMove || event.formData) {
+      post({ type: 'leaving', ...(!event.formData && { url: toService(destination.url) }) });
+      return;
+    }
     if (destination.url.startsWith(`${here}/client/web/open?`)) return;
     const isAgreed = destination.url === agreed;
     agreed = '';
@@ -106,7 +109,7 @@ export function pageScript(
     });
   });
   navigation.addEventListener('currententrychange', () => {
-    post({ type: 'moved', canGoBack: navigation.canGoBack });
+    post({ type: 'moved', position: navigation.currentEntry!.index });
   });
 
   // There is one window: whatever would open another one goes on in this.
@@ -182,6 +185,7 @@ export function pageScript(
 
   const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
   const url = toService(location.href);
-  post({ type: 'started', url, status: entry?.responseStatus ?? 0, canGoBack: navigation.canGoBack });
+  const position = navigation.currentEntry!.index;
+  post({ type: 'started', url, status: entry?.responseStatus ?? 0, position });
   window.addEventListener('load', () => post({ type: 'finished', url: toService(location.href) }));
 }

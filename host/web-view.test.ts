@@ -20,6 +20,7 @@ const startApp = `
   const note = (name) => (...values) => void events.push([name, ...values.map(String)].join(' '));
   const view = createWebView({
     decideNavigation: async (url) => { note('asked')(url); return !refused.includes(url.href); },
+    pageLeaving: note('leaving'),
     pageStarted: note('started'),
     pageFinished: note('finished'),
     connectionFailed: note('lost'),
@@ -164,7 +165,7 @@ test('the app decides where a page may go, new windows and redirects out of the 
     'document.getElementById("new").click()': [`asked ${own}/next?new`, ...shown(`${own}/next?new`)],
     'window.open("/next?opened")': [`asked ${own}/next?opened`, ...shown(`${own}/next?opened`)],
     'search.submit()': [`asked ${own}/next?q=x`, ...shown(`${own}/next?q=x`)],
-    'save.requestSubmit()': shown(`${own}/next?saved`),
+    'save.requestSubmit()': ['leaving undefined', ...shown(`${own}/next?saved`)],
     'part.click(); next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
     'out.click()': [`asked ${own}/out`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
   };
@@ -256,7 +257,7 @@ test('failures are told apart, and the history stays usable after them', async (
   const own = 'https://www.tavlo.test';
   const view = <T>(use: (one: WebView) => T) => page.evaluate(`(${use})(window.app.view)`) as Promise<T>;
   await open('/first');
-  expect(await view((one) => one.canGoBack)).toBe(false);
+  expect(await view((one) => one.position)).toBe(0);
   await open('/busy');
   await open('/picture');
   expect(await events()).toEqual([`started ${own}/picture`, `finished ${own}/picture`]);
@@ -266,7 +267,7 @@ test('failures are told apart, and the history stays usable after them', async (
     expect(await events()).toEqual(['lost']);
   }
   const seen: string[] = [];
-  while (await view((one) => one.canGoBack)) {
+  while (await view((one) => one.position > 0)) {
     await view((one) => one.goBack());
     await until(page, 'finished');
     seen.push(...(await events()));
@@ -274,6 +275,6 @@ test('failures are told apart, and the history stays usable after them', async (
   expect(seen).toEqual([
     ...[`started ${own}/picture`, `finished ${own}/picture`],
     ...[`started ${own}/busy`, `failed ${own}/busy 503`, `finished ${own}/busy`],
-    ...[`started ${own}/first`, `finished ${own}/first`],
+    ...[`leaving ${own}/first`, `started ${own}/first`, `finished ${own}/first`],
   ]);
 });

@@ -51,7 +51,7 @@ export function createService(options: ServiceOptions): LocalService {
 }
 
 async function answer(made: readonly Area[], request: IncomingMessage): Promise<RawReply> {
-  const url = new URL(request.url ?? '/', 'http://service');
+  const url = new URL(`http://service${request.url}`);
   const path = url.pathname;
   const { body, files } = await readBody(request);
   const found = findRoute(made, request.method ?? 'GET', path);

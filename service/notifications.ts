@@ -66,6 +66,10 @@ export class Notices {
       .filter((one) => one.userId === userId && (!kinds || kinds.includes(one.kind)))
       .sort((a, b) => b.createdAt - a.createdAt);
   }
+
+  markRead(userId: number, kinds?: readonly Kind[]): void {
+    for (const notice of this.of(userId, kinds)) notice.isRead = true;
+  }
 }
 
 function kindsOf(group = ''): readonly Kind[] {
@@ -111,7 +115,7 @@ export const createNotifications: CreateArea = (context) => {
         return { items: notices.of(userId, kindsOf(params.group)).slice(0, limit).map(listed) };
       }),
       post('/api/notifications/read/:group', ({ userId, params }) => {
-        for (const notice of notices.of(userId, kindsOf(params.group))) notice.isRead = true;
+        notices.markRead(userId, kindsOf(params.group));
         return {};
       }),
     ],

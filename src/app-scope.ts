@@ -1,6 +1,7 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { createContext } from 'preact';
 import { useContext } from 'preact/hooks';
+import type { ImageLoader } from './images/image-loader.ts';
 import type { ApiClient } from './net/api-client.ts';
 import type { ApiError, JsonObject } from './net/api-error.ts';
 import type { GuestAction } from './net/guest-prompts.ts';
@@ -39,6 +40,10 @@ export interface AppScope {
   readonly account: ReadonlySignal<AccountSummary | undefined>;
   readonly isGuest: ReadonlySignal<boolean>;
   readonly lowDataMode: ReadonlySignal<boolean>;
+  /** For this phone, whoever signs in. */
+  setLowDataMode(isOn: boolean): Promise<void>;
+  /** The pictures that this phone keeps. */
+  readonly images: Pick<ImageLoader, 'cacheSizeBytes' | 'clearAll'>;
   /** Rises at each sign-in and each end of a session: what belongs to an older one is dropped. */
   readonly session: ReadonlySignal<number>;
 

@@ -23,4 +23,5 @@ connectImages({
 });
 
 render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
+void controller.listenForIncomingLinks();
 void controller.start();

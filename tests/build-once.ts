@@ -1,8 +1,13 @@
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 
-/** The built app that the roads drive; apart from what `npm start` serves. */
-export const clientFolder = fileURLToPath(new URL('../.tmp/road-build/client', import.meta.url));
+const folder = process.env.TAVLO_BUILD ?? '.tmp/road-build';
+
+/**
+ * The built app that the roads drive; apart from what `npm start` serves. Whoever runs roads at the same
+ * time as others names a folder of his own.
+ */
+export const clientFolder = fileURLToPath(new URL(`../${folder}/client`, import.meta.url));
 
 export async function setup(): Promise<void> {
   const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));

@@ -24,7 +24,9 @@ test('a person opens the app, agrees, signs in, and signs out again', async () =
 
   await page.reload();
   await page.getByTestId('main-shell').waitFor();
-  await page.getByTestId('sign-out').click();
+  await page.getByTestId('top-menu').click();
+  await page.getByTestId('drawer-settings').click();
+  await page.frameLocator('[data-web-view]').getByText('退出登录').click();
   await page.getByTestId('login-page').waitFor();
   await page.reload();
   await page.getByTestId('login-page').waitFor();
@@ -37,5 +39,15 @@ test('an unreachable service shows a message, and the app goes on when it is bac
   await page.getByText('网络连接失败，请检查网络后重试。').waitFor();
   faults.length = 0;
   await page.getByTestId('offline-retry').click();
+  await page.getByTestId('login-page').waitFor();
+});
+
+test('without a network the app waits, and goes on by itself once there is one', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'new' });
+  await page.context().setOffline(true);
+  await page.getByTestId('firstrun-accept').click();
+  await page.getByTestId('startup-offline').waitFor();
+  await page.context().setOffline(false);
   await page.getByTestId('login-page').waitFor();
 });

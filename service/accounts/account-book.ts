@@ -30,6 +30,8 @@ export class AccountBook {
       const accounts = sampleAccounts(context.now().getTime());
       return { lastId: Math.max(...accounts.map((one) => one.id)), accounts };
     });
+    // Data written by an older version may lack what accounts have learnt since.
+    for (const one of this.#data.accounts) Object.assign(one, newAccount(one.id, one.createdAt, one));
   }
 
   /** Those whose deletion has come due are gone for good. */

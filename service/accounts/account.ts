@@ -67,6 +67,7 @@ export interface Account {
   preferences: Preferences;
 }
 
+/** An account with these fields; what they leave out starts as it does for everybody. */
 export function newAccount(id: number, createdAt: number, fields: Partial<Account>): Account {
   return {
     id,
@@ -94,6 +95,7 @@ export function newAccount(id: number, createdAt: number, fields: Partial<Accoun
     restrictions: [],
     takedowns: [],
     deletionAskedAt: null,
+    ...fields,
     preferences: {
       notifications: {},
       favoritesPrivate: true,
@@ -106,7 +108,7 @@ export function newAccount(id: number, createdAt: number, fields: Partial<Accoun
       shootingParamsPublic: true,
       watermark: 'none',
       uploadPromptSeen: false,
+      ...fields.preferences,
     },
-    ...fields,
   };
 }

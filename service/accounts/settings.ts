@@ -6,6 +6,7 @@ import { readGender, readIdentities, readNickname } from './setup.ts';
 
 const notificationKinds = ['engagement', 'follows', 'announcements', 'weather_alerts', 'weather_morning'];
 const languages = ['zh', 'ja', 'en', 'ko'];
+const uploads = '/images/files/';
 const mostAvatarBytes = 10 * 1024 * 1024;
 
 const settingsOf = ({ preferences, gender, bio, identities }: Account): Json => ({
@@ -71,7 +72,10 @@ export function saveAvatar(desk: AccountDesk, call: Call): Json {
   if (!ending) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
   if (file.bytes.length > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
   const account = desk.of(call);
-  account.avatarUrl = `/images/files/${desk.context.store.addFile(file.bytes, ending)}`;
+  const { store } = desk.context;
+  const former = account.avatarUrl;
+  account.avatarUrl = `${uploads}${store.addFile(file.bytes, ending)}`;
+  if (former.startsWith(uploads)) store.removeFile(former.slice(uploads.length));
   return { avatar_url: account.avatarUrl, review_pending: false };
 }
 

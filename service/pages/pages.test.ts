@@ -48,6 +48,18 @@ test('texts of users stay texts', async () => {
   expect(text).not.toContain('<img src=x');
 });
 
+test('a shoot plan leads to its order in the ledger, and is shown to its owner alone', async () => {
+  const { token, cookie } = await enter('/');
+  const body = { client_cn: '阿柚', date: '2026-11-20', character_text: '巡林人' };
+  const { booking } = (await service.call('POST', '/api/bookings/orders', { token, body })).json;
+  const { booking_id: id } = booking as { booking_id: number };
+  const path = `/mini-apps/shoot-plans/booking/${id}`;
+  const { text } = await open(path, cookie);
+  expect(text).toContain('阿柚 · 巡林人');
+  expect(text).toContain(`href="/mini-apps/bookings/${id}"`);
+  expect((await open(path)).headers.get('location')).toBe(`/login?next=${encodeURIComponent(path)}`);
+});
+
 test('every link of the pages leads somewhere', async () => {
   const { cookie } = await enter('/');
   const seen = new Set([

@@ -3,6 +3,7 @@ import type { CreateArea } from '../core/area.ts';
 import { accountPages } from './account-pages.ts';
 import { documentPages } from './document-pages.ts';
 import { feedPages } from './feed-pages.ts';
+import { noticePages } from './notice-pages.ts';
 import { sessionPages } from './session-pages.ts';
 import { toolPages } from './tool-pages.ts';
 
@@ -10,10 +11,13 @@ import { toolPages } from './tool-pages.ts';
 export const createPages: CreateArea = (context) => {
   const desk = new AccountDesk(context);
   return {
+    // Its pages hand pictures and links over to the app.
+    switches: { native_viewer: true },
     routes: [
       ...sessionPages(desk),
       ...feedPages(desk),
       ...accountPages(desk),
+      ...noticePages(desk),
       ...documentPages(),
       ...toolPages(),
     ],

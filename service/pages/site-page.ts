@@ -10,11 +10,14 @@ export const isInApp = ({ headers }: Call): boolean => (headers['user-agent'] ??
 const siteBar = html`<nav class="site-bar"><a class="home" href="/">Tavlo</a><a href="/search">搜索</a>
 <a href="/mini-apps">更多</a><a href="/settings">设置</a></nav>`;
 
+// The app's bell clicks this element when it has no notifications page of its own.
+const bell = html`<a id="topbarNotificationBtn" href="/notifications" hidden></a>`;
+
 /** A page of the site, in the look that all of them share. */
 export function sitePage(call: Call, title: string, body: Markup, status = 200): RawReply {
   const whole = html`<html lang="zh-CN"><head><meta charset="utf-8"><title>${title} · Tavlo</title>
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">${style}</head>
-<body>${!isInApp(call) && siteBar}<main>${body}</main></body></html>`;
+<body>${isInApp(call) ? bell : siteBar}<main>${body}</main></body></html>`;
   return page(`<!doctype html>${whole.text}`, status);
 }
 

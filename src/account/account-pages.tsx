@@ -10,8 +10,13 @@ export type AccountPage = (close: (result?: boolean) => void) => ComponentChildr
 const ProfileSetupPage = lazyView(() =>
   import('./profile/profile-setup-page.tsx').then((module) => module.ProfileSetupPage),
 );
-const ConsentPage = lazyView(() =>
-  import('./profile/consent-page.tsx').then((module) => module.ConsentPage),
+const ConsentPage = lazyView(() => import('./profile/consent-page.tsx').then((module) => module.ConsentPage));
+
+const ContactBindingPage = lazyView(() =>
+  import('./settings/contact-binding-page.tsx').then((module) => module.ContactBindingPage),
+);
+const AccountDeletionPage = lazyView(() =>
+  import('./settings/account-deletion-page.tsx').then((module) => module.AccountDeletionPage),
 );
 
 const pages: Readonly<Record<string, (query: URLSearchParams) => AccountPage>> = {
@@ -21,6 +26,9 @@ const pages: Readonly<Record<string, (query: URLSearchParams) => AccountPage>> =
     return (close) => <ConsentPage next={next} onClose={close} />;
   },
   '/appeal': () => (close) => <AppealPage onClose={close} />,
+  '/account/phone': () => (close) => <ContactBindingPage kind="phone" onClose={close} />,
+  '/account/email': () => (close) => <ContactBindingPage kind="email" onClose={close} />,
+  '/account/deletion': () => (close) => <AccountDeletionPage onClose={close} />,
 };
 
 /** The account page that a link leads to, where the service has switched these pages on. */

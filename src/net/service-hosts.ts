@@ -83,6 +83,15 @@ export class ServiceHosts {
     return url.hostname.replace(/^www\./, '') === this.baseUri.hostname.replace(/^www\./, '');
   }
 
+  /** A link to the service as it is given to other people: whole, on the bare domain. Other texts stay. */
+  canonicalSiteUrl(link: string): string {
+    const text = link.trim();
+    const url = URL.parse(text, text.startsWith('/') ? this.baseUri : undefined);
+    if (!url || !/^https?:$/.test(url.protocol) || !this.isOwnHost(url)) return link;
+    url.hostname = url.hostname.replace(/^www\./, '');
+    return url.href;
+  }
+
   /** A link from the service's data, when it leads to the service or to one of the named origins. */
   parseTrustedUrl(link: string, origins: readonly string[] = this.mediaOrigins): URL | undefined {
     const text = link.trim();

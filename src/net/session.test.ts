@@ -89,6 +89,24 @@ test('a request that used the token from before a password change is repeated wi
   expect(phone.requests.at(-1)?.headers.authorization).toBe('Bearer access-changed');
 });
 
+test.each([
+  ['refused', refused('app_refresh_reused')],
+  ['answered', renewed('late')],
+])('a refresh under way during a password change, and then %s, leaves the new tokens', async (_, answer) => {
+  const reply = deferred<TestAnswer>();
+  const { phone, client, tokens } = await testClient((request) =>
+    request.url.pathname === refreshPath ? reply.promise : ok,
+  );
+  phone.advance(3_600_000);
+  const waiting = client.requestJson('GET', '/api/x');
+  await expect.poll(() => phone.requests.length).toBe(1);
+  await tokens.renew(testTokens(phone, 'changed'));
+  reply.resolve(answer);
+  await waiting;
+  expect(phone.requests.at(-1)?.headers.authorization).toBe('Bearer access-changed');
+  expect(phone.storage.values.get('app_tokens_production')).toContain('refresh-changed');
+});
+
 test('a sign-in during the first read of the storage is not undone by it', async () => {
   const { phone, tokens } = await testClient(undefined, { signedIn: false });
   phone.storage.values.set('app_tokens_production', 'old and unreadable');

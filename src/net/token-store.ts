@@ -88,15 +88,21 @@ export class TokenStore {
       this.#current = stored;
       return stored;
     }
+    let fresh: SessionTokens | undefined;
+    let failure: unknown;
     try {
-      const fresh = await request(tokens);
-      if (epoch !== this.#epoch) throw connectionFailed();
+      fresh = await request(tokens);
+    } catch (error) {
+      failure = error;
+    }
+    if (epoch !== this.#epoch) throw connectionFailed();
+    // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
+    if (this.#current && this.#current !== tokens) return this.#current;
+    if (fresh) {
       await this.renew(fresh);
       return fresh;
-    } catch (error) {
-      if (epoch !== this.#epoch) throw connectionFailed();
-      if (error instanceof ApiError && error.status === 401) await this.clear();
-      throw error;
     }
+    if (failure instanceof ApiError && failure.status === 401) await this.clear();
+    throw failure;
   }
 }

@@ -2,9 +2,10 @@ import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission } from './dependencies.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
-import { pickImages } from './image-picker.ts';
+import { pickFiles, pickImages } from './image-picker.ts';
 import { incomingLinks, lifecycle, systemBack } from './phone-events.ts';
 import { systemServices } from './system-services.ts';
+import { createWebView } from './web-view.ts';
 
 /** The phone, as a page in Chromium gives it. */
 export function createChromiumPhone(): AppDependencies {
@@ -16,6 +17,8 @@ export function createChromiumPhone(): AppDependencies {
   return {
     service: { primary, alternate },
     pickImages,
+    pickFiles,
+    createWebView,
     secureStorage: new ChromiumStorage(),
     systemServices,
     httpClient: new HostHttpClient(settings, navigator.userAgent),

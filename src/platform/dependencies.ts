@@ -1,5 +1,6 @@
 import type { HttpClient } from './http-client.ts';
 import type { SecureStorage } from './secure-storage.ts';
+import type { CreateWebView } from './web-view.ts';
 
 export interface PickedImage {
   readonly name: string;
@@ -8,6 +9,13 @@ export interface PickedImage {
   readBytes(): Promise<Uint8Array<ArrayBuffer>>;
   /** The picked file itself, for drawing and for uploads. */
   readonly blob: Blob;
+}
+
+/** What the system's own file picker is asked for; `accept` as in a page's file input. */
+export interface FilePickerOptions {
+  readonly accept: string;
+  readonly capture?: boolean;
+  readonly multiple?: boolean;
 }
 
 export type SaveResult = 'saved' | 'denied' | 'failed';
@@ -66,6 +74,9 @@ export interface ServiceAddress {
 export interface AppDependencies {
   readonly service: ServiceAddress;
   pickImages(options: { fromCamera: boolean; multiple?: boolean }): Promise<PickedImage[]>;
+  /** None when the user turns back. */
+  pickFiles(options: FilePickerOptions): Promise<File[]>;
+  readonly createWebView: CreateWebView;
   readonly secureStorage: SecureStorage;
   readonly systemServices: SystemServices;
   readonly httpClient: HttpClient;

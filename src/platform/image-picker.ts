@@ -1,4 +1,4 @@
-import type { PickedImage } from './dependencies.ts';
+import type { FilePickerOptions, PickedImage } from './dependencies.ts';
 
 /** Asks for pictures from the gallery or the camera; none when the user turns back. */
 export async function pickImages(options: {
@@ -18,11 +18,7 @@ export async function pickImages(options: {
   }));
 }
 
-export function pickFiles(options: {
-  accept: string;
-  capture?: boolean;
-  multiple?: boolean;
-}): Promise<File[]> {
+export function pickFiles(options: FilePickerOptions): Promise<File[]> {
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = options.accept;

@@ -17,6 +17,12 @@ export const lifecycle: Lifecycle = {
   onPaused: whenVisibility('hidden'),
 };
 
+/** Calls back each time the phone has a network again; returns the undo. */
+export function onNetworkBack(listener: () => void): () => void {
+  window.addEventListener('online', listener);
+  return () => window.removeEventListener('online', listener);
+}
+
 declare class CloseWatcher extends EventTarget {
   destroy(): void;
 }

@@ -1,6 +1,7 @@
 import type { AppDependencies } from './dependencies.ts';
 import { type HttpReply, type HttpRequest, TransportFault, type TransportFaultKind } from './http-client.ts';
 import type { SecureStorage } from './secure-storage.ts';
+import type { PageScript, WebPageCallbacks, WebView } from './web-view.ts';
 
 /** What a test's service answers: a JSON value with a status, raw text, or a fault on the way. */
 export type TestAnswer =
@@ -32,6 +33,36 @@ export class TestStorage implements SecureStorage {
   }
 }
 
+/** A web view that loads nothing: the test plays its pages through the callbacks. */
+export class TestWebView implements WebView {
+  readonly callbacks: WebPageCallbacks;
+  /** What it was told to do, in order. */
+  readonly calls: string[] = [];
+  position = 0;
+
+  constructor(callbacks: WebPageCallbacks) {
+    this.callbacks = callbacks;
+  }
+  get element() {
+    return document.createElement('div');
+  }
+  load(url: URL, { replace = false } = {}) {
+    this.calls.push(`${replace ? 'replace' : 'load'} ${url.href}`);
+  }
+  stop() {
+    this.calls.push('stop');
+  }
+  goBack() {
+    this.calls.push('back');
+  }
+  runScript(script: PageScript) {
+    this.calls.push(`run ${script.name}`);
+  }
+  close() {
+    this.calls.push('close');
+  }
+}
+
 /** A phone that a test drives: its clock, storage, lifecycle and the service behind its requests. */
 export class TestPhone {
   /** Both clocks; `advance` moves them. */
@@ -43,6 +74,7 @@ export class TestPhone {
   readonly paused = new Set<() => void>();
   readonly back = new Set<() => void>();
   readonly links = new Set<(link: string) => void>();
+  readonly webViews: TestWebView[] = [];
   service: TestService;
   readonly deps: AppDependencies;
 
@@ -51,6 +83,12 @@ export class TestPhone {
     this.deps = {
       service: { primary: new URL('https://www.tavlo.test'), alternate: new URL('https://tavlo.test') },
       pickImages: async () => [],
+      pickFiles: async () => [],
+      createWebView: (callbacks) => {
+        const view = new TestWebView(callbacks);
+        this.webViews.push(view);
+        return view;
+      },
       secureStorage: this.storage,
       systemServices: {
         saveImage: async () => 'saved',

@@ -28,9 +28,11 @@ export type PageScript =
 
 /** From a page to the app. Addresses are the service's own. */
 export type FromPage = { readonly webView: true } & (
-  | { readonly type: 'started'; readonly url: string; readonly status: number; readonly canGoBack: boolean }
+  | { readonly type: 'started'; readonly url: string; readonly status: number; readonly position: number }
   | { readonly type: 'finished'; readonly url: string }
-  | { readonly type: 'moved'; readonly canGoBack: boolean }
+  | { readonly type: 'moved'; readonly position: number }
+  /** Without an address when a form was sent: that cannot be asked for again. */
+  | { readonly type: 'leaving'; readonly url?: string }
   | { readonly type: 'navigation'; readonly id: number; readonly url: string }
   | { readonly type: 'bridge'; readonly text: string }
   | { readonly type: 'files'; readonly id: number; readonly request: FileChooserRequest }
@@ -43,7 +45,6 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
   | { readonly type: 'back' }
-  | { readonly type: 'reload' }
 );
 
 /** A message without the mark that tells it from the page's own ones. */

@@ -6,6 +6,8 @@ export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
 export interface WebPageCallbacks {
   /** Whether a navigation that the page starts may go on; refused ones have no further event. */
   decideNavigation(url: URL): boolean | Promise<boolean>;
+  /** The page makes way without asking: for an earlier one or itself, or for the answer to a form it sent. */
+  pageLeaving(url: URL | undefined): void;
   pageStarted(url: URL): void;
   pageFinished(url: URL): void;
   /** No connection, or a page that may not be shown. */
@@ -23,10 +25,13 @@ export interface WebPageCallbacks {
 export interface WebView {
   /** Put it where the pages are to show, once: a frame that is moved loads anew. */
   readonly element: HTMLElement;
-  readonly canGoBack: boolean;
-  load(url: URL): void;
+  /** How many steps its history has behind the page that is shown. */
+  readonly position: number;
+  /** With `replace`, the page that is shown is no step of the history any more. */
+  load(url: URL, options?: { readonly replace?: boolean }): void;
+  /** Gives up what is being loaded; the page that is shown stays. */
+  stop(): void;
   goBack(): void;
-  reload(): void;
   runScript(script: PageScript): void;
   /** Removes the view; no callback comes any more. */
   close(): void;
@@ -45,8 +50,8 @@ class FrameWebView implements WebView {
   readonly element = document.createElement('iframe');
   readonly #callbacks: WebPageCallbacks;
   readonly #userAgent: string;
-  #canGoBack = false;
-  #hasShown = false;
+  #position = -1;
+  #replaces = false;
   #address: URL | undefined;
 
   constructor(callbacks: WebPageCallbacks, userAgent: string) {
@@ -65,19 +70,24 @@ class FrameWebView implements WebView {
     window.addEventListener('message', this.#onMessage);
   }
 
-  get canGoBack(): boolean {
-    return this.#canGoBack;
+  get position(): number {
+    return Math.max(0, this.#position);
   }
 
-  load(url: URL): void {
+  load(url: URL, { replace = false } = {}): void {
     this.#address = url;
+    this.#replaces = replace || this.#isLost;
     const query = new URLSearchParams({ url: url.href, agent: this.#userAgent });
     const address = `${location.origin}/client/web/open?${query}${url.hash}`;
     const page = this.element.contentWindow;
     // A change of the frame's own location is a step of its history, which a lost page should not be.
     if (!page) this.element.src = address;
-    else if (this.#isLost) page.location.replace(address);
+    else if (this.#replaces) page.location.replace(address);
     else page.location.href = address;
+  }
+
+  stop(): void {
+    if (!this.#isLost) this.element.contentWindow?.stop();
   }
 
   goBack(): void {
@@ -85,12 +95,6 @@ class FrameWebView implements WebView {
     if (this.#isLost) history.back();
     else if (this.#bareFile) this.#bareFile.navigation.back();
     else this.#post({ type: 'back' });
-  }
-
-  reload(): void {
-    if (this.#isLost && this.#address) this.load(this.#address);
-    else if (this.#bareFile) this.#bareFile.location.reload();
-    else this.#post({ type: 'reload' });
   }
 
   runScript(script: PageScript): void {
@@ -128,14 +132,17 @@ class FrameWebView implements WebView {
   #take(message: FromPage): void {
     switch (message.type) {
       case 'started':
-        this.#canGoBack = message.canGoBack;
+        this.#position = message.position;
         this.#start(new URL(message.url), message.status);
         break;
       case 'finished':
         this.#callbacks.pageFinished(new URL(message.url));
         break;
       case 'moved':
-        this.#canGoBack = message.canGoBack;
+        this.#position = message.position;
+        break;
+      case 'leaving':
+        this.#callbacks.pageLeaving(message.url === undefined ? undefined : new URL(message.url));
         break;
       case 'navigation':
         void this.#decide(message.id, new URL(message.url));
@@ -154,7 +161,7 @@ class FrameWebView implements WebView {
 
   #start(url: URL, status: number): void {
     this.#address = url;
-    this.#hasShown = true;
+    this.#replaces = false;
     this.#callbacks.pageStarted(url);
     if (status >= 400) this.#callbacks.httpFailed(url, status);
   }
@@ -179,7 +186,7 @@ class FrameWebView implements WebView {
 
   readonly #onLoad = () => {
     if (this.#isLost) {
-      this.#canGoBack = this.#hasShown;
+      if (!this.#replaces) this.#position++;
       this.#callbacks.connectionFailed();
       return;
     }
@@ -187,7 +194,7 @@ class FrameWebView implements WebView {
     if (!page || !this.#address) return;
     const [entry] = page.performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     const url = new URL(page.location.href.slice(location.origin.length), this.#address.origin);
-    this.#canGoBack = page.navigation.canGoBack;
+    this.#position = page.navigation.currentEntry!.index;
     this.#start(url, entry?.responseStatus ?? 0);
     this.#callbacks.pageFinished(url);
   };

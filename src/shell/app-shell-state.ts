@@ -3,6 +3,7 @@ import type { OpenRouteOptions } from '../app-scope.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
 import { ScreenState } from '../state/screen-state.ts';
+import { SearchBarState } from '../state/search-bar-state.ts';
 import { layers } from '../ui/layer-stack.ts';
 import { showSnackMessage } from '../ui/messages.tsx';
 import { ShellActions } from './actions/shell-actions.tsx';
@@ -35,6 +36,7 @@ export class AppShellState extends ScreenState implements PathOpener {
   readonly navLayout: NavLayoutState;
   readonly badge: NotificationBadge;
   readonly actions: ShellActions;
+  readonly searchBar = new SearchBarState();
   readonly #routes: ReturnType<typeof createRouteTable>;
   readonly #isDrawerOpen = signal(false);
   readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
@@ -45,10 +47,15 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.controller = controller;
     this.badge = new NotificationBadge(api);
     this.navLayout = new NavLayoutState(api);
-    this.#routes = createRouteTable(controller);
+    this.#routes = createRouteTable(controller, this.navLayout);
     this.web = createWebPage({
+      isPageSeen: () => !this.navigation.shown.peek(),
       pageShown: (path) => this.navigation.pageShown(path),
       takeLink: (path) => this.navigation.takeLink(path),
+      open: (path) => this.open(path),
+      back: this.back,
+      scan: () => void this.actions.scan(),
+      showPlaceholder: (request) => void this.actions.showPlaceholder(request),
     });
     this.navigation = new NavigationState({
       web: this.web,
@@ -125,6 +132,10 @@ export class AppShellState extends ScreenState implements PathOpener {
     return this.controller.isGuest.value ? [] : slotsOf(this.navLayout.layout.value);
   }
 
+  get moreLabel(): string | undefined {
+    return this.controller.isGuest.value ? undefined : this.navLayout.layout.value?.moreLabel;
+  }
+
   readonly back = (): void => this.navigation.back();
 
   /** Follows a link of the shell itself. */
@@ -153,7 +164,9 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#isDrawerOpen.value = false;
     const opensPage = this.#routes.pageFor(parseRouteLink(path)) !== undefined;
     // A page lies over the one that led to it; a screen of the shell is under them all.
-    const under = opensPage ? layers.layers.findLast((layer) => layer.kind === 'page' && !layer.leaving) : undefined;
+    const under = opensPage
+      ? layers.layers.findLast((layer) => layer.kind === 'page' && !layer.leaving)
+      : undefined;
     layers.closeAbove(under?.id);
     this.open(path, options);
   }

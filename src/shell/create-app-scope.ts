@@ -1,10 +1,11 @@
 import type { AppScope } from '../app-scope.ts';
+import type { ImageLoader } from '../images/image-loader.ts';
 import { recoverFromError } from './error-recovery.ts';
 import { requireSignedIn } from './sign-in-flow.tsx';
 import type { AppController } from './startup/app-controller.ts';
 
 /** The app as every screen sees it: the controller, and the questions that the shell asks for them. */
-export function createAppScope(controller: AppController): AppScope {
+export function createAppScope(controller: AppController, images: ImageLoader): AppScope {
   const { accounts, deps } = controller;
   return {
     deps,
@@ -14,6 +15,8 @@ export function createAppScope(controller: AppController): AppScope {
     billingAccount: accounts.billing,
     isGuest: controller.isGuest,
     lowDataMode: controller.lowDataMode,
+    setLowDataMode: (isOn) => controller.setLowDataMode(isOn),
+    images,
     session: controller.session,
     isNativeFeatureOn: (area) => controller.isNativeFeatureOn(area),
     openRoute: controller.openRoute,
@@ -21,8 +24,7 @@ export function createAppScope(controller: AppController): AppScope {
     openWebPage: controller.openWebPage,
     openExternalUri: (url) => deps.openExternalUrl(url).catch(() => false),
     requireSignedIn: (action) => requireSignedIn(controller, action),
-    handleApiErrorWithRecovery: (error, options) =>
-      recoverFromError(controller, error, options?.returnTo),
+    handleApiErrorWithRecovery: (error, options) => recoverFromError(controller, error, options?.returnTo),
     adoptSignIn: (result) => controller.adoptSignIn(result),
     requireUpdate: (downloadUrl) => controller.requireUpdate(downloadUrl),
     browseAsGuest: () => controller.browseAsGuest(),

@@ -1,14 +1,132 @@
-import { useEffect } from 'preact/hooks';
-import { OutlinedButton } from '../ui/buttons.tsx';
+import type { ComponentChildren } from 'preact';
+import { useEffect, useMemo } from 'preact/hooks';
+import { useScreenState } from '../state/use-screen-state.ts';
+import { ScreenBackContext } from '../ui/layers.tsx';
+import { FeatureTopBar } from '../ui/page-frames.tsx';
+import { SideDrawer } from '../ui/side-drawer.tsx';
+import { showScanMenu } from './actions/scan-menu.tsx';
+import { AppShellState } from './app-shell-state.ts';
+import { AppTopBar } from './bars/app-top-bar.tsx';
+import { BottomTabBar } from './bars/bottom-tab-bar.tsx';
+import { AccountDrawer } from './drawer/account-drawer.tsx';
+import { parseVipBarInfo } from './drawer/vip-bar.ts';
+import css from './main-screen.module.css';
+import { normalizedRoutePath } from './navigation/links.ts';
+import { isMainTabPath } from './navigation/main-tabs.ts';
+import type { NativeScreen } from './navigation/navigation-state.ts';
+import { isMiniAppsSectionPath, sectionTitleForPath } from './navigation/section-paths.ts';
+import { drawNativeScreen } from './route-table.tsx';
 import type { AppController } from './startup/app-controller.ts';
+import { ShellPage } from './web/shell-page.ts';
+import { WebPageFrame } from './web/web-page-frame.tsx';
 
+/** The app itself: its bars, and between them a native screen or the service's page. */
 export function MainScreen({ controller }: { controller: AppController }) {
-  const { account } = controller.accounts;
-  useEffect(() => void controller.accounts.refresh(), [controller]);
+  const shell = useScreenState(() => new AppShellState(controller, (owner) => new ShellPage(controller, owner)));
+  useEffect(() => shell.start(), [shell]);
+  const { navigation, web } = shell;
+  const route = navigation.route.value;
+  const shown = navigation.shown.value;
+  const isInSection = isMiniAppsSectionPath(route);
+  const isDrawerOpen = shell.isDrawerOpen.value;
   return (
-    <main data-testid="main-shell">
-      <h1>{account.value?.displayName}</h1>
-      <OutlinedButton label="退出登录" testId="sign-out" onTap={() => void controller.logout()} />
-    </main>
+    <div class={css.shell} data-testid="main-shell">
+      <div class={css.frame} inert={isDrawerOpen}>
+        <TopBar shell={shell} />
+        <main class={`${css.body} ${isInSection ? '' : css.overTabs}`}>
+          <div class={css.place} inert={shown !== undefined}>
+            <WebPageFrame page={web} isCovered={shown !== undefined} />
+          </div>
+          {navigation.screens.value.map((screen) => (
+            <ScreenPlace key={screen.id} screen={screen} isShown={screen === shown} shell={shell} />
+          ))}
+        </main>
+        {!isInSection && (
+          <BottomTabBar
+            route={route}
+            slots={shell.slots}
+            moreLabel={shell.moreLabel}
+            onTab={(tab) => void shell.selectTab(tab)}
+            onOpen={(path) => shell.open(path)}
+          />
+        )}
+      </div>
+      <Drawer shell={shell} isLocked={isInSection} />
+    </div>
+  );
+}
+
+function TopBar({ shell }: { shell: AppShellState }) {
+  const { actions, badge, controller, navigation } = shell;
+  const route = navigation.route.value;
+  const isGuest = controller.isGuest.value;
+  if (isMiniAppsSectionPath(route))
+    return <FeatureTopBar title={sectionTitleForPath(route)} onBack={shell.back} />;
+  const shown = navigation.shown.value?.root;
+  // One's own profile has a head of its own.
+  if (shown === 'profile' && !isGuest && normalizedRoutePath(route) === '/profile') return null;
+  const scan = async () => {
+    const choice = await showScanMenu();
+    if (choice === 'scan') await actions.scan();
+    else if (choice) shell.open('/creator/home');
+  };
+  return (
+    <AppTopBar
+      isGuest={isGuest}
+      unreadCount={badge.unreadCount.value}
+      search={shown === 'search' ? shell.searchBar : undefined}
+      onMenu={() => shell.setDrawerOpen(true)}
+      onBack={isMainTabPath(route, shell.slots) ? undefined : shell.back}
+      onScan={() => void scan()}
+      onSignIn={() => void actions.signIn()}
+      onNotifications={() => void actions.openNotifications()}
+    />
+  );
+}
+
+interface ScreenPlaceProps {
+  readonly screen: NativeScreen;
+  readonly isShown: boolean;
+  readonly shell: AppShellState;
+}
+
+/** A native screen. Behind another one it stays as it is, its lists where they were. */
+function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
+  const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
+  return (
+    <ScreenBackContext.Provider value={screen.backHandlers}>
+      <div class={`${css.place} ${css.screen} ${isShown ? '' : css.behind}`} inert={!isShown}>
+        {content}
+      </div>
+    </ScreenBackContext.Provider>
+  );
+}
+
+function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }) {
+  const { actions, controller } = shell;
+  const { account, billing } = controller.accounts;
+  const closing = (action: () => void) => () => {
+    shell.setDrawerOpen(false);
+    action();
+  };
+  return (
+    <SideDrawer
+      open={shell.isDrawerOpen.value}
+      onChange={(open) => shell.setDrawerOpen(open)}
+      label="菜单"
+      wide
+      locked={isLocked}
+      testId="account-drawer"
+    >
+      <AccountDrawer
+        isGuest={controller.isGuest.value}
+        account={account.value}
+        vipBar={parseVipBarInfo(billing.value, controller.deps.clock.now())}
+        onOpenPath={(path) => closing(() => shell.open(path))()}
+        onSignIn={closing(() => void actions.signIn())}
+        onScan={closing(() => void actions.scan())}
+        onSettings={closing(() => void actions.openSettings())}
+      />
+    </SideDrawer>
   );
 }

@@ -4,6 +4,7 @@ import { pushPage } from '../ui/layers.tsx';
 import { lazyView } from '../ui/lazy-view.tsx';
 import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
 import type { AppShellState } from './app-shell-state.ts';
+import type { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink, type RouteLink } from './navigation/links.ts';
 import {
   isAccountPage,
@@ -81,18 +82,27 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../bookings/money/money-page.tsx').then((module) => module.BookingMoneyPage),
     none,
   ),
+  availability: screen(
+    () => import('../bookings/availability/availability-page.tsx').then((module) => module.AvailabilityPage),
+    none,
+  ),
 };
 
 /** Pages that links open over the shell. */
 const pages: Partial<Record<NativePage, DrawPage>> = {};
 
-/** Pages of the shell's own buttons. */
-const actionPages: Partial<Record<ActionName, ActionPage>> = {};
+const SettingsActionPage = lazyView(() =>
+  import('./actions/settings-action-page.tsx').then((module) => module.SettingsActionPage),
+);
 
 export const drawNativeScreen = ({ root, path }: NativeScreen, shell: AppShellState): ComponentChildren =>
   screens[root]?.(parseRouteLink(path), shell);
 
-export function createRouteTable(controller: AppController) {
+export function createRouteTable(controller: AppController, navLayout: NavLayoutState) {
+  /** Pages of the shell's own buttons. */
+  const actionPages: Partial<Record<ActionName, ActionPage>> = {
+    settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,
+  };
   const features = {
     isOn: (area: string) => controller.isNativeFeatureOn(area),
     has: (name: NativeRoot | NativePage) => name in screens || name in pages,

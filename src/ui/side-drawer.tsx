@@ -10,6 +10,10 @@ interface SideDrawerProps {
   readonly onChange: (open: boolean) => void;
   readonly label: string;
   readonly children: ComponentChildren;
+  /** Four fifths of the width, without round corners. */
+  readonly wide?: boolean;
+  /** A finger from the edge leaves it alone: there is nothing to open now, or the edge is another's. */
+  readonly locked?: boolean;
   readonly testId?: string;
 }
 
@@ -17,7 +21,8 @@ interface SideDrawerProps {
  * A panel that slides in from the left edge of the positioned box around it, over what stands before it
  * there. The owner makes that inert while the drawer is open.
  */
-export function SideDrawer({ open, onChange, label, children, testId }: SideDrawerProps) {
+export function SideDrawer(props: SideDrawerProps) {
+  const { open, onChange, label, children, testId } = props;
   const host = useRef<HTMLDivElement>(null);
   const panel = useRef<HTMLDivElement>(null);
   const latest = useRef({ open, onChange });
@@ -26,16 +31,15 @@ export function SideDrawer({ open, onChange, label, children, testId }: SideDraw
     if (open) onChange(false);
     return open;
   });
-  useEffect(
-    () =>
-      followDrawerSwipe(
-        host.current!.parentElement!,
-        panel.current!,
-        () => latest.current.open,
-        (next) => latest.current.onChange(next),
-      ),
-    [],
-  );
+  useEffect(() => {
+    if (props.locked) return;
+    return followDrawerSwipe(
+      host.current!.parentElement!,
+      panel.current!,
+      () => latest.current.open,
+      (next) => latest.current.onChange(next),
+    );
+  }, [props.locked]);
   useLayoutEffect(() => {
     if (!open) return;
     const before = document.activeElement as HTMLElement | null;
@@ -55,7 +59,7 @@ export function SideDrawer({ open, onChange, label, children, testId }: SideDraw
       <div class={css.scrim} data-testid={testId && `${testId}-scrim`} onClick={() => onChange(false)} />
       <div
         ref={panel}
-        class={css.panel}
+        class={`${css.panel} ${props.wide ? css.wide : ''}`}
         role="dialog"
         aria-modal={true}
         aria-label={label}

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { icons, PathIcon } from './icons.tsx';
-import { TextControl, type TextInputProps } from './text-control.tsx';
+import { TextControl, type TextControlProps, type TextInputProps } from './text-control.tsx';
 import css from './text-inputs.module.css';
 
 export type { KeyboardKind, TextInputProps } from './text-control.tsx';
@@ -23,7 +23,7 @@ export function InputFrame(props: {
 }
 
 /** A single line without a box of its own, for an `InputFrame` or a bar. */
-export function BareTextInput(props: TextInputProps) {
+export function BareTextInput(props: TextInputProps & Pick<TextControlProps, 'clean'>) {
   return <TextControl {...props} class={css.bare} />;
 }
 

@@ -32,7 +32,6 @@ interface AuthPageFrameProps {
 export function AuthPageFrame({ children, testId, above, onBack, step }: AuthPageFrameProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const card = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the step is what it waits for.
   useLayoutEffect(() => {
     const page = scroller.current!;
     page.scrollTop = Math.min(page.scrollTop, card.current!.offsetTop);

@@ -14,16 +14,20 @@ interface CodeFormProps {
   readonly resend?: { readonly secondsLeft: ReadonlySignal<number>; readonly onTap: () => void };
 }
 
-/** The six boxes, ready to be typed into, with the button that sends the code. */
+/** The six boxes, ready to be typed into whenever nothing runs, with the button that sends the code. */
 export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps) {
   const box = useRef<HTMLDivElement>(null);
-  useEffect(() => box.current!.querySelector('input')!.focus({ preventScroll: true }), []);
+  useEffect(() => {
+    if (!busy) box.current!.querySelector('input')!.focus({ preventScroll: true });
+  }, [busy]);
   return (
     <StepForm>
       <div ref={box}>
         <VerificationCodeInput value={code} disabled={busy} />
       </div>
-      {resend && <ResendCodeRow secondsLeft={resend.secondsLeft} onResend={busy ? undefined : resend.onTap} />}
+      {resend && (
+        <ResendCodeRow secondsLeft={resend.secondsLeft} onResend={busy ? undefined : resend.onTap} />
+      )}
       <AuthPrimaryButton label="验证" busy={busy} testId={testId} onTap={onVerify} />
     </StepForm>
   );

@@ -33,30 +33,21 @@ export function NewPasswordFields({ state, labels, hint, disabled, testId }: New
       <PasswordStrengthMeter score={state.passwordScore} />
       <AuthHintText text={hint} near />
       <FormSectionLabel label={labels[1]}>
-        <PasswordInput
-          purpose="new"
-          value={state.confirm}
-          disabled={disabled}
-          testId={`${testId}-confirm`}
-        />
+        <PasswordInput purpose="new" value={state.confirm} disabled={disabled} testId={`${testId}-confirm`} />
       </FormSectionLabel>
     </>
   );
 }
 
-const strengths = ['', '弱', '一般', '强', '很强'];
+const strengths = ['无', '弱', '一般', '强', '很强'];
 
 function PasswordStrengthMeter({ score }: { score: ReadonlySignal<number> }) {
   const level = score.value;
   return (
     <div
       class={css.meter}
-      role="meter"
-      aria-label="密码强度"
-      aria-valuemin={0}
-      aria-valuemax={4}
-      aria-valuenow={level}
-      aria-valuetext={strengths[level]}
+      role="img"
+      aria-label={`密码强度：${strengths[level]}`}
       data-level={level}
       data-testid="auth-meter"
     >

@@ -91,7 +91,7 @@ function RoleChoiceGrid({ state, requirement }: ProfileFormProps) {
   const chosen = state.occupations.value;
   const name = useGroupName();
   return (
-    <div class={css.roles} role="group" {...name}>
+    <fieldset class={css.roles} {...name}>
       {requirement.occupations.map(([value, label]) => (
         <button
           key={value}
@@ -105,6 +105,6 @@ function RoleChoiceGrid({ state, requirement }: ProfileFormProps) {
           {label}
         </button>
       ))}
-    </div>
+    </fieldset>
   );
 }

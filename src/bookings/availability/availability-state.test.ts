@@ -10,11 +10,18 @@ vi.mock('../../ui/messages.tsx', () => ({
 }));
 
 const days = [{ day: '2026-05-08', state: 2, manual: true, city: '杭州', slot_note: '上午' }];
-const reply = { range: { start: '2026-05-03', end: '2026-05-20' }, days, settings: { auto: true, full_at: 4 } };
+const reply = {
+  range: { start: '2026-05-03', end: '2026-05-20' },
+  days,
+  settings: { auto: true, full_at: 4 },
+};
 
 async function openAvailability(changes: JsonObject = {}) {
   said.length = 0;
-  const service = { reply: { ok: true, ...reply, ...changes }, answerSave: undefined as TestAnswer | undefined };
+  const service = {
+    reply: { ok: true, ...reply, ...changes },
+    answerSave: undefined as TestAnswer | undefined,
+  };
   const { scope, phone } = await testLedgerScope(({ method }) =>
     method === 'GET' ? { json: service.reply } : (service.answerSave ?? { json: { ok: true } }),
   );

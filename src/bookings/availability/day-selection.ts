@@ -1,4 +1,4 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
@@ -21,6 +21,7 @@ export class DaySelection extends ScreenState {
   readonly #days = signal<ReadonlySet<string>>(new Set());
   readonly #state = signal(1);
   readonly #send: (mark: DayMark) => Promise<unknown>;
+  readonly #picked = new Map<string, ReadonlySignal<boolean>>();
   /** The first day of a stretch, after a long press. */
   #anchor: string | undefined;
 
@@ -35,6 +36,13 @@ export class DaySelection extends ScreenState {
 
   get state(): ReadonlySignal<number> {
     return this.#state;
+  }
+
+  /** Of one day alone: a tap redraws its cell, not the half year. */
+  isPicked(day: string): ReadonlySignal<boolean> {
+    const known = this.#picked.get(day) ?? computed(() => this.#days.value.has(day));
+    this.#picked.set(day, known);
+    return known;
   }
 
   longPressDay(day: string): void {

@@ -43,7 +43,6 @@ function daysOfMonth(first: string): string[] {
 
 function Month({ first, state }: { first: string; state: AvailabilityPageState }) {
   const { start, end } = state.range.value;
-  const selected = state.selection.days.value;
   const title = `${Number(first.slice(0, 4))}年${Number(first.slice(5, 7))}月`;
   return (
     <section class={css.month} aria-label={title}>
@@ -56,11 +55,11 @@ function Month({ first, state }: { first: string; state: AvailabilityPageState }
       {daysOfMonth(first).map((day) => (
         <DayCell
           key={day}
+          state={state}
           day={day}
           record={state.daysByKey.value.get(day)}
           count={jsonIntOrNull(state.counts.value[day]) ?? 0}
-          selected={selected.has(day)}
-          onTap={day < start || day > end ? undefined : () => state.tapDay(day)}
+          enabled={day >= start && day <= end}
         />
       ))}
     </section>
@@ -68,15 +67,15 @@ function Month({ first, state }: { first: string; state: AvailabilityPageState }
 }
 
 interface DayCellProps {
+  readonly state: AvailabilityPageState;
   readonly day: string;
   readonly record: JsonObject | undefined;
   readonly count: number;
-  readonly selected: boolean;
-  /** Outside the window there is none. */
-  readonly onTap: (() => void) | undefined;
+  readonly enabled: boolean;
 }
 
-function DayCell({ day, record, count, selected, onTap }: DayCellProps) {
+function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
+  const selected = page.selection.isPicked(day).value;
   const number = Number(day.slice(8));
   const state = jsonIntOrNull(record?.state) ?? 0;
   const city = textOrEmpty(record?.city);
@@ -103,12 +102,12 @@ function DayCell({ day, record, count, selected, onTap }: DayCellProps) {
         // The first row begins under its weekday; Sunday stands first.
         gridColumnStart: number === 1 ? (weekday(day) % 7) + 1 : undefined,
       }}
-      disabled={!onTap}
+      disabled={!enabled}
       aria-pressed={selected}
       aria-label={words.filter(Boolean).join('，')}
       data-day={day}
       data-testid={`av-day-${day}`}
-      onClick={onTap}
+      onClick={() => page.tapDay(day)}
     >
       {number}
       {city && <span class={css.city}>{[...city].slice(0, 3).join('')}</span>}

@@ -15,7 +15,7 @@ import {
 import { clampedDay, type DayRange } from './calendar-views.ts';
 
 /** What was asked for, and what the service said about it. */
-export interface LoadedCalendar {
+interface LoadedCalendar {
   readonly range: DayRange;
   readonly reply: JsonObject;
 }
@@ -38,12 +38,10 @@ export class CalendarData extends ScreenState {
     return loaded && entriesByDay(loaded.reply, loaded.range);
   });
 
-  constructor(api: CalendarApi, recover: ErrorRecovery, shown?: LoadedCalendar) {
+  constructor(api: CalendarApi, recover: ErrorRecovery) {
     super();
     this.#api = api;
     this.#recover = recover;
-    this.#loaded.value = shown;
-    this.#wanted = shown?.range;
     this.register(
       onLedgerChanged(() => {
         this.#known.clear();

@@ -22,8 +22,8 @@ export const nothingOnDay: CalendarDayEntries = {
   holiday: undefined,
 };
 
-export const isEmptyDay = (entries: CalendarDayEntries): boolean =>
-  listKeys.every((key) => entries[key].length === 0);
+export const countEntries = (entries: CalendarDayEntries): number =>
+  listKeys.reduce((count, key) => count + entries[key].length, 0);
 
 /** Sorts a reply by day, once. What lasts several days stands on each of them within the range. */
 export function entriesByDay(reply: JsonObject, range: DayRange): ReadonlyMap<string, CalendarDayEntries> {

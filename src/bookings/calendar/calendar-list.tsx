@@ -1,12 +1,13 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { weekday } from '../../state/days.ts';
-import { type CalendarDayEntries, isEmptyDay } from './calendar-entries.ts';
+import { type CalendarDayEntries, countEntries } from './calendar-entries.ts';
 import css from './calendar-list.module.css';
 import type { BookingCalendarState } from './calendar-state.ts';
 import { type DayRange, eachDay, monthRangeLabel } from './calendar-views.ts';
 import { EntryRows } from './entry-rows.tsx';
 import { HolidayBadge } from './holiday-marks.tsx';
+import { useLateContent } from './late-content.ts';
 
 type Box = RefObject<HTMLElement | null>;
 
@@ -30,8 +31,8 @@ export function CalendarList({ state, range, scroller }: CalendarListProps) {
         onTap={() => state.loadListWindow('past')}
       />
       <div ref={list}>
-        {days.map(({ day, entries, isNewMonth }) => (
-          <ListDay key={day} day={day} entries={entries} today={today} isNewMonth={isNewMonth} />
+        {days.map((listed) => (
+          <ListDay key={listed.day} {...listed} today={today} />
         ))}
       </div>
       <LoadMore
@@ -55,15 +56,24 @@ interface ListedDay {
   readonly day: string;
   readonly entries: CalendarDayEntries;
   readonly isNewMonth: boolean;
+  /** How many entries it holds, and how many stand above it. */
+  readonly count: number;
+  readonly above: number;
 }
+
+/** As many as a tall phone shows. */
+const firstScreen = 16;
 
 function listedDays(state: BookingCalendarState, range: DayRange, today: string): readonly ListedDay[] {
   const days: ListedDay[] = [];
+  let above = 0;
   for (const day of eachDay(range)) {
     const entries = beginningOn(state.entriesForDay(day), day, range.start);
-    if (isEmptyDay(entries) && day !== today) continue;
+    if (countEntries(entries) === 0 && day !== today) continue;
     const isNewMonth = days.at(-1)?.day.slice(0, 7) !== day.slice(0, 7);
-    days.push({ day, entries, isNewMonth });
+    const count = countEntries(entries);
+    days.push({ day, entries, isNewMonth, count, above });
+    above += count;
   }
   return days;
 }
@@ -78,16 +88,9 @@ function beginningOn(entries: CalendarDayEntries, day: string, firstDay: string)
   };
 }
 
-function ListDay({ day, entries, today, isNewMonth }: ListedDay & { today: string }) {
-  const rows = [
-    entries.events,
-    entries.plans,
-    entries.todos,
-    entries.dues,
-    entries.schedule,
-    entries.bookings,
-  ];
-  const count = rows.reduce((sum, { length }) => sum + length, 0);
+function ListDay({ day, entries, today, isNewMonth, count, above }: ListedDay & { today: string }) {
+  const block = useRef<HTMLElement>(null);
+  const isDrawn = useLateContent(block, above < firstScreen);
   return (
     <>
       {isNewMonth && (
@@ -96,6 +99,7 @@ function ListDay({ day, entries, today, isNewMonth }: ListedDay & { today: strin
         </h2>
       )}
       <section
+        ref={block}
         class={`${css.day} ${day < today ? css.past : ''}`}
         style={{ '--rows': count }}
         data-testid={`cal-list-day-${day}`}
@@ -106,7 +110,8 @@ function ListDay({ day, entries, today, isNewMonth }: ListedDay & { today: strin
           <HolidayBadge holiday={entries.holiday} />
         </div>
         <div class={css.entries}>
-          {count > 0 ? <EntryRows entries={entries} /> : <p class={css.none}>今天没有安排</p>}
+          {count === 0 && <p class={css.none}>今天没有安排</p>}
+          {isDrawn && <EntryRows entries={entries} />}
         </div>
       </section>
     </>

@@ -5,12 +5,12 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { LoadErrorView } from '../../ui/page-frames.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
+import { useReturn } from '../common/use-return.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
 import { CalendarApi } from './calendar-api.ts';
 import { HeaderLabel, ModeMenu, TodayButton } from './calendar-header.tsx';
 import { CalendarList } from './calendar-list.tsx';
-import { calendarMemory } from './calendar-memory.ts';
 import css from './calendar-page.module.css';
 import { BookingCalendarState } from './calendar-state.ts';
 import { eachDay, monthWeeks } from './calendar-views.ts';
@@ -19,6 +19,7 @@ import { LayersPanel } from './layers-panel.tsx';
 import { MiniMonth } from './mini-month.tsx';
 import { MonthGrid } from './month-grid.tsx';
 import { TimeGrid } from './time-grid.tsx';
+import { viewPreference } from './view-preference.ts';
 
 interface BookingCalendarPageProps {
   /** The day and the view that the address asks for. */
@@ -34,7 +35,7 @@ export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
       new BookingCalendarState({
         api: new CalendarApi(scope.api),
         phone: scope.deps,
-        memory: calendarMemory(scope.session),
+        preference: viewPreference(scope.session),
         recover: handleMiniAppApiError(scope),
         date,
         view,
@@ -69,6 +70,7 @@ interface Size {
 function CalendarBody({ state }: { state: BookingCalendarState }) {
   const frame = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<Size>();
+  useReturn(frame, state.refresh);
   useLayoutEffect(() => {
     const measure = () => {
       const { clientWidth: width, clientHeight: height } = frame.current!;
@@ -82,23 +84,14 @@ function CalendarBody({ state }: { state: BookingCalendarState }) {
   const mode = state.ready.value ? state.viewMode.value : 'loading';
   return (
     <div ref={frame} class={css.frame} data-testid={`cal-view-${mode}`}>
-      {size && <CalendarScroller key={`${mode}-${state.arrivals.value}`} state={state} size={size} />}
+      {size && <CalendarScroller key={state.arrivals.value} state={state} size={size} />}
     </div>
   );
 }
 
-/** One view in its scrolling page. Each arrival begins at the top, or where the user was. */
+/** One view in its scrolling page. Each arrival begins at its top. */
 function CalendarScroller({ state, size }: { state: BookingCalendarState; size: Size }) {
   const scroller = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const element = scroller.current!;
-    element.scrollTop = state.scroll.page;
-    const keep = () => {
-      state.scroll.page = element.scrollTop;
-    };
-    element.addEventListener('scroll', keep, { passive: true });
-    return () => element.removeEventListener('scroll', keep);
-  }, [state]);
   return (
     <ScrollArea
       scrollerRef={scroller}

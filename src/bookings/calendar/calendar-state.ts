@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { asJsonMap } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isDay, monthStart, weekday } from '../../state/days.ts';
@@ -8,7 +8,6 @@ import { CalendarData, listWindow } from './calendar-data.ts';
 import { type CalendarDayEntries, withLayers } from './calendar-entries.ts';
 import { CalendarFeed } from './calendar-feed.ts';
 import { type CalendarLayer, type CalendarLayers, readLayers } from './calendar-layers.ts';
-import type { CalendarMemory, CalendarPlace, CalendarScroll } from './calendar-memory.ts';
 import { CalendarReminders } from './calendar-reminders.ts';
 import {
   type CalendarView,
@@ -20,15 +19,26 @@ import {
   shiftedDay,
   visibleRange,
 } from './calendar-views.ts';
+import type { ViewPreference } from './view-preference.ts';
 import { WallClock } from './wall-clock.ts';
 
 const viewKey = 'mini_calendar_view_v2';
 const layersKey = 'mini_calendar_layers_v2';
 
+/** Where the user is in the calendar. */
+interface CalendarPlace {
+  readonly viewMode: CalendarView;
+  /** The day around which the view is built. */
+  readonly anchorDay: string;
+  readonly selectedDay: string;
+  /** The half hour touched last in a time grid, or the empty text. */
+  readonly pickedTime: string;
+}
+
 interface BookingCalendarOptions {
   readonly api: CalendarApi;
   readonly phone: Pick<AppDependencies, 'clock' | 'lifecycle' | 'secureStorage'>;
-  readonly memory: CalendarMemory;
+  readonly preference: ViewPreference;
   readonly recover: ErrorRecovery;
   /** The day and the view that the address asks for. */
   readonly date?: string;
@@ -38,12 +48,7 @@ interface BookingCalendarOptions {
 /** The booking calendar: where the user is in it, and what stands there. */
 export class BookingCalendarState extends ScreenState {
   readonly #options: BookingCalendarOptions;
-  readonly #place = signal<CalendarPlace>({
-    viewMode: 'month',
-    anchorDay: '',
-    selectedDay: '',
-    pickedTime: '',
-  });
+  readonly #place: Signal<CalendarPlace>;
   readonly #layers = signal(readLayers(undefined));
   readonly #ready = signal(false);
   readonly #monthPanelOpen = signal(false);
@@ -55,8 +60,6 @@ export class BookingCalendarState extends ScreenState {
   readonly data: CalendarData;
   readonly feed: CalendarFeed;
   readonly reminders: CalendarReminders;
-  /** Written while scrolling; no view is drawn for it. */
-  scroll: CalendarScroll = { page: 0 };
 
   readonly viewMode = computed(() => this.#place.value.viewMode);
   readonly anchorDay = computed(() => this.#place.value.anchorDay);
@@ -66,28 +69,18 @@ export class BookingCalendarState extends ScreenState {
 
   constructor(options: BookingCalendarOptions) {
     super();
-    const { api, phone, memory, date = '', view } = options;
-    const left = date || view ? undefined : memory.take(phone.clock.now());
+    const { api, phone, date = '' } = options;
     this.#options = options;
     this.time = new WallClock(phone);
-    this.data = new CalendarData(api, options.recover, left?.loaded);
+    this.data = new CalendarData(api, options.recover);
     this.feed = new CalendarFeed(api);
     this.reminders = new CalendarReminders(api);
     this.register(() => this.time.stop());
     for (const part of [this.data, this.feed, this.reminders]) this.register(() => part.close());
 
     const day = isDay(date) ? date : this.time.today.value;
-    this.#place.value = left?.place ?? {
-      viewMode: 'month',
-      anchorDay: day,
-      selectedDay: day,
-      pickedTime: '',
-    };
-    this.#panelMonth.value = monthStart(this.anchorDay.value);
-    if (!left) return;
-    this.#layers.value = left.layers;
-    this.scroll = left.scroll;
-    this.#ready.value = true;
+    this.#place = signal({ viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' });
+    this.#panelMonth.value = monthStart(day);
   }
 
   get layers(): ReadonlySignal<CalendarLayers> {
@@ -145,14 +138,10 @@ export class BookingCalendarState extends ScreenState {
    * remembers; only when the service remembers another one is it asked for again.
    */
   async startUp(): Promise<void> {
-    if (this.#ready.value) {
-      void this.#loadSettings();
-      return this.data.refresh();
-    }
     const [storedView, storedLayers] = await Promise.all([this.#read(viewKey), this.#read(layersKey)]);
     if (!this.isShown) return;
     if (storedLayers) this.#layers.value = readLayers(storedLayers);
-    const ownView = [this.#options.view, this.#options.memory.unsavedView].find(isCalendarView);
+    const ownView = [this.#options.view, this.#options.preference.unsaved].find(isCalendarView);
     const settings = this.#loadSettings();
     if (!this.#ready.value) {
       const viewMode = ownView ?? (isCalendarView(storedView) ? storedView : 'month');
@@ -203,6 +192,11 @@ export class BookingCalendarState extends ScreenState {
     return this.data.show(range);
   }
 
+  /** Loads again what is in sight, where it stands. */
+  readonly refresh = (): void => {
+    void this.data.refresh();
+  };
+
   /** The list from today on, or more of it before its first or after its last day. */
   loadListWindow(direction: '' | 'past' | 'future' = ''): Promise<void> {
     return direction ? this.data.extend(direction) : this.data.show(listWindow(this.time.today.value));
@@ -226,9 +220,9 @@ export class BookingCalendarState extends ScreenState {
   }
 
   saveViewPreference(view: CalendarView): void {
-    const { api, memory, phone } = this.#options;
+    const { api, phone, preference } = this.#options;
     phone.secureStorage.write(viewKey, view).catch(() => {});
-    void memory.saveView(api, view);
+    void preference.save(api, view);
   }
 
   goToToday(): void {
@@ -245,7 +239,6 @@ export class BookingCalendarState extends ScreenState {
   }
 
   #go(change: Partial<CalendarPlace>): void {
-    this.scroll = { page: 0 };
     batch(() => {
       this.#place.value = { ...this.#place.value, ...change };
       this.#monthPanelOpen.value = false;
@@ -299,15 +292,6 @@ export class BookingCalendarState extends ScreenState {
     this.#layers.value = { ...this.#layers.value, [key]: !this.#layers.value[key] };
     const stored = JSON.stringify(this.#layers.value);
     this.#options.phone.secureStorage.write(layersKey, stored).catch(() => {});
-  }
-
-  override close(): void {
-    if (this.isShown && this.#ready.value) {
-      const { memory, phone } = this.#options;
-      const left = { place: this.#place.value, layers: this.#layers.value, scroll: this.scroll };
-      memory.keep({ ...left, loaded: this.data.loaded.value }, phone.clock.now());
-    }
-    super.close();
   }
 }
 

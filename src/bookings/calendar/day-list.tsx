@@ -1,24 +1,30 @@
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { isDay } from '../../state/days.ts';
 import { icons, PathIcon } from '../../ui/icons.tsx';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
-import { isEmptyDay } from './calendar-entries.ts';
+import { countEntries } from './calendar-entries.ts';
 import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
 import css from './day-list.module.css';
 import { EntryRows } from './entry-rows.tsx';
 import { HolidayChip } from './holiday-marks.tsx';
+import { useLateContent } from './late-content.ts';
 
 /** What a day holds, under the month or the hours. */
 export function DayList({ state, day }: { state: BookingCalendarState; day: string }) {
   const scope = useAppScope();
+  const block = useRef<HTMLElement>(null);
+  const isDrawn = useLateContent(block);
   const entries = state.entriesForDay(day);
+  const count = countEntries(entries);
   return (
-    <section class={css.list} data-testid={`cal-daylist-${day}`}>
+    <section ref={block} class={css.list} style={{ '--rows': count }} data-testid={`cal-daylist-${day}`}>
       <div class={css.heading}>
         <h2 class={css.title}>{monthDayLabel(isDay(day) ? day : state.time.today.value)}</h2>
         <HolidayChip holiday={entries.holiday} />
       </div>
-      {isEmptyDay(entries) ? <p class={css.none}>这一天没有安排。</p> : <EntryRows entries={entries} />}
+      {count === 0 && <p class={css.none}>这一天没有安排。</p>}
+      {isDrawn && <EntryRows entries={entries} />}
       <button
         type="button"
         class={css.add}

@@ -1,13 +1,21 @@
+import { useRef } from 'preact/hooks';
 import { PathIcon } from '../../ui/icons.tsx';
 import { BookingsDrawerSectionLabel } from '../frame/drawer.tsx';
 import { calendarLayerCatalog } from './calendar-layers.ts';
 import type { BookingCalendarState } from './calendar-state.ts';
 import { FeedSection } from './feed-section.tsx';
+import { useLateContent } from './late-content.ts';
 import css from './layers-panel.module.css';
 import { ReminderSection } from './reminder-section.tsx';
 
 /** In the drawer: what the calendar shows, its reminders, and its subscription. */
 export function LayersPanel({ state }: { state: BookingCalendarState }) {
+  const panel = useRef<HTMLDivElement>(null);
+  const isDrawn = useLateContent(panel);
+  return <div ref={panel}>{isDrawn && <PanelContent state={state} />}</div>;
+}
+
+function PanelContent({ state }: { state: BookingCalendarState }) {
   const layers = state.layers.value;
   const hasSettings = state.reminders.settings.value || state.feed.feed.value;
   return (

@@ -68,6 +68,7 @@ export function TimeBlockView({ block, columns }: { block: TimeBlock; columns: n
       left: `calc(${(block.column ?? 0) * share}% + 1px)`,
       width: `calc(${share}% - 3px)`,
       height: `${height}px`,
+      lineHeight: isCompact ? `${height - 2}px` : undefined,
       background: colour,
     },
     'data-testid': testId,

@@ -35,13 +35,11 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
       }),
     [scope, state],
   );
-  // Only another period begins at its own place.
+  // Once: another period is another grid.
   useLayoutEffect(() => {
-    const { grid: kept } = state.scroll;
     const { today, minute } = state.time;
-    const top = kept?.key === key ? kept.top : initialGridOffset(entries, today.value, minute.value);
-    scroller.current!.scrollTop = top;
-  }, [state, key]);
+    scroller.current!.scrollTop = initialGridOffset(entries, today.value, minute.value);
+  }, []);
   return (
     <div
       ref={grid}
@@ -61,9 +59,6 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
         class={css.scroller}
         style={{ height: `${Math.max(320, height - 96)}px` }}
         data-testid={`cal-scroll-${key}`}
-        onScroll={(event) => {
-          state.scroll.grid = { key, top: event.currentTarget.scrollTop };
-        }}
       >
         <div class={css.hours} style={{ height: `${dayPx}px` }}>
           <HourLabels />

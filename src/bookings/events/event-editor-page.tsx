@@ -103,7 +103,7 @@ function Buttons({ state }: { state: EventEditorState }) {
   const busy = state.busy.value;
   const save = async () => {
     const id = await state.save();
-    if (id !== undefined) openRoute(`/mini-apps/bookings/events/${id}`);
+    if (id !== undefined) openRoute(`/mini-apps/bookings/events/${id}`, { replace: true });
   };
   const remove = async () => {
     const isMeant = await showConfirmDialog({
@@ -112,7 +112,7 @@ function Buttons({ state }: { state: EventEditorState }) {
       danger: true,
       confirmTestId: 'bk-event-delete-ok',
     });
-    if (isMeant && (await state.deleteEvent())) openRoute('/mini-apps/bookings');
+    if (isMeant && (await state.deleteEvent())) openRoute('/mini-apps/bookings', { replace: true });
   };
   const back = eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;
   return (
@@ -126,7 +126,12 @@ function Buttons({ state }: { state: EventEditorState }) {
           onTap={busy ? undefined : () => void remove()}
         />
       )}
-      <ActionPillButton label="取消" compact testId="bk-event-cancel" onTap={() => openRoute(back)} />
+      <ActionPillButton
+        label="取消"
+        compact
+        testId="bk-event-cancel"
+        onTap={() => openRoute(back, { replace: true })}
+      />
       <ActionPillButton
         label="保存"
         primary

@@ -1,3 +1,4 @@
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
@@ -9,6 +10,7 @@ import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-fram
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { statusLabels } from '../common/order-labels.ts';
 import { openShootPlanRoute } from '../frame/entry-routes.ts';
+import { useLedgerOnReturn } from '../frame/use-ledger-on-return.ts';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
 import { eventKinds } from './event-labels.ts';
@@ -22,10 +24,13 @@ import { openSheetExport } from './sheet-export.tsx';
 export function BookingEventPage({ eventId }: { eventId: number }) {
   const scope = useAppScope();
   const state = useLedgerPage(() => new BookingEventPageState(scope, eventId));
+  const page = useRef<HTMLDivElement>(null);
+  useLedgerOnReturn(page);
   const event = state.event.value;
   return (
     <MiniAppPageBody
       testId="bk-event"
+      scrollerRef={page}
       onRefresh={() => state.load()}
       bottom={state.bulkMode.value && <BulkBar state={state} />}
     >

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
@@ -61,7 +61,7 @@ test('a slow answer to an earlier load does not bring back what was deleted', as
   expect(said).toEqual(['已删除']);
 });
 
-test('a failed load says why; what is shown stays, and a change elsewhere loads again', async () => {
+test('a failed load says why; what is shown stays', async () => {
   const { page, answer, recovered } = await openPage();
   said.length = 0;
   const failing = page.load();
@@ -73,9 +73,24 @@ test('a failed load says why; what is shown stays, and a change elsewhere loads 
   expect(page.loadError.value).toBe('');
   await answer(1, list('a'));
   await retry;
-  tellLedgerChanged();
+  const reload = page.load();
   await answer(2, refusal);
-  await vi.waitFor(() => expect(said).toEqual(['稍后再试。']));
-  expect(page.reply.value?.items).toEqual(['a']);
-  expect(recovered).toHaveLength(2);
+  await reload;
+  expect([page.reply.value?.items, said, recovered.length]).toEqual([['a'], ['稍后再试。'], 2]);
+});
+
+test('after a change elsewhere a page loads until it agrees, without a word', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { page, answer, recovered } = await openPage();
+  said.length = 0;
+  tellLedgerChanged();
+  await answer(0, refusal);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await answer(1, list('a'));
+  await vi.waitFor(() => expect(page.reply.value?.items).toEqual(['a']));
+  tellLedgerChanged();
+  await answer(2, { status: 404, json: { ok: false, message: '已经删除。' } });
+  await vi.waitFor(() => expect(page.loadError.value).toBe('已经删除。'));
+  expect([page.reply.value, said, recovered]).toEqual([undefined, [], []]);
 });

@@ -12,6 +12,8 @@ export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRec
 /** Said of a load that failed in a way nobody expected. */
 export const generalFailure = '加载失败，请稍后重试。';
 
+const retryMs = 10_000;
+
 /**
  * A page of the ledger that shows one reply of the service. It loads again after each change, here or
  * elsewhere, and keeps what it shows when that fails.
@@ -21,12 +23,14 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
   readonly #loadError = signal('');
   readonly #scope: LedgerScope;
   readonly #recover: ErrorRecovery;
+  #retry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(scope: LedgerScope) {
     super();
     this.#scope = scope;
     this.#recover = handleMiniAppApiError(scope);
-    this.register(onLedgerChanged(() => void this.load(), this));
+    this.register(onLedgerChanged(() => void this.#follow(), this));
+    this.register(() => clearTimeout(this.#retry));
   }
 
   /** Nothing until the first load has succeeded. */
@@ -49,20 +53,38 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
   protected accept(_reply: Reply): void {}
 
   async load(): Promise<void> {
+    const error = await this.#load();
+    if (!error) return;
+    // Without a reply the message stands in the page itself.
+    if (!(await this.#recover(error)) && this.isShown && this.#reply.peek()) showSnackMessage(error.message);
+  }
+
+  /** After a change elsewhere. The page may stand behind another one: it tries again rather than complain. */
+  async #follow(): Promise<void> {
+    const error = await this.#load();
+    if (error?.isSessionEnded) await this.#recover(error);
+    const mayPass = error && (error.status === 0 || error.status >= 500);
+    if (mayPass && this.isShown) this.#retry = setTimeout(() => void this.#follow(), retryMs);
+  }
+
+  /** Gives the error of a load that failed. */
+  async #load(): Promise<ApiError | undefined> {
+    clearTimeout(this.#retry);
     this.#loadError.value = '';
     try {
       const reply = await this.newest('page', (signal) => this.fetch(signal));
-      if (reply === undefined) return;
+      if (reply === undefined) return undefined;
       batch(() => {
         this.#reply.value = reply;
         this.accept(reply);
       });
+      return undefined;
     } catch (error) {
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
-      // Without a reply the message stands in the page itself.
-      if (!(await this.#recover(error)) && this.isShown && this.#reply.peek())
-        showSnackMessage(error.message);
+      // What the page shows is no more.
+      if (error.status === 404) this.#reply.value = undefined;
+      return error;
     }
   }
 

@@ -65,7 +65,6 @@ function PlanButton({ state }: { state: BookingEditorState }) {
 }
 
 function BottomBar({ state }: { state: BookingEditorState }) {
-  const { openRoute } = useAppScope();
   const doing = state.doing.value;
   const remove = async () => {
     const isMeant = await showConfirmDialog({
@@ -94,7 +93,7 @@ function BottomBar({ state }: { state: BookingEditorState }) {
           />
         )}
         <span class={css.gap} />
-        <ActionPillButton label="返回" compact onTap={() => openRoute(state.returnRoute)} />
+        <ActionPillButton label="返回" compact onTap={() => state.leave()} />
         <ActionPillButton
           label={doing === 'saving' ? '正在保存…' : '保存'}
           primary

@@ -75,6 +75,9 @@ test('a double tap enters one order, and its event opens', async () => {
   expect(saves(phone)).toHaveLength(1);
   expect(saves(phone)[0]!.json).not.toHaveProperty('character_path');
   expect(opened).toEqual(['/mini-apps/bookings/events/12']);
+  // Whoever comes back to this form changes the order that it has become.
+  await editor.save();
+  expect(saves(phone).map(({ method }) => method)).toEqual(['POST', 'PUT']);
   editor.close();
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);

@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
@@ -45,7 +45,9 @@ export class BookingEditorState extends ScreenState {
   readonly #route: OrderRoute;
   readonly #api: OrdersApi;
   readonly #recover: ErrorRecovery;
-  readonly #drafts: MiniAppDraftStore;
+  #drafts: MiniAppDraftStore;
+  /** A new order has none until it is saved. */
+  readonly #id: Signal<number | undefined>;
   readonly #order = signal<JsonObject>({});
   readonly #options = signal<FormOptions>(readFormOptions({}));
   readonly #isReady = signal(false);
@@ -56,13 +58,13 @@ export class BookingEditorState extends ScreenState {
   #kept: OrderFields;
   /** A new order that was sent without an answer; with its id once it is known to have arrived. */
   #unanswered: JsonObject | undefined;
-  /** Saved as a new order, or deleted: this form has no draft any more. */
-  #isOver = false;
+  #isDeleted = false;
 
   constructor(scope: OrderScope, route: OrderRoute) {
     super();
     this.#scope = scope;
     this.#route = route;
+    this.#id = signal(route.bookingId);
     this.#api = new OrdersApi(scope.api);
     this.#recover = handleMiniAppApiError(scope);
     this.#drafts = this.#draftsOf(route.bookingId ?? `new-${route.eventId ?? 0}`);
@@ -70,7 +72,7 @@ export class BookingEditorState extends ScreenState {
     this.form = new OrderForm(scope.deps.clock);
     this.#kept = this.form.all.value;
     this.clients = new ClientNames(this.#api, this.form);
-    this.images = new OrderImagesState(this.#api, scope, route.bookingId);
+    this.images = new OrderImagesState(this.#api, scope);
     this.paste = new PasteState(this.#api, this.form, () => this.#today);
     for (const part of [this.clients, this.images, this.paste]) this.register(() => part.close());
     this.register(this.form.all.subscribe(() => this.#autosaveDraft()));
@@ -78,11 +80,11 @@ export class BookingEditorState extends ScreenState {
   }
 
   get isNew(): boolean {
-    return this.#route.bookingId === undefined;
+    return this.#id.value === undefined;
   }
 
   get bookingId(): number | undefined {
-    return this.#route.bookingId;
+    return this.#id.value;
   }
 
   /** The order as the service last sent it. */
@@ -124,10 +126,6 @@ export class BookingEditorState extends ScreenState {
     return [...this.#options.value.events, own].find((event) => event.id === id)?.city ?? '';
   });
 
-  get returnRoute(): string {
-    return routeOfEvent(this.form.all.value.event_id);
-  }
-
   #draftsOf(id: number | string): MiniAppDraftStore {
     return new MiniAppDraftStore(this.#scope.deps, 'booking', id);
   }
@@ -137,7 +135,7 @@ export class BookingEditorState extends ScreenState {
   }
 
   async load(): Promise<void> {
-    const { bookingId } = this.#route;
+    const { bookingId } = this;
     try {
       const loaded = await this.newest('order', async (signal) => {
         const [options, saved] = await Promise.all([
@@ -191,7 +189,7 @@ export class BookingEditorState extends ScreenState {
 
   /** Runs at each change. A draft that is still on offer gives way only to newer words. */
   #autosaveDraft(): void {
-    if (!this.#isReady.value || this.#isOver) return;
+    if (!this.#isReady.value || this.#isDeleted) return;
     const draft = this.#isChanged ? this.#draft : this.#offeredDraft.value;
     if (draft) this.#drafts.saveSoon(draft);
     else void this.#drafts.clear();
@@ -270,23 +268,39 @@ export class BookingEditorState extends ScreenState {
 
   /** The service has the order. What was typed since it was sent is kept as a draft of what it has now. */
   async #settle(order: JsonObject, sent: OrderFields): Promise<void> {
+    const { isNew } = this;
+    const former = this.#drafts;
+    const id = jsonIntOrNull(order.booking_id);
+    batch(() => {
+      this.#id.value ??= id;
+      this.#order.value = { ...this.#order.value, ...order };
+      this.#offeredDraft.value = undefined;
+      if (isNew) this.images.show(order, this.#options.value.mostImages);
+    });
     this.#kept = sent;
     this.#unanswered = undefined;
-    this.#offeredDraft.value = undefined;
-    this.#isOver = this.isNew;
-    await this.#drafts.clear();
-    const drafts = this.isNew ? this.#draftsOf(jsonIntOrNull(order.booking_id) ?? 0) : this.#drafts;
-    drafts.version = textOrEmpty(order.updated_at);
+    if (isNew) this.#drafts = this.#draftsOf(id ?? 0);
+    this.#drafts.version = textOrEmpty(order.updated_at);
+    await former.clear();
     if (this.#isChanged) {
-      drafts.saveSoon(this.#draft);
-      await drafts.flush();
+      this.#drafts.saveSoon(this.#draft);
+      await this.#drafts.flush();
     }
-    if (this.isNew) drafts.close();
+    if (isNew) (this.isShown ? former : this.#drafts).close();
     tellLedgerChanged(this);
     if (!this.isShown) return;
-    if (this.isNew) return this.#scope.openRoute(routeOfEvent(jsonIntOrNull(order.event_id)));
-    this.#order.value = { ...this.#order.value, ...order };
-    showSnackMessage('已保存');
+    if (isNew) this.#open(routeOfEvent(jsonIntOrNull(order.event_id)));
+    else showSnackMessage('已保存');
+  }
+
+  /** To the order's event, or to the calendar. */
+  leave(): void {
+    this.#open(routeOfEvent(this.form.all.value.event_id));
+  }
+
+  /** Back must not lead to this form again. */
+  #open(path: string): void {
+    this.#scope.openRoute(path, { replace: true });
   }
 
   async deleteOrder(): Promise<void> {
@@ -295,10 +309,10 @@ export class BookingEditorState extends ScreenState {
     this.#doing.value = 'deleting';
     await this.run(async () => {
       await this.#api.deleteOrder(bookingId);
-      this.#isOver = true;
+      this.#isDeleted = true;
       await this.#drafts.clear();
       tellLedgerChanged(this);
-      if (this.isShown) this.#scope.openRoute(this.returnRoute);
+      if (this.isShown) this.leave();
     });
   }
 }

@@ -23,20 +23,16 @@ const readImages = (order: JsonObject): OrderImage[] =>
 export class OrderImagesState extends ScreenState {
   readonly #api: OrdersApi;
   readonly #scope: Pick<AppScope, 'deps'>;
-  readonly #bookingId: number | undefined;
+  /** A new order has none, and can have no images. */
+  #bookingId: number | undefined;
   readonly #recover: ErrorRecovery;
   readonly #images = signal<readonly OrderImage[]>([]);
   readonly #most = signal(0);
 
-  constructor(
-    api: OrdersApi,
-    scope: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>,
-    bookingId: number | undefined,
-  ) {
+  constructor(api: OrdersApi, scope: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>) {
     super();
     this.#api = api;
     this.#scope = scope;
-    this.#bookingId = bookingId;
     this.#recover = handleMiniAppApiError(scope);
   }
 
@@ -49,6 +45,7 @@ export class OrderImagesState extends ScreenState {
   }
 
   show(order: JsonObject, most: number): void {
+    this.#bookingId = jsonIntOrNull(order.booking_id);
     this.#images.value = readImages(order);
     this.#most.value = most;
   }

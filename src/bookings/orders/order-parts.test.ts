@@ -59,8 +59,8 @@ test('images come and go with the service, and stay when it refuses', async () =
   });
   const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
   const deps = { ...phone.deps, pickImages: async () => [picked] };
-  const state = new OrderImagesState(api, { ...scope, deps }, 7);
-  state.show({ images: [] }, 9);
+  const state = new OrderImagesState(api, { ...scope, deps });
+  state.show({ booking_id: 7, images: [] }, 9);
   await state.addImage();
   expect(state.images.value).toHaveLength(2);
 

@@ -102,35 +102,41 @@ function TimeBox({ value, label, isEnd, testId, onPick }: TimeBoxProps) {
 function Generator({ plan }: { plan: SlotPlan }) {
   return (
     <div class={css.generator}>
-      <span>从</span>
-      <TimeBox
-        value={plan.genStart.value}
-        label="从"
-        testId="as-gen-start"
-        onPick={(time) => plan.setGenStart(time)}
-      />
-      <span>每档</span>
-      <div class={css.length}>
-        <DropDownField
-          options={slotLengths.map((minutes) => [minutes, `${minutes} 分钟`])}
-          value={plan.genLength.value}
-          label="每档"
-          testId="as-gen-len"
-          onSelect={(minutes) => plan.setGenLength(minutes)}
+      <div class={css.part}>
+        从
+        <TimeBox
+          value={plan.genStart.value}
+          label="从"
+          testId="as-gen-start"
+          onPick={(time) => plan.setGenStart(time)}
         />
       </div>
-      <span>共</span>
-      <div class={css.count}>
-        <AppTextInput
-          value={plan.genCount}
-          onInput={(text) => plan.setGenCount(text)}
-          keyboard="whole"
-          maxLength={4}
-          label="共几档"
-          testId="as-gen-count"
-        />
+      <div class={css.part}>
+        每档
+        <div class={css.length}>
+          <DropDownField
+            options={slotLengths.map((minutes) => [minutes, `${minutes} 分钟`])}
+            value={plan.genLength.value}
+            label="每档"
+            testId="as-gen-len"
+            onSelect={(minutes) => plan.setGenLength(minutes)}
+          />
+        </div>
       </div>
-      <span>档</span>
+      <div class={css.part}>
+        共
+        <div class={css.count}>
+          <AppTextInput
+            value={plan.genCount}
+            onInput={(text) => plan.setGenCount(text)}
+            keyboard="whole"
+            maxLength={4}
+            label="共几档"
+            testId="as-gen-count"
+          />
+        </div>
+        档
+      </div>
       <ActionPillButton label="生成" compact testId="as-generate" onTap={() => plan.generateSlots()} />
     </div>
   );

@@ -1,7 +1,10 @@
+import { useAppScope } from '../../app-scope.ts';
 import { FilledButton, OutlinedButton } from '../../ui/buttons.tsx';
 import { icons, PathIcon } from '../../ui/icons.tsx';
+import { copyTextWithSnack } from '../../ui/messages.tsx';
 import { FeaturePage } from '../../ui/page-frames.tsx';
 import { SheetBody, SheetParagraph, SheetTitle } from '../../ui/sheets.tsx';
+import type { FeatureRequest } from '../navigation/shell-web-page.ts';
 import css from './feature-placeholder-page.module.css';
 import type { ActionResult } from './shell-actions.tsx';
 
@@ -16,15 +19,25 @@ const features = {
     icon: icons.scan,
     text: '扫码正在开发中。之后可以扫创作者卡片和作品的二维码，直接在 App 里打开。',
   },
+  viewImage: {
+    title: '看大图',
+    icon: ['p:M14 4h6v6M10 20H4v-6M20 4l-7 7M4 20l7-7'],
+    text: '原生看大图（缩放、左右滑动切换、保存到相册）正在开发中。',
+  },
+  share: {
+    title: '分享',
+    icon: icons.share,
+    text: '系统分享正在开发中。现在可以先复制链接发给朋友。',
+  },
 };
 
-interface FeaturePlaceholderProps {
-  readonly feature: keyof typeof features;
+interface FeaturePlaceholderProps extends FeatureRequest {
   readonly onClose: (result?: ActionResult) => void;
 }
 
 /** Stands in for what the app does not have yet, and offers the way there is instead. */
-export function FeaturePlaceholderPage({ feature, onClose }: FeaturePlaceholderProps) {
+export function FeaturePlaceholderPage({ feature, workId, link, onClose }: FeaturePlaceholderProps) {
+  const { clipboard } = useAppScope().deps;
   const { title, icon, text } = features[feature];
   const buttons = (
     <div class={css.buttons}>
@@ -33,6 +46,13 @@ export function FeaturePlaceholderPage({ feature, onClose }: FeaturePlaceholderP
           label="暂用网页上传"
           testId="placeholder-web-upload"
           onTap={() => onClose({ path: '/upload', isWebPath: true })}
+        />
+      )}
+      {feature === 'share' && link && (
+        <FilledButton
+          label="复制链接"
+          testId="placeholder-copy-link"
+          onTap={() => void copyTextWithSnack(clipboard, link.href, '链接已复制')}
         />
       )}
       <OutlinedButton label="返回" testId="placeholder-back" onTap={() => onClose()} />
@@ -45,6 +65,8 @@ export function FeaturePlaceholderPage({ feature, onClose }: FeaturePlaceholderP
           <PathIcon commands={icon} size={64} />
           <SheetTitle text={title} />
           <SheetParagraph text={text} />
+          {workId && <SheetParagraph text={`作品编号：${workId}`} />}
+          {link && <p class={css.link}>{link.href}</p>}
         </div>
       </SheetBody>
     </FeaturePage>

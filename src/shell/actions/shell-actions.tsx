@@ -3,7 +3,7 @@ import { pushPage } from '../../ui/layers.tsx';
 import { lazyView } from '../../ui/lazy-view.tsx';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
-import type { ShellWebPage } from '../navigation/shell-web-page.ts';
+import type { FeatureRequest, ShellWebPage } from '../navigation/shell-web-page.ts';
 import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
 import type { AppController } from '../startup/app-controller.ts';
 
@@ -48,11 +48,16 @@ export class ShellActions {
 
   async upload(): Promise<void> {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
-    await this.#open(this.#context.pageFor('upload') ?? placeholder('upload'));
+    await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload' }));
   }
 
   async scan(): Promise<void> {
-    await this.#open(this.#context.pageFor('scan') ?? placeholder('scan'));
+    await this.#open(this.#context.pageFor('scan') ?? placeholder({ feature: 'scan' }));
+  }
+
+  /** For what a web page asks and the app cannot do yet. */
+  async showPlaceholder(request: FeatureRequest): Promise<void> {
+    await this.#open(placeholder(request));
   }
 
   async openNotifications(): Promise<void> {
@@ -95,5 +100,5 @@ export class ShellActions {
 }
 
 const placeholder =
-  (feature: 'upload' | 'scan'): ActionPage =>
-  (close) => <FeaturePlaceholderPage feature={feature} onClose={close} />;
+  (request: FeatureRequest): ActionPage =>
+  (close) => <FeaturePlaceholderPage {...request} onClose={close} />;

@@ -40,8 +40,5 @@ export const memberMenu: readonly (readonly DrawerEntry[])[] = [
     { id: 'creator', label: '我的创作者卡片', route: '/creator/home', icon: icons.creatorCard },
     more,
   ],
-  [
-    { id: 'moderation', label: '我的举报与申诉', route: '/account/moderation', icon: icons.document },
-    help,
-  ],
+  [{ id: 'moderation', label: '我的举报与申诉', route: '/account/moderation', icon: icons.document }, help],
 ];

@@ -95,7 +95,8 @@ export class NavLayoutState extends ScreenState {
   async #restoreLostChanges(): Promise<void> {
     const recent = this.#recent.splice(0);
     const restore = (latest: MiniAppsLayout) => {
-      const wanted = recent.reduce((layout, arrange) => ({ ...layout, ...arrange(layout) }), latest);
+      let wanted = latest;
+      for (const arrange of recent) wanted = { ...wanted, ...arrange(wanted) };
       return isSame(wanted, latest) ? undefined : { layout: listsOf(wanted) };
     };
     await this.change(restore).catch(() => {});

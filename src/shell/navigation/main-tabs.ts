@@ -20,9 +20,7 @@ export const mainTabs: Readonly<Record<MainTab, TabEntry>> = {
   ranking: {
     path: '/ranking',
     label: '排行榜',
-    icon: [
-      'p:M8 4h8v5a4 4 0 0 1-8 0V4ZM8 6H4v1a4 4 0 0 0 4 4M16 6h4v1a4 4 0 0 1-4 4M12 13v4M8 21h8M9 17h6',
-    ],
+    icon: ['p:M8 4h8v5a4 4 0 0 1-8 0V4ZM8 6H4v1a4 4 0 0 0 4 4M16 6h4v1a4 4 0 0 1-4 4M12 13v4M8 21h8M9 17h6'],
   },
   miniApps: { path: '/mini-apps', label: '更多', icon: icons.grid },
 };

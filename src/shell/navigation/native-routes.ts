@@ -111,12 +111,12 @@ const areas: readonly (readonly [area: string, find: (link: RouteLink) => Native
   ['bookings', ({ path }) => bookingScreenForPath(path)],
   [
     'billing',
-    ({ path }) => (/^\/billing(\/(account|membership|vip|topup|history))?$/.test(path) ? 'billing' : undefined),
+    ({ path }) =>
+      /^\/billing(\/(account|membership|vip|topup|history))?$/.test(path) ? 'billing' : undefined,
   ],
   [
     'photo_calendar',
-    ({ path }) =>
-      /^\/mini-apps\/(photo-calendar|shooting-tools)$/.test(path) ? 'photoCalendar' : undefined,
+    ({ path }) => (/^\/mini-apps\/(photo-calendar|shooting-tools)$/.test(path) ? 'photoCalendar' : undefined),
   ],
 ];
 

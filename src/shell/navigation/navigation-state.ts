@@ -47,7 +47,7 @@ const longestHistory = 50;
 const secondPressMs = 2000;
 
 /** Where the user is in the app: on a native screen, or on the service's page that lies under it. */
-export class NavigationState implements WebPageOwner {
+export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLink'> {
   readonly #options: NavigationOptions;
   readonly #screens = signal<readonly NativeScreen[]>([]);
   readonly #shown = signal<NativeScreen | undefined>(undefined);
@@ -121,7 +121,7 @@ export class NavigationState implements WebPageOwner {
     const { web } = this.#options;
     const shown = this.#shown.peek();
     if (shown?.backHandlers.toReversed().some((handler) => handler())) return;
-    if (!shown && web.position > this.#webStart) {
+    if (!shown && !this.#isArriving && web.position > this.#webStart) {
       web.goBack();
       return;
     }

@@ -1,11 +1,10 @@
 import type { ReadonlySignal } from '@preact/signals';
-import type { ComponentType } from 'preact';
 
-/** What the shell shows of the web page's loading. */
+/** What there is to show of a web page's loading. */
 export interface WebPageState {
   readonly isLoading: boolean;
-  /** From 0 to 100; 0 when nobody knows. */
-  readonly progress: number;
+  /** What was asked for has not begun to show: what is in view is something else. */
+  readonly isArriving: boolean;
   /** A page has been shown since the app started. */
   readonly hasLoaded: boolean;
   readonly error?: { readonly title: string; readonly message: string };
@@ -14,25 +13,39 @@ export interface WebPageState {
 /** The one web page that always lies under the native screens, as the shell sees it. */
 export interface ShellWebPage {
   readonly state: ReadonlySignal<WebPageState>;
-  /** How many steps its history has behind the page that is shown. */
+  /** Where the page shows. It has one place for as long as the shell stands. */
+  readonly element: HTMLElement;
+  /** How many steps its history has behind what is shown, or about to be. */
   readonly position: number;
   /** Loads an in-app path, in the user's web session where there is a user. A later call overtakes this one. */
   load(path: string): void;
   goBack(): void;
+  /** What is shown, or was to be shown, once more. */
   reload(): void;
-  /** After an error: what was to be shown, once more. */
-  retry(): void;
   /** Opens the page's own list of notifications. */
   openNotifications(): void;
   close(): void;
-  /** Where the page shows. It stands for as long as the shell does. */
-  readonly View: ComponentType;
 }
 
 /** What the web page tells and asks the shell. */
 export interface WebPageOwner {
+  /** No native screen lies over the page. */
+  isPageSeen(): boolean;
   /** The page now shows this path of the service. */
   pageShown(path: string): void;
   /** A link was tapped in the page; true when a native screen took it. */
   takeLink(path: string): boolean;
+  /** Opens what the page itself may not: a path as if it was tapped in the app. */
+  open(path: string): void;
+  back(): void;
+  /** The page asks for something that the app does itself. */
+  scan(): void;
+  showPlaceholder(request: FeatureRequest): void;
+}
+
+/** Something that the app does not have yet, and what it was asked for. */
+export interface FeatureRequest {
+  readonly feature: 'upload' | 'scan' | 'viewImage' | 'share';
+  readonly workId?: string;
+  readonly link?: URL;
 }

@@ -102,3 +102,16 @@ test("a late reply about the former user is dropped, and their drafts go with an
   await loading;
   expect(controller.accounts.account.value?.displayName).toBe('用户2');
 });
+
+test('a link from outside waits until it can be opened; a newer version is offered once', async () => {
+  const { controller } = app(() => ({ json: { ok: true, features: {}, update_available: true } }));
+  controller.handleIncomingLink('https://tavlo.test/u/alice');
+  controller.handleIncomingLink('https://evil.test/u/mallory');
+  await controller.start();
+  expect([controller.shouldOfferUpdate(), controller.shouldOfferUpdate()]).toEqual([true, false]);
+  await controller.adoptSignIn({ nextPath: '/' });
+  expect([controller.takePendingPath(), controller.takePendingPath()]).toEqual([
+    '/u/alice?f=direct',
+    undefined,
+  ]);
+});

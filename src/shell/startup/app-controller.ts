@@ -92,6 +92,11 @@ export class AppController {
     await this.runStartupCheck();
   }
 
+  async setLowDataMode(isOn: boolean): Promise<void> {
+    this.#lowDataMode.value = isOn;
+    await this.deps.secureStorage.write(lowDataKey, isOn ? '1' : '0');
+  }
+
   async acceptPrivacyConsent(): Promise<void> {
     await this.deps.secureStorage.write(consentKey, '1');
     await this.runStartupCheck();
@@ -143,8 +148,8 @@ export class AppController {
   }
 
   /** Opens the download in the browser; an address that is no web address opens nothing. */
-  openUpdateDownloadUrl(): void {
-    const url = URL.parse(this.requiredDownloadUrl.trim());
+  openUpdateDownloadUrl(address = this.requiredDownloadUrl): void {
+    const url = URL.parse(address.trim());
     if (url?.protocol === 'https:' || url?.protocol === 'http:') {
       this.deps.openExternalUrl(url).catch(() => {});
     }

@@ -8,20 +8,22 @@ import { LayerHost, screenBackHandlers } from '../../ui/layers.tsx';
 import { lazyView } from '../../ui/lazy-view.tsx';
 import { createAppScope } from '../create-app-scope.ts';
 import { SignInPage } from '../sign-in-flow.tsx';
+import { openTitledPage } from '../web/open-titled-page.tsx';
 import type { AppController, AppStage } from './app-controller.ts';
 import { ConsentGate } from './consent-gate.tsx';
+import { offerUpdate } from './offer-update.ts';
 import { SplashPage, StartupErrorView, UnsupportedVersionPage } from './start-up-pages.tsx';
 
 const MainScreen = lazyView(() => import('../main-screen.tsx').then((module) => module.MainScreen));
 
 /** The view under everything: one screen for each stage, and the layers over it. */
 export function AppRoot({ controller, images }: { controller: AppController; images: ImageLoader }) {
-  const [scope] = useState(() => createAppScope(controller));
+  const [scope] = useState(() => createAppScope(controller, images));
   useEffect(() => followStages(controller, images), [controller, images]);
-  useEffect(
-    () => controller.deps.systemBack.onBack(() => void (layers.back() || backFromScreen())),
-    [controller],
-  );
+  useEffect(() => {
+    controller.webPageOpener = (title, path) => openTitledPage(controller, title, path);
+  }, [controller]);
+  useEffect(() => controller.deps.systemBack.onBack(() => pressBack(controller)), [controller]);
   return (
     <AppScopeContext.Provider value={scope}>
       <LayerHost>
@@ -31,7 +33,10 @@ export function AppRoot({ controller, images }: { controller: AppController; ima
   );
 }
 
-const backFromScreen = () => screenBackHandlers.toReversed().some((handler) => handler());
+function pressBack(controller: AppController): void {
+  if (layers.back() || screenBackHandlers.toReversed().some((handler) => handler())) return;
+  controller.opener?.back();
+}
 
 function StageView({ controller }: { controller: AppController }) {
   const checkAgain = () => void controller.runStartupCheck();
@@ -74,16 +79,22 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
     if (stage === last) return;
     last = stage;
     layers.closeAll();
-    if (stage !== 'login') return;
-    void images.clearAll();
-    const notice = controller.takeSignOutNotice();
-    if (notice) {
-      void showNoticeDialog(notice, {
-        title: '下线通知',
-        testId: 'session-notice',
-        buttonTestId: 'session-notice-ok',
-        dismissible: false,
-      });
-    }
+    if (stage === 'login') void images.clearAll();
+    if (stage === 'login' || stage === 'main') void showNotices(controller);
   });
+}
+
+/** Why the user is here again, and then that there is a newer version. */
+async function showNotices(controller: AppController): Promise<void> {
+  const notice = controller.stage.peek() === 'login' ? controller.takeSignOutNotice() : '';
+  const config = controller.shouldOfferUpdate() ? controller.config.peek() : undefined;
+  if (notice) {
+    await showNoticeDialog(notice, {
+      title: '下线通知',
+      testId: 'session-notice',
+      buttonTestId: 'session-notice-ok',
+      dismissible: false,
+    });
+  }
+  if (config) await offerUpdate(controller, config);
 }

@@ -1,5 +1,7 @@
 import type { ComponentChildren } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
 import { appVersion } from '../../net/app-version.ts';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { BrandSplash } from '../../ui/brand-splash.tsx';
 import { FilledButton, OutlinedButton } from '../../ui/buttons.tsx';
 import { PathIcon } from '../../ui/icons.tsx';
@@ -23,8 +25,11 @@ interface OfflineNoticeProps {
   readonly testId?: string;
 }
 
-/** Something did not open: what, why, and the way on. */
+/** Something did not open: what, why, and the way on. It goes on by itself once there is a network again. */
 export function OfflineNotice({ title, message, onRetry, testId }: OfflineNoticeProps) {
+  const retry = useRef(onRetry);
+  retry.current = onRetry;
+  useEffect(() => onNetworkBack(() => retry.current()), []);
   return (
     <FullPage
       testId={testId}

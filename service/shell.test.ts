@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from './core/area.ts';
+import { startService } from './test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+let ask: (method: string, path: string, body?: Json | FormData) => ReturnType<typeof service.call>;
+beforeEach(async () => {
+  service = await startService({ switches: { native_bookings: false } });
+  const { access_token: token } = await service.signIn();
+  ask = (method, path, body) => service.call(method, path, { token, body });
+});
+afterEach(() => service.close());
+
+test('the start-up configuration names the switches of all areas, as the start overrides them', async () => {
+  const { features } = (await service.call('GET', '/api/app/v1/bootstrap')).json;
+  expect(features).toMatchObject({ guest_browse: true, native_account: true, native_bookings: false });
+});
+
+test('the navigation bar and the page "更多" stay as they were arranged', async () => {
+  const path = '/api/app/v1/nav';
+  const slots = ['bookings', 'search', 'availability'];
+  await ask('POST', path, { slots });
+  await ask('POST', path, { layout: { order: [], pinned: ['publish'], hidden: ['color_assistant'] } });
+  const { json } = await ask('GET', path);
+  expect((json.slots as Json[]).map(({ key }) => key)).toEqual(slots);
+  expect((json.visible as string[])[0]).toBe('publish');
+  expect(json.visible).not.toContain('color_assistant');
+  expect((await ask('POST', path, { slots: ['search', 'search', 'ranking'] })).status).toBe(400);
+  expect((await ask('POST', path, { slots: ['search', 'library', 'ranking'] })).json.code).toBe(
+    'membership_required',
+  );
+  const reset = (await ask('POST', path, { reset: ['slots'] })).json;
+  expect(reset.customized).toEqual({ slots: false, layout: true });
+});
+
+test('read notifications no longer count', async () => {
+  const count = async () => (await ask('GET', '/api/notifications')).json.stats;
+  expect(await count()).toMatchObject({ new_received_likes: 2, new_received_follows: 1 });
+  await ask('POST', '/api/notifications/read/engagement');
+  expect(await count()).toMatchObject({ new_received_likes: 0, new_received_follows: 1 });
+});
+
+test('a new avatar shows in the profile, and anything but a picture is refused', async () => {
+  const form = (bytes: number[]) => {
+    const data = new FormData();
+    data.append('avatar', new Blob([new Uint8Array(bytes)]), 'avatar.png');
+    return data;
+  };
+  const path = '/api/app/v1/settings/avatar';
+  const bytes = [0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10];
+  const first = String((await ask('POST', path, form(bytes))).json.avatar_url);
+  const second = String((await ask('POST', path, form([...bytes, 1]))).json.avatar_url);
+  const { user } = (await ask('GET', '/api/profile/1001')).json;
+  expect(user).toMatchObject({ avatar_url: second });
+  expect((await fetch(service.base + second)).headers.get('content-type')).toBe('image/png');
+  expect((await fetch(service.base + first)).status).toBe(404);
+  expect((await ask('POST', path, form([60, 104, 116, 109, 108]))).status).toBe(400);
+});
+
+test('a report is listed for its sender, and refused to those who may not report', async () => {
+  const report = { target_type: 'user', target_id: '1103', reason: 'fraud', description: '' };
+  expect((await ask('POST', '/api/reports', report)).json.message).toContain('已收到举报');
+  const { reports } = (await ask('GET', '/api/app/v1/account/moderation')).json;
+  expect(reports).toMatchObject([{ target_label: '用户 末班车', reason_label: '诈骗或虚假信息' }]);
+  const { access_token: token } = await service.signIn('13800138004');
+  const refused = await service.call('POST', '/api/reports', { token, body: report });
+  expect(refused.json).toMatchObject({ code: 'account_restricted', appeal_url: '/appeal' });
+});

@@ -1,0 +1,69 @@
+import { useEffect } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { ActionPillButton } from '../../ui/buttons.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { appealText, reportText } from './appeal-texts.ts';
+import type { ModerationOverview } from './appeals-api.ts';
+import css from './moderation-page.module.css';
+import { ModerationState } from './moderation-state.ts';
+
+/** "我的举报与申诉", under the shell's own top bar. */
+export function ModerationPage() {
+  const app = useAppScope();
+  const state = useScreenState(() => new ModerationState(app));
+  useEffect(() => void state.load(), [state]);
+  const overview = state.overview.value;
+  return (
+    <MiniAppPageBody testId="moderation-list">
+      <PageTitleRow title="我的举报与申诉" />
+      {overview ? <Overview overview={overview} /> : <LoadErrorView message={state.errorText.value} />}
+    </MiniAppPageBody>
+  );
+}
+
+const noticeText = (notice: JsonObject): string => {
+  const title = textOrEmpty(notice.title ?? '处理结果');
+  return `${title}  ${textOrEmpty(notice.created_at)}（UTC）${textOrEmpty(notice.message)}`;
+};
+
+function Overview({ overview }: { overview: ModerationOverview }) {
+  const { openRoute } = useAppScope();
+  return (
+    <>
+      <Section title="处理结果通知" lines={overview.notices.map(noticeText)} none="暂无通知。" />
+      <Section title="我的举报" lines={overview.reports.map(reportText)} none="还没有提交过举报。" />
+      <Section title="我的申诉" lines={overview.appeals.map(appealText)} none="还没有提交过申诉。" />
+      <div class={css.appeal}>
+        <ActionPillButton
+          label="提交申诉"
+          compact
+          testId="moderation-appeal"
+          onTap={() => openRoute(overview.appealPath)}
+        />
+      </div>
+    </>
+  );
+}
+
+interface SectionProps {
+  readonly title: string;
+  readonly lines: readonly string[];
+  readonly none: string;
+}
+
+function Section({ title, lines, none }: SectionProps) {
+  return (
+    <section class={css.section}>
+      <h2 class={css.title}>{title}</h2>
+      {lines.length === 0 && <p class={css.none}>{none}</p>}
+      {lines.map((line, index) => (
+        <p key={index} class={css.line}>
+          {line}
+        </p>
+      ))}
+    </section>
+  );
+}

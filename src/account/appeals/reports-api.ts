@@ -1,0 +1,47 @@
+import type { ApiClient } from '../../net/api-client.ts';
+import { asJsonMapList, jsonIntOr } from '../../net/json.ts';
+import type { LabeledOption } from '../profile/account-steps-api.ts';
+
+export type ReportTarget = 'image' | 'user' | 'creator_page';
+
+export interface ReportReasons {
+  /** For pictures and users. */
+  readonly reasons: readonly LabeledOption[];
+  readonly cardReasons: readonly LabeledOption[];
+  readonly descriptionMax: number;
+}
+
+export class ReportsApi {
+  readonly #client: ApiClient;
+
+  constructor(client: ApiClient) {
+    this.#client = client;
+  }
+
+  async fetchReasons(signal?: AbortSignal): Promise<ReportReasons> {
+    const reply = await this.#client.requestJson('GET', '/api/reports/reasons', { signal });
+    const limit = jsonIntOr(reply.description_max, 0);
+    return {
+      reasons: readReasons(reply.reasons),
+      cardReasons: readReasons(reply.card_reasons),
+      descriptionMax: limit > 0 ? limit : 500,
+    };
+  }
+
+  /** Gives the service's answer. */
+  async submitReport(
+    target: ReportTarget,
+    targetId: string,
+    reason: string,
+    description: string,
+  ): Promise<string> {
+    const body = { target_type: target, target_id: targetId, reason, description };
+    const { message } = await this.#client.requestJson('POST', '/api/reports', { body });
+    return typeof message === 'string' && message ? message : '已收到举报。';
+  }
+}
+
+const readReasons = (value: unknown): readonly LabeledOption[] =>
+  asJsonMapList(value).flatMap(({ id, label }) =>
+    typeof id === 'string' && typeof label === 'string' ? [[id, label] as const] : [],
+  );

@@ -1,0 +1,130 @@
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { FilledButton, OutlinedButton, Pressable, RoundSymbolButton } from '../../ui/buttons.tsx';
+import { icons, PathIcon } from '../../ui/icons.tsx';
+import { useLayerTitleId } from '../../ui/layers.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { Spinner } from '../../ui/spinner.tsx';
+import css from './avatar-crop-sheet.module.css';
+import { type AvatarCropResult, AvatarCropState } from './avatar-crop-state.ts';
+import { baseScale, maxScale, minScale } from './crop-geometry.ts';
+import { followCropGestures } from './crop-gestures.ts';
+import { createPhotoCutter } from './photo-cutter.ts';
+
+/** Lets the user choose the part of a photo that becomes the avatar; nothing when they turn back. */
+export const showAvatarCropSheet = (photo: Blob): Promise<AvatarCropResult | undefined> =>
+  showStyledBottomSheet<AvatarCropResult>((close) => <AvatarCropSheet photo={photo} onClose={close} />, {
+    testId: 'avatar-crop-page',
+  });
+
+interface AvatarCropProps {
+  readonly photo: Blob;
+  readonly onClose: (result?: AvatarCropResult) => void;
+}
+
+function AvatarCropSheet({ photo, onClose }: AvatarCropProps) {
+  const state = useScreenState(() => new AvatarCropState(createPhotoCutter(photo), onClose));
+  useEffect(() => void state.load(), [state]);
+  const canSave = state.isUnreadable.value || state.photo.value !== undefined;
+  return (
+    <div class={css.sheet}>
+      <div class={css.header}>
+        <h2 class={css.title} id={useLayerTitleId()}>
+          头像
+        </h2>
+        <Pressable class={css.close!} label="关闭" testId="avatar-crop-close" onTap={() => onClose()}>
+          <PathIcon commands={icons.close} size={16} strokeWidth={2} />
+        </Pressable>
+      </div>
+      {state.isUnreadable.value ? (
+        <InlineMessageBox message="无法读取这张图片，请换一张。" />
+      ) : (
+        <>
+          <Stage state={state} />
+          {state.photo.value && <ZoomRow state={state} />}
+        </>
+      )}
+      <div class={css.repick}>
+        <OutlinedButton
+          label="重新选择"
+          testId="avatar-crop-repick"
+          onTap={() => onClose({ action: 'repick' })}
+        />
+      </div>
+      <div class={css.buttons}>
+        <OutlinedButton label="取消" testId="avatar-crop-cancel" onTap={() => onClose()} />
+        <FilledButton
+          label="保存"
+          busy={state.busy.value}
+          testId="avatar-crop-save"
+          onTap={canSave ? () => void state.save() : undefined}
+        />
+      </div>
+    </div>
+  );
+}
+
+function Stage({ state }: { state: AvatarCropState }) {
+  const stage = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = stage.current!;
+    const size = new ResizeObserver(() => state.layOut(element.clientWidth));
+    size.observe(element);
+    const endGestures = followCropGestures(element, state);
+    return () => {
+      size.disconnect();
+      endGestures();
+    };
+  }, [state]);
+  return (
+    <div ref={stage} class={css.stage} data-testid="avatar-crop-stage">
+      {state.photo.value ? <Photo state={state} /> : <Spinner label="正在读取" />}
+      <div class={css.mask} />
+    </div>
+  );
+}
+
+/** Drawn once; moving it is the graphics processor's work. */
+function Photo({ state }: { state: AvatarCropState }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const photo = state.photo.value!;
+  useLayoutEffect(() => {
+    const { width, height } = photo.picture;
+    Object.assign(canvas.current!, { width, height });
+    canvas.current!.getContext('bitmaprenderer')!.transferFromImageBitmap(photo.picture);
+  }, [photo]);
+  const factor = baseScale(photo, state.stage.value);
+  const { scale, x, y } = state.view.value;
+  return (
+    <canvas
+      ref={canvas}
+      class={css.photo}
+      style={{
+        width: `${photo.width * factor}px`,
+        height: `${photo.height * factor}px`,
+        transform: `translate(${x}px, ${y}px) scale(${scale})`,
+      }}
+    />
+  );
+}
+
+function ZoomRow({ state }: { state: AvatarCropState }) {
+  return (
+    <div class={css.zoom}>
+      <RoundSymbolButton symbol="−" label="缩小" onTap={() => state.zoomOut()} />
+      <input
+        type="range"
+        class={css.slider}
+        aria-label="缩放"
+        min={minScale}
+        max={maxScale}
+        step="any"
+        value={state.view.value.scale}
+        data-testid="avatar-crop-zoom"
+        onInput={(event) => state.zoomTo(event.currentTarget.valueAsNumber)}
+      />
+      <RoundSymbolButton symbol="+" label="放大" onTap={() => state.zoomIn()} />
+    </div>
+  );
+}

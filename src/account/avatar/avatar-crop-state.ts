@@ -1,0 +1,107 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ScreenState } from '../../state/screen-state.ts';
+import {
+  cropSquareToImagePixels,
+  fitPhoto,
+  keepUnderFrame,
+  type PhotoView,
+  type Point,
+  zoomAbout,
+} from './crop-geometry.ts';
+import type { PhotoCutter } from './photo-cutter.ts';
+import type { PhotoPreview } from './photo-worker.ts';
+
+/** Save without a picture sends the picked file as it is. */
+export type AvatarCropResult =
+  { readonly action: 'save'; readonly avatar?: Blob } | { readonly action: 'repick' };
+
+/** Where the fingers are: their middle, and how far they are from it. One finger has no span. */
+export interface Grip extends Point {
+  readonly span: number;
+}
+
+const zoomStep = 1.2;
+
+/** The photo under the round frame, and what the user does with it. */
+export class AvatarCropState extends ScreenState {
+  readonly #cutter: PhotoCutter;
+  readonly #onDone: (result: AvatarCropResult) => void;
+  readonly #photo = signal<PhotoPreview | undefined>(undefined);
+  readonly #isUnreadable = signal(false);
+  readonly #view = signal<PhotoView>({ scale: 1, x: 0, y: 0 });
+  readonly photo: ReadonlySignal<PhotoPreview | undefined> = this.#photo;
+  readonly isUnreadable: ReadonlySignal<boolean> = this.#isUnreadable;
+  readonly view: ReadonlySignal<PhotoView> = this.#view;
+  /** The side of the square stage in pixels, as it was last laid out. */
+  readonly #stage = signal(0);
+  readonly stage: ReadonlySignal<number> = this.#stage;
+
+  constructor(cutter: PhotoCutter, onDone: (result: AvatarCropResult) => void) {
+    super();
+    this.#cutter = cutter;
+    this.#onDone = onDone;
+    this.register(() => cutter.close());
+  }
+
+  async load(): Promise<void> {
+    try {
+      const photo = await this.#cutter.open();
+      if (!this.isShown) return;
+      this.#photo.value = photo;
+      this.#fit();
+    } catch {
+      this.#isUnreadable.value = true;
+    }
+  }
+
+  /** A turned phone has another stage: the photo is fitted into it anew. */
+  layOut(stage: number): void {
+    if (stage === this.#stage.peek()) return;
+    this.#stage.value = stage;
+    this.#fit();
+  }
+
+  #fit(): void {
+    const photo = this.#photo.peek();
+    const stage = this.#stage.peek();
+    if (photo && stage > 0) this.#view.value = fitPhoto(photo, stage);
+  }
+
+  #show(view: PhotoView): void {
+    const photo = this.#photo.peek();
+    const stage = this.#stage.peek();
+    if (photo && stage > 0 && !this.busy.peek()) this.#view.value = keepUnderFrame(view, photo, stage);
+  }
+
+  zoomTo(scale: number, centre?: Point): void {
+    const middle = this.#stage.peek() / 2;
+    this.#show(zoomAbout(this.#view.peek(), scale, centre ?? { x: middle, y: middle }));
+  }
+
+  zoomIn(): void {
+    this.zoomTo(this.#view.peek().scale * zoomStep);
+  }
+
+  zoomOut(): void {
+    this.zoomTo(this.#view.peek().scale / zoomStep);
+  }
+
+  /** The photo goes where the fingers take it; two of them also zoom. */
+  drag(from: Grip, to: Grip): void {
+    const view = this.#view.peek();
+    const scale = from.span > 0 && to.span > 0 ? (view.scale * to.span) / from.span : view.scale;
+    const { x, y, ...zoomed } = zoomAbout(view, scale, from);
+    this.#show({ ...zoomed, x: x + to.x - from.x, y: y + to.y - from.y });
+  }
+
+  /** When nothing can be cut out, the file goes as it is, and the service decides. */
+  async save(): Promise<void> {
+    const photo = this.#photo.value;
+    const square = photo && cropSquareToImagePixels(this.#view.value, photo, this.#stage.value);
+    if (!photo && !this.#isUnreadable.value) return;
+    await this.run(async () => {
+      const avatar = square && (await this.#cutter.cut(square).catch(() => undefined));
+      if (this.isShown) this.#onDone({ action: 'save', avatar });
+    });
+  }
+}

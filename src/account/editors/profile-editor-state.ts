@@ -1,0 +1,30 @@
+import type { AppScope } from '../../app-scope.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import { handleSettingsApiError } from '../settings/settings-api.ts';
+
+export type EditorApp = Pick<AppScope, 'handleApiErrorWithRecovery'>;
+
+/** What every field's editor does on "保存". After a refusal it stays open with all it holds. */
+export class ProfileEditorState extends ScreenState {
+  readonly #app: EditorApp;
+  readonly #onDone: () => void;
+
+  constructor(app: EditorApp, onDone: () => void) {
+    super();
+    this.#app = app;
+    this.#onDone = onDone;
+  }
+
+  async runProfileEditorSave(save: () => Promise<void>, message = '已保存'): Promise<void> {
+    const isSaved = await this.run(save, (error) => handleSettingsApiError(this.#app, error));
+    if (!isSaved) return;
+    showSnackMessage(message);
+    this.#onDone();
+  }
+
+  /** Closes the editor without a word: there was nothing to save. */
+  protected leave(): void {
+    this.#onDone();
+  }
+}

@@ -1,0 +1,137 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
+import { formatDateYmd } from '../settings/service-times.ts';
+import type { SettingsApi } from '../settings/settings-api.ts';
+import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
+import type { Region, RegionSettings } from './regions.ts';
+
+interface RegionEditorOptions {
+  readonly api: SettingsApi;
+  readonly settings: RegionSettings;
+  readonly onSaved: (settings: RegionSettings) => void;
+  readonly onDone: () => void;
+  /** Lets the user pick one of many; nothing when they turn back. */
+  readonly pickOption: (title: string, options: ReadonlyMap<string, string>) => Promise<string | undefined>;
+}
+
+const pauseMs = 250;
+const mostResults = 8;
+const overseas = 'overseas';
+
+/** The cities where the user works. Nothing reaches the service before "保存". */
+export class RegionEditorState extends ProfileEditorState {
+  readonly #options: RegionEditorOptions;
+  readonly #regions = signal<readonly Region[]>([]);
+  readonly #results = signal<readonly Region[] | undefined>(undefined);
+  readonly #isPicking = signal(false);
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** The first is the main one. */
+  readonly regions: ReadonlySignal<readonly Region[]> = this.#regions;
+  /** Nothing until a search has been answered. */
+  readonly results: ReadonlySignal<readonly Region[] | undefined> = this.#results;
+  readonly isPicking: ReadonlySignal<boolean> = this.#isPicking;
+  readonly query = signal('');
+  readonly isPublic = signal(false);
+  readonly isAtMax = computed(() => {
+    const { max } = this.#options.settings;
+    return max >= 1 && this.#regions.value.length >= max;
+  });
+
+  constructor(app: EditorApp, options: RegionEditorOptions) {
+    super(app, options.onDone);
+    this.#options = options;
+    this.#regions.value = options.settings.regions;
+    this.isPublic.value = options.settings.isPublic;
+    this.register(() => clearTimeout(this.#timer));
+  }
+
+  get editsText(): string {
+    const { editsLeft, nextEditAt } = this.#options.settings;
+    if (editsLeft > 0) return `30 天内还能修改 ${editsLeft} 次。`;
+    const next = nextEditAt ? `，${formatDateYmd(nextEditAt)} 之后可再改` : '';
+    return `30 天内的修改次数已用完${next}。`;
+  }
+
+  addRegion(region: Region): void {
+    if (this.isAtMax.value || this.#regions.value.some(({ code }) => code === region.code)) return;
+    this.#regions.value = [...this.#regions.value, region];
+    this.onSearchChanged('');
+  }
+
+  removeRegion(region: Region): void {
+    this.#regions.value = this.#regions.value.filter((other) => other !== region);
+  }
+
+  /** −1 is up, 1 is down. */
+  move(region: Region, delta: number): void {
+    const rest = this.#regions.value.filter((other) => other !== region);
+    const target = this.#regions.value.indexOf(region) + delta;
+    if (target >= 0 && target <= rest.length) this.#regions.value = rest.toSpliced(target, 0, region);
+  }
+
+  onSearchChanged(text: string): void {
+    this.query.value = text;
+    clearTimeout(this.#timer);
+    const wanted = text.trim();
+    if (wanted) this.#timer = setTimeout(() => void this.#runSearch(wanted), pauseMs);
+    else this.#results.value = undefined;
+    // What was asked for the former text may no longer arrive.
+    void this.newest('search', async () => {});
+  }
+
+  async #runSearch(text: string): Promise<void> {
+    await this.#telling(async () => {
+      const found = await this.newest('search', (signal) => this.#options.api.searchRegions(text, signal));
+      if (found) this.#results.value = found.slice(0, mostResults);
+    });
+  }
+
+  async pickByProvince(): Promise<void> {
+    if (this.#isPicking.value) return;
+    this.#isPicking.value = true;
+    try {
+      await this.#telling(async () => {
+        const region = await this.#pick();
+        if (region) this.addRegion(region);
+      });
+    } finally {
+      this.#isPicking.value = false;
+    }
+  }
+
+  async #pick(): Promise<Region | undefined> {
+    const { api, pickOption } = this.#options;
+    const catalog = await api.fetchRegionCatalog(this.closed);
+    const provinces = new Map([...namesOf(catalog.provinces), [overseas, '海外']]);
+    const province = await pickOption('选择省份', provinces);
+    if (province === undefined || !this.isShown) return undefined;
+    const isOverseas = province === overseas;
+    const candidates = isOverseas ? catalog.overseas : await api.fetchChildRegions(province, this.closed);
+    const code = await pickOption(isOverseas ? '选择国家' : '选择城市', namesOf(candidates));
+    const found = candidates.find((region) => region.code === code);
+    const parent = provinces.get(province) ?? '';
+    return found && { ...found, shortName: '', parentName: parent === found.name ? '' : parent };
+  }
+
+  /** A failure shows over what the editor holds. */
+  async #telling(action: () => Promise<void>): Promise<void> {
+    try {
+      await action();
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (this.isShown) this.showError(error.message);
+    }
+  }
+
+  save(): Promise<void> {
+    const { api, onSaved } = this.#options;
+    const codes = this.#regions.value.map(({ code }) => code);
+    return this.runProfileEditorSave(
+      async () => onSaved(await api.saveActiveRegions(codes, this.isPublic.value)),
+      '活动城市已保存',
+    );
+  }
+}
+
+const namesOf = (regions: readonly Region[]) => new Map(regions.map(({ code, name }) => [code, name]));

@@ -1,0 +1,28 @@
+import { computed, signal } from '@preact/signals';
+import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
+
+export interface TextField {
+  readonly initial: string;
+  readonly allowEmpty?: boolean;
+  readonly save: (text: string) => Promise<void>;
+}
+
+/** One text of the profile. */
+export class TextEditorState extends ProfileEditorState {
+  readonly #field: TextField;
+  readonly text = signal('');
+  readonly canSave = computed(() => this.#field.allowEmpty || this.text.value.trim() !== '');
+
+  constructor(app: EditorApp, field: TextField, onDone: () => void) {
+    super(app, onDone);
+    this.#field = field;
+    this.text.value = field.initial;
+  }
+
+  async save(): Promise<void> {
+    if (!this.canSave.value) return;
+    const text = this.text.value.trim();
+    if (text === this.#field.initial.trim()) this.leave();
+    else await this.runProfileEditorSave(() => this.#field.save(text));
+  }
+}

@@ -1,0 +1,59 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import type { SecurityApp } from './password-change-state.ts';
+import type { DeletionStatus } from './security-records.ts';
+import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+
+/** Asks for the end of the account, and takes that back while it still waits. */
+export class AccountDeletionState extends ScreenState {
+  readonly #app: SecurityApp;
+  readonly #api: SettingsApi;
+  readonly #status = signal<DeletionStatus | undefined>(undefined);
+  readonly status: ReadonlySignal<DeletionStatus | undefined> = this.#status;
+  readonly password = signal('');
+  readonly code = signal('');
+  /** Confirms with a code by text message instead of the password. */
+  readonly usesCode = signal(false);
+  /** The user knows what it means. */
+  readonly isConfirmed = signal(false);
+
+  constructor(app: SecurityApp) {
+    super();
+    this.#app = app;
+    this.#api = new SettingsApi(app.api);
+  }
+
+  async load(): Promise<void> {
+    await this.#act(() => this.#fetch());
+  }
+
+  async #fetch(): Promise<void> {
+    this.#status.value = await this.#api.fetchDeletionStatus();
+  }
+
+  async request(): Promise<void> {
+    if (!this.isConfirmed.value) return;
+    const proof = this.usesCode.value ? { code: this.code.value.trim() } : { password: this.password.value };
+    await this.#act(async () => {
+      await this.#api.requestDeletion(proof);
+      await this.#fetch();
+    });
+  }
+
+  async withdraw(): Promise<void> {
+    const isDone = await this.#act(async () => {
+      await this.#api.cancelDeletion();
+      await this.#fetch();
+    });
+    if (isDone) showSnackMessage('已撤销注销申请');
+  }
+
+  async sendCode(): Promise<void> {
+    if (await this.#act(() => this.#api.sendDeletionCode())) showSnackMessage('验证码已发送');
+  }
+
+  #act(action: () => Promise<void>): Promise<boolean> {
+    return this.run(action, (error) => handleSettingsApiError(this.#app, error));
+  }
+}

@@ -1,0 +1,67 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { appVersion } from '../../net/app-version.ts';
+import { offersUpdate, type StartupConfig } from '../../net/startup-config.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+
+/** What pictures take on this phone. */
+export class PictureCacheState extends ScreenState {
+  readonly #images: AppScope['images'];
+  readonly #bytes = signal(0);
+  readonly bytes: ReadonlySignal<number> = this.#bytes;
+
+  constructor(images: AppScope['images']) {
+    super();
+    this.#images = images;
+  }
+
+  async measure(): Promise<void> {
+    const bytes = await this.newest('size', () => this.#images.cacheSizeBytes());
+    if (bytes !== undefined) this.#bytes.value = bytes;
+  }
+
+  async clear(): Promise<void> {
+    await this.#images.clearAll();
+    await this.measure();
+  }
+}
+
+/** Fixed decimals, so that sizes stand in line: 1.0 KB, 12.3 MB, 1.05 GB. */
+export function formatByteSize(bytes: number): string {
+  if (bytes < 1024) return `${bytes} B`;
+  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(1)} KB`;
+  if (bytes < 1024 ** 3) return `${(bytes / 1024 ** 2).toFixed(1)} MB`;
+  return `${(bytes / 1024 ** 3).toFixed(2)} GB`;
+}
+
+export interface AppUpdates {
+  /** Asks the service anew what this version of the app may do. */
+  reloadConfig(): Promise<StartupConfig>;
+  showUpdateSheet(config: StartupConfig): Promise<void>;
+}
+
+/** Looks for a newer version of the app. */
+export class UpdateCheckState extends ScreenState {
+  readonly #updates: AppUpdates;
+
+  constructor(updates: AppUpdates) {
+    super();
+    this.#updates = updates;
+  }
+
+  async checkForUpdate(): Promise<void> {
+    await this.run(
+      async () => {
+        const config = await this.#updates.reloadConfig();
+        if (!this.isShown) return;
+        if (offersUpdate(config)) await this.#updates.showUpdateSheet(config);
+        else showSnackMessage(`已是最新版本（${appVersion}）`);
+      },
+      (error) => {
+        showSnackMessage(error.status === 0 ? '网络连接失败，请检查网络后重试。' : error.message);
+        return true;
+      },
+    );
+  }
+}

@@ -1,0 +1,142 @@
+import { useEffect } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { TextLinkButton } from '../../ui/buttons.tsx';
+import { DropDownField, LabeledTextField } from '../../ui/form-rows.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
+import { LoadErrorView } from '../../ui/page-frames.tsx';
+import { ContactBindingState } from './contact-binding-state.ts';
+import { SecurityPageFrame } from './security-page-frame.tsx';
+import css from './security-pages.module.css';
+import type { ContactKind } from './security-records.ts';
+
+interface ContactBindingProps {
+  readonly kind: ContactKind;
+  /** Why the user is asked to bind one. */
+  readonly lead?: string;
+  /** True once the new address is bound. */
+  readonly onClose: (result?: boolean) => void;
+}
+
+const names = { phone: '手机号', email: '邮箱' };
+
+export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps) {
+  const app = useAppScope();
+  const state = useScreenState(() => new ContactBindingState(app, kind, () => onClose(true)));
+  useEffect(() => void state.load(), [state]);
+  const isBusy = state.busy.value;
+  const isCodeSent = state.isCodeSent.value;
+  const isBound = state.entry.value?.verified === true;
+  const act = () => void (isCodeSent ? state.verify() : state.sendCode());
+  const isOpen = state.isLoaded.value && state.isBindable.value;
+  return (
+    <SecurityPageFrame
+      title={`${isBound ? '更换' : '绑定'}${names[kind]}`}
+      onBack={() => onClose()}
+      testId={`contact-page-${kind}`}
+      action={
+        isOpen
+          ? {
+              label: isBusy ? '请稍候…' : isCodeSent ? '验证并绑定' : '发送验证码',
+              onTap: isBusy ? undefined : act,
+              testId: 'contact-submit',
+            }
+          : undefined
+      }
+    >
+      {state.isLoaded.value ? (
+        <>
+          {lead && <NoticeBanner message={lead} />}
+          {isBound && (
+            <p class={css.strong} data-testid="contact-current">
+              当前{names[kind]}：{state.entry.value?.masked}
+            </p>
+          )}
+          {state.entry.value?.foreign && (
+            <NoticeBanner message="当前绑定的是境外号码，在本站发布内容前需要换成中国大陆手机号。" />
+          )}
+          {isOpen ? (
+            <BindingForm state={state} />
+          ) : (
+            <InlineMessageBox neutral message={`${names[kind]}绑定暂未开放，请稍后再试。`} />
+          )}
+          <InlineMessageBox message={state.errorText.value} testId="contact-error" />
+        </>
+      ) : (
+        <LoadErrorView />
+      )}
+    </SecurityPageFrame>
+  );
+}
+
+const bare = (dial: string) => dial.replaceAll('+', '');
+
+function BindingForm({ state }: { state: ContactBindingState }) {
+  const isBusy = state.busy.value;
+  const isCodeSent = state.isCodeSent.value;
+  const isBound = state.entry.value?.verified === true;
+  const isPhone = state.kind === 'phone';
+  const dialCodes = state.dialCodes.value;
+  const hasChoice = isPhone && dialCodes.length > 1;
+  const selectDialCode = (dial: string) => {
+    state.dialCode.value = dial;
+  };
+  return (
+    <>
+      {hasChoice && (
+        <DropDownField
+          label="国家或地区"
+          options={dialCodes.map(({ dial, name }) => [dial, `${name} +${bare(dial)}`] as const)}
+          value={state.dialCode.value}
+          onSelect={isCodeSent || isBusy ? undefined : selectDialCode}
+          testId="contact-dial"
+        />
+      )}
+      <LabeledTextField
+        label={`${isBound ? '新' : ''}${names[state.kind]}`}
+        value={state.target}
+        keyboard={state.kind}
+        autocomplete={isPhone ? 'tel-national' : 'email'}
+        hint={isPhone && !hasChoice ? `+${bare(state.dialCode.value)} 手机号` : undefined}
+        disabled={isBusy}
+        testId="contact-target"
+      />
+      {isBound && (
+        <LabeledTextField
+          label="当前登录密码"
+          value={state.password}
+          obscured
+          autocomplete="current-password"
+          disabled={isBusy}
+          testId="contact-password"
+        />
+      )}
+      {isCodeSent && (
+        <>
+          <LabeledTextField
+            label="验证码"
+            value={state.code}
+            keyboard="whole"
+            autocomplete="one-time-code"
+            disabled={isBusy}
+            testId="contact-code"
+          />
+          <ResendButton state={state} />
+        </>
+      )}
+    </>
+  );
+}
+
+/** Redraws itself each second, and nothing around it. */
+function ResendButton({ state }: { state: ContactBindingState }) {
+  const left = state.secondsLeft.value;
+  const canSend = left === 0 && !state.busy.value && state.target.value.trim() !== '';
+  return (
+    <TextLinkButton
+      label={left === 0 ? '重新发送验证码' : `${left} 秒后可重新发送`}
+      testId="contact-resend"
+      onTap={canSend ? () => void state.sendCode() : undefined}
+    />
+  );
+}

@@ -1,0 +1,99 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import { ResendCountdown } from '../resend-countdown.ts';
+import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
+import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+
+type ContactApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
+
+/** Binds a phone number or an e-mail address, or replaces the bound one, by a code sent to the new one. */
+export class ContactBindingState extends ScreenState {
+  readonly kind: ContactKind;
+  readonly #app: ContactApp;
+  readonly #api: SettingsApi;
+  readonly #onDone: () => void;
+  readonly #countdown: ResendCountdown;
+  readonly #isLoaded = signal(false);
+  readonly #settings = signal<ContactSettings | undefined>(undefined);
+  readonly #dialCodes = signal<readonly BindingDialCode[]>([]);
+  /** Where the last code went; the empty field's address when it was sent before the page opened. */
+  readonly #codeAddress = signal<string | undefined>(undefined);
+  readonly #address = computed(() => `${this.dialCode.value} ${this.target.value.trim()}`);
+
+  readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
+  readonly dialCodes: ReadonlySignal<readonly BindingDialCode[]> = this.#dialCodes;
+  readonly target = signal('');
+  readonly password = signal('');
+  readonly code = signal('');
+  readonly dialCode = signal('86');
+  readonly secondsLeft: ReadonlySignal<number>;
+
+  /** None before the settings are there, or when they could not be read: the form serves all the same. */
+  readonly entry = computed<ContactEntry | undefined>(() => this.#settings.value?.[this.kind]);
+  readonly isBindable = computed(() => {
+    const settings = this.#settings.value;
+    if (!settings) return true;
+    return this.kind === 'email' ? settings.mailEnabled : settings.smsEnabled;
+  });
+  /** A code proves only the address it went to: under another one the way begins anew. */
+  readonly isCodeSent = computed(() => this.#codeAddress.value === this.#address.value);
+
+  constructor(app: ContactApp, kind: ContactKind, onDone: () => void) {
+    super();
+    this.#app = app;
+    this.kind = kind;
+    this.#api = new SettingsApi(app.api);
+    this.#onDone = onDone;
+    this.#countdown = new ResendCountdown(app.deps.clock);
+    this.secondsLeft = this.#countdown.secondsLeft;
+    this.register(this.#countdown.stop);
+  }
+
+  async load(): Promise<void> {
+    // The form does without the list of countries.
+    const dialCodes = this.kind === 'phone' ? this.#api.fetchDialCodes().catch(() => []) : [];
+    await this.#act(async () => {
+      this.#settings.value = await this.#api.fetchContactSettings();
+    });
+    this.#dialCodes.value = await dialCodes;
+    if (!this.isShown) return;
+    this.dialCode.value = this.#dialCodes.value[0]?.dial ?? this.dialCode.value;
+    const pending = this.entry.value?.pendingResendAfter;
+    if (pending !== undefined) this.#awaitCode(this.#address.value, pending);
+    this.#isLoaded.value = true;
+  }
+
+  #awaitCode(address: string, seconds: number): void {
+    this.#codeAddress.value = address;
+    this.code.value = '';
+    this.#countdown.start(seconds);
+  }
+
+  async sendCode(): Promise<void> {
+    const address = this.#address.value;
+    const target = this.target.value.trim();
+    const password = this.password.value;
+    await this.#act(async () => {
+      const seconds =
+        this.kind === 'phone'
+          ? await this.#api.sendPhoneCode(this.dialCode.value, target, password)
+          : await this.#api.sendEmailCode(target, password);
+      if (!this.isShown) return;
+      this.#awaitCode(address, seconds);
+      showSnackMessage('验证码已发送');
+    });
+  }
+
+  async verify(): Promise<void> {
+    const isBound = await this.#act(() => this.#api.verifyContact(this.kind, this.code.value.trim()));
+    if (!isBound) return;
+    showSnackMessage(this.kind === 'phone' ? '手机号已绑定' : '邮箱已绑定');
+    this.#onDone();
+  }
+
+  #act(action: () => Promise<void>): Promise<boolean> {
+    return this.run(action, (error) => handleSettingsApiError(this.#app, error));
+  }
+}

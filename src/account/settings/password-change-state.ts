@@ -1,0 +1,43 @@
+import { signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { countCharacters } from '../../ui/characters.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import { longestPassword } from '../auth/password-strength.ts';
+import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+
+export type SecurityApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+
+/** A new password in place of the old one. All passwords go out exactly as typed. */
+export class PasswordChangeState extends ScreenState {
+  readonly #app: SecurityApp;
+  readonly #onDone: () => void;
+  readonly current = signal('');
+  readonly password = signal('');
+  readonly repeated = signal('');
+
+  constructor(app: SecurityApp, onDone: () => void) {
+    super();
+    this.#app = app;
+    this.#onDone = onDone;
+  }
+
+  async save(): Promise<void> {
+    const password = this.password.value;
+    if (password !== this.repeated.value) {
+      this.showError('两次输入的新密码不一致。');
+      return;
+    }
+    if (countCharacters(password) > longestPassword) {
+      this.showError(`密码最多 ${longestPassword} 位。`);
+      return;
+    }
+    const isChanged = await this.run(
+      () => new SettingsApi(this.#app.api).changePassword(this.current.value, password),
+      (error) => handleSettingsApiError(this.#app, error),
+    );
+    if (!isChanged) return;
+    showSnackMessage('密码已修改，其他设备已退出登录');
+    this.#onDone();
+  }
+}

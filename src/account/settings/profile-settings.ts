@@ -1,0 +1,65 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asStringList, textOrEmpty } from '../../net/json.ts';
+import { parseServiceTime } from './service-times.ts';
+
+export interface ProfileSettings {
+  /** By kind; a kind that is not there is on. */
+  readonly notifications: Readonly<Record<string, boolean>>;
+  readonly gender?: string;
+  readonly bio: string;
+  readonly identities: readonly string[];
+  readonly favoritesPrivate: boolean;
+  readonly tagPickerMode: string;
+  readonly characterAvatars: boolean;
+}
+
+export function parseProfileSettings(reply: JsonObject): ProfileSettings {
+  const settings = asJsonMap(reply.settings);
+  const { gender, bio, tag_picker_mode: tagPickerMode } = settings;
+  return {
+    notifications: Object.fromEntries(
+      Object.entries(asJsonMap(settings.notifications)).map(([kind, on]) => [kind, on !== false]),
+    ),
+    gender: typeof gender === 'string' && gender !== '' ? gender : undefined,
+    bio: typeof bio === 'string' ? bio : '',
+    identities: asStringList(settings.identities),
+    favoritesPrivate: settings.favorites_private !== false,
+    tagPickerMode: typeof tagPickerMode === 'string' ? tagPickerMode : 'initials',
+    characterAvatars: settings.character_avatars !== false,
+  };
+}
+
+/** The name after "@" that a user's page is found under, and whether it may change now. */
+export interface HandleStatus {
+  readonly handle: string;
+  readonly canChange: boolean;
+  readonly nextChangeAt?: Date;
+}
+
+export const parseHandleStatus = (reply: JsonObject): HandleStatus => ({
+  handle: textOrEmpty(reply.handle),
+  canChange: reply.can_change === true,
+  nextChangeAt: parseServiceTime(reply.next_change_at),
+});
+
+/** What the user allows the service to do with their pictures. */
+export interface PrivacyGrants {
+  readonly trainingGranted: boolean;
+  readonly overseasVisible: boolean;
+  readonly overseasGranted: boolean;
+  readonly photoLocationVisible: boolean;
+  readonly photoLocationGranted: boolean;
+  readonly texts: Readonly<Record<string, string>>;
+}
+
+export const parsePrivacyGrants = (reply: JsonObject): PrivacyGrants => ({
+  trainingGranted: reply.training_granted === true,
+  overseasVisible: reply.overseas_visible === true,
+  overseasGranted: reply.overseas_granted === true,
+  photoLocationVisible: reply.photo_location_visible === true,
+  photoLocationGranted: reply.photo_location_granted === true,
+  texts: parseTexts(reply.texts),
+});
+
+export const parseTexts = (value: unknown): Readonly<Record<string, string>> =>
+  Object.fromEntries(Object.entries(asJsonMap(value)).map(([key, text]) => [key, textOrEmpty(text)]));

@@ -1,0 +1,39 @@
+import type { ComponentChildren } from 'preact';
+import { FilledButton } from '../../ui/buttons.tsx';
+import { FeaturePage } from '../../ui/page-frames.tsx';
+import { SheetBody } from '../../ui/sheets.tsx';
+import css from './security-pages.module.css';
+
+interface SecurityPageProps {
+  readonly title: string;
+  readonly children: ComponentChildren;
+  readonly onBack: () => void;
+  readonly testId: string;
+  /** The button at the page's foot; Enter in a field presses it too. */
+  readonly action?: {
+    readonly label: string;
+    /** Without it the button is disabled. */
+    readonly onTap?: () => void;
+    readonly testId: string;
+    readonly danger?: boolean;
+  };
+}
+
+/** A page that protects the account: fields, and under them the one thing to do. */
+export function SecurityPageFrame({ title, children, onBack, testId, action }: SecurityPageProps) {
+  const { danger, ...button } = action ?? {};
+  const footer = action && (
+    <div class={danger ? css.danger : undefined}>
+      <FilledButton {...(button as typeof action)} submit />
+    </div>
+  );
+  return (
+    <FeaturePage title={title} onBack={onBack} testId={testId}>
+      <form class={css.form} onSubmit={(event) => event.preventDefault()}>
+        <SheetBody footer={footer}>
+          <div class={css.fields}>{children}</div>
+        </SheetBody>
+      </form>
+    </FeaturePage>
+  );
+}

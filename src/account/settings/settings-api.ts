@@ -1,0 +1,243 @@
+import type { AppScope } from '../../app-scope.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { uploadMultipart } from '../../net/multipart-upload.ts';
+import { parseSessionTokens } from '../../net/session-tokens.ts';
+import {
+  parseRegionList,
+  parseRegionSettings,
+  type Region,
+  type RegionCatalog,
+  type RegionSettings,
+} from '../editors/regions.ts';
+import {
+  type HandleStatus,
+  type PrivacyGrants,
+  type ProfileSettings,
+  parseHandleStatus,
+  parsePrivacyGrants,
+  parseProfileSettings,
+} from './profile-settings.ts';
+import {
+  type BindingDialCode,
+  type ContactSettings,
+  type DeletionStatus,
+  parseBindingDialCodes,
+  parseContactSettings,
+  parseDeletionStatus,
+  parseSignedInDevice,
+  type SignedInDevice,
+} from './security-records.ts';
+import { parseUploadPreferences, type UploadPreferences, type UploadSettings } from './upload-preferences.ts';
+
+export type ConsentKind = 'training' | 'overseas' | 'photo-location';
+
+export interface UploadSettingsChange extends Partial<UploadSettings> {
+  /** Where it was changed: "settings", or the question before an upload. */
+  readonly source?: string;
+  /** The question was closed without an answer. */
+  readonly dismissed?: boolean;
+}
+
+const root = '/api/app/v1/settings';
+
+/** All requests about the account of the signed-in user. */
+export class SettingsApi {
+  readonly #client: ApiClient;
+
+  constructor(client: ApiClient) {
+    this.#client = client;
+  }
+
+  #get(path: string, signal?: AbortSignal, query?: Readonly<Record<string, string>>): Promise<JsonObject> {
+    return this.#client.requestJson('GET', path, { signal, query });
+  }
+
+  #send(method: string, path: string, body?: JsonObject): Promise<JsonObject> {
+    return this.#client.requestJson(method, path, { body });
+  }
+
+  async fetchProfileSettings(): Promise<ProfileSettings> {
+    return parseProfileSettings(await this.#get('/api/user/settings'));
+  }
+
+  async updateProfileSettings(change: JsonObject): Promise<ProfileSettings> {
+    return parseProfileSettings(await this.#send('PATCH', '/api/user/settings', change));
+  }
+
+  async fetchHandleStatus(): Promise<HandleStatus> {
+    return parseHandleStatus(await this.#get('/api/user/handle'));
+  }
+
+  async changeHandle(handle: string): Promise<HandleStatus> {
+    return parseHandleStatus(await this.#send('PUT', '/api/user/handle', { handle }));
+  }
+
+  async updateDisplayName(name: string): Promise<void> {
+    await this.#send('PATCH', `${root}/profile`, { display_name: name });
+  }
+
+  /** True when others see the new picture only after a review. */
+  async uploadAvatar(content: Blob | Uint8Array<ArrayBuffer>, fileName: string): Promise<boolean> {
+    const files = [{ fieldName: 'avatar', fileName, content }];
+    const reply = await uploadMultipart(this.#client, `${root}/avatar`, { files });
+    return reply.review_pending === true;
+  }
+
+  async fetchActiveRegions(): Promise<RegionSettings> {
+    return parseRegionSettings(await this.#get('/api/settings/active-regions'));
+  }
+
+  async saveActiveRegions(codes: readonly string[], isPublic: boolean): Promise<RegionSettings> {
+    const body = { codes, public: isPublic };
+    return parseRegionSettings(await this.#send('PUT', '/api/settings/active-regions', body));
+  }
+
+  async fetchRegionCatalog(signal?: AbortSignal): Promise<RegionCatalog> {
+    const reply = await this.#get('/api/regions', signal);
+    return { provinces: parseRegionList(reply.provinces), overseas: parseRegionList(reply.overseas) };
+  }
+
+  async fetchChildRegions(parent: string, signal?: AbortSignal): Promise<readonly Region[]> {
+    return parseRegionList((await this.#get('/api/regions', signal, { parent })).items);
+  }
+
+  async searchRegions(text: string, signal?: AbortSignal): Promise<readonly Region[]> {
+    return parseRegionList((await this.#get('/api/regions', signal, { q: text })).items);
+  }
+
+  /** The code of the saved language, when there is one. */
+  async fetchAppearance(): Promise<string | undefined> {
+    return languageOf(await this.#get('/api/user/appearance'));
+  }
+
+  async setLanguage(code: string): Promise<string> {
+    return languageOf(await this.#send('POST', '/api/user/appearance', { lang: code })) ?? code;
+  }
+
+  async fetchConsents(): Promise<PrivacyGrants> {
+    return parsePrivacyGrants(await this.#get('/api/account/consents'));
+  }
+
+  async setConsent(kind: ConsentKind, granted: boolean): Promise<PrivacyGrants> {
+    const source = kind === 'training' && { source: 'settings' };
+    const body = { granted, ...source };
+    return parsePrivacyGrants(await this.#send('POST', `/api/account/${kind}-consent`, body));
+  }
+
+  async clearHistory(): Promise<void> {
+    await this.#send('POST', '/api/user/history/clear');
+  }
+
+  async fetchUploadSettings(): Promise<UploadPreferences> {
+    return parseUploadPreferences(await this.#get('/api/account/upload-settings'));
+  }
+
+  /** Sends what is given. `texts` are kept when the reply has none. */
+  async saveUploadSettings(
+    change: UploadSettingsChange,
+    texts?: UploadPreferences['texts'],
+  ): Promise<UploadPreferences> {
+    const body = {
+      source: change.source ?? 'settings',
+      dismissed: change.dismissed,
+      photo_location: change.photoLocation,
+      training: change.training,
+      shooting_params_public: change.shootingParamsPublic,
+      watermark: change.watermark,
+    };
+    return parseUploadPreferences(await this.#send('POST', '/api/account/upload-settings', body), texts);
+  }
+
+  async fetchDevices(): Promise<readonly SignedInDevice[]> {
+    const reply = await this.#get('/api/user/devices');
+    return asJsonMapList(reply.devices).map(parseSignedInDevice);
+  }
+
+  async signOutDevice(id: number): Promise<void> {
+    await this.#send('DELETE', `/api/user/devices/${id}`);
+  }
+
+  /** How many devices were signed out. */
+  async signOutOtherDevices(): Promise<number> {
+    return jsonIntOr((await this.#send('POST', '/api/user/devices/sign-out-others')).count, 0);
+  }
+
+  /** Every other session ends; this one goes on with new tokens. */
+  async changePassword(current: string, password: string): Promise<void> {
+    const body = { old_password: current, new_password: password };
+    await this.#adoptReturnedTokens(await this.#send('POST', `${root}/password`, body));
+  }
+
+  async fetchContactSettings(): Promise<ContactSettings> {
+    return parseContactSettings(await this.#get(`${root}/contact`));
+  }
+
+  async fetchDialCodes(): Promise<readonly BindingDialCode[]> {
+    return parseBindingDialCodes(await this.#get('/api/app/v1/upload/phone-gate'));
+  }
+
+  /** The seconds until another code may be sent. A bound number is only replaced with the password. */
+  async sendPhoneCode(dialCode: string, phone: string, password: string): Promise<number> {
+    const body = { dial_code: dialCode, phone, ...(password && { password }) };
+    return jsonIntOr((await this.#send('POST', `${root}/phone/code`, body)).resend_after, 60);
+  }
+
+  async sendEmailCode(email: string, password: string): Promise<number> {
+    const body = { email, ...(password && { password }) };
+    return jsonIntOr((await this.#send('POST', `${root}/email/code`, body)).resend_after, 60);
+  }
+
+  async verifyContact(kind: 'phone' | 'email', code: string): Promise<void> {
+    await this.#adoptReturnedTokens(await this.#send('POST', `${root}/${kind}/verify`, { code }));
+  }
+
+  async fetchDeletionStatus(): Promise<DeletionStatus> {
+    return parseDeletionStatus(await this.#get(`${root}/deletion`));
+  }
+
+  async requestDeletion(proof: { readonly password?: string; readonly code?: string }): Promise<void> {
+    const { password, code } = proof;
+    const body = { ...(password && { password }), ...(code && { code }), confirm: true };
+    await this.#send('POST', `${root}/deletion`, body);
+  }
+
+  async cancelDeletion(): Promise<void> {
+    await this.#send('POST', `${root}/deletion/cancel`);
+  }
+
+  async sendDeletionCode(): Promise<void> {
+    await this.#send('POST', `${root}/deletion/code`);
+  }
+
+  /** A reply without usable tokens leaves the session as it is. */
+  async #adoptReturnedTokens({ tokens }: JsonObject): Promise<void> {
+    const { clock, tokens: store } = this.#client;
+    let fresh: ReturnType<typeof parseSessionTokens>;
+    try {
+      fresh = parseSessionTokens(asJsonMap(tokens), clock.now());
+    } catch (error) {
+      if (error instanceof ApiError) return;
+      throw error;
+    }
+    // The change stands, also when the phone cannot write the tokens down.
+    await store.renew(fresh).catch(() => {});
+  }
+}
+
+function languageOf(reply: JsonObject): string | undefined {
+  return textOrEmpty(asJsonMap(reply.appearance).lang) || undefined;
+}
+
+/**
+ * Offers the way on that an error asks for. True when nothing is left to show: the session has ended, and
+ * with it every page. Whoever stays still finds the message in the form.
+ */
+export async function handleSettingsApiError(
+  app: Pick<AppScope, 'handleApiErrorWithRecovery'>,
+  error: ApiError,
+): Promise<boolean> {
+  await app.handleApiErrorWithRecovery(error);
+  return error.isSessionEnded;
+}

@@ -1,0 +1,115 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { recoveryAction } from '../../net/recovery-action.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+
+export type SettingsView =
+  'profile' | 'account' | 'pref' | 'display' | 'nav' | 'notify' | 'privacy' | 'upload' | 'storage' | 'about';
+
+/** What the settings leave to be done when they close. */
+export interface SettingsResult {
+  /** Where the user goes on. */
+  readonly route?: string;
+  /** Something was saved that other pages show. */
+  readonly changed: boolean;
+  /** The account's name, handle or picture is another one. */
+  readonly profileChanged: boolean;
+}
+
+export type SettingsFrameApp = Pick<AppScope, 'endSessionWithMessage' | 'handleApiErrorWithRecovery'>;
+
+/** One page with many views: which is shown, what is being saved, and what happens when a request fails. */
+export class SettingsFrameState extends ScreenState {
+  readonly #app: SettingsFrameApp;
+  readonly #onClose: (result: SettingsResult) => void;
+  readonly #viewStack = signal<readonly SettingsView[]>([]);
+  readonly #running = signal<ReadonlyMap<string, unknown>>(new Map());
+  #result: SettingsResult = { changed: false, profileChanged: false };
+  #isSessionOver = false;
+  #wasPrompted = false;
+
+  /** None on the home. */
+  readonly currentView = computed(() => this.#viewStack.value.at(-1));
+  readonly viewStack: ReadonlySignal<readonly SettingsView[]> = this.#viewStack;
+  /** The saves under way, each with what its control shows meanwhile. */
+  readonly running: ReadonlySignal<ReadonlyMap<string, unknown>> = this.#running;
+
+  constructor(app: SettingsFrameApp, onClose: (result: SettingsResult) => void) {
+    super();
+    this.#app = app;
+    this.#onClose = onClose;
+  }
+
+  openView(view: SettingsView): void {
+    this.showError('');
+    this.#viewStack.value = [...this.#viewStack.value, view];
+  }
+
+  /** On the home it leaves the settings. */
+  goBack(): void {
+    if (this.#viewStack.value.length === 0) this.closeWithRoute();
+    else this.#viewStack.value = this.#viewStack.value.slice(0, -1);
+  }
+
+  closeWithRoute(route?: string): void {
+    this.#onClose({ ...this.#result, route });
+  }
+
+  noteChange(profileChanged = false): void {
+    this.#result = { changed: true, profileChanged: profileChanged || this.#result.profileChanged };
+  }
+
+  showMessage(text: string): void {
+    if (!this.isShown) return;
+    this.showError('');
+    showSnackMessage(text);
+  }
+
+  /** Runs one of several requests that may be under way at once; true when it ended well. */
+  async runGuarded(action: () => Promise<void>): Promise<boolean> {
+    try {
+      await action();
+      return true;
+    } catch (error) {
+      if (error instanceof ApiError) await this.#tell(error);
+      else {
+        this.#showProblem('操作失败，请稍后重试');
+        throw error;
+      }
+      return false;
+    }
+  }
+
+  async #tell(error: ApiError): Promise<void> {
+    if (this.#isSessionOver) return;
+    if (error.isSessionEnded) {
+      this.#isSessionOver = true;
+      await this.#app.endSessionWithMessage(error.message);
+    } else if (recoveryAction(error).kind === 'notice') this.#showProblem(error.message);
+    else if (this.isShown) {
+      this.showError(error.message);
+      if (this.#wasPrompted) return;
+      this.#wasPrompted = true;
+      await this.#app.handleApiErrorWithRecovery(error);
+    }
+  }
+
+  #showProblem(message: string): void {
+    if (!this.isShown) return;
+    this.showError(message);
+    showSnackMessage(message);
+  }
+
+  /** One save of its kind at a time; true when it ended well and the page is still shown. */
+  async saveOnce(key: string, wanted: unknown, action: () => Promise<void>): Promise<boolean> {
+    if (this.#running.value.has(key)) return false;
+    this.#running.value = new Map(this.#running.value).set(key, wanted);
+    try {
+      return (await this.runGuarded(action)) && this.isShown;
+    } finally {
+      this.#running.value = new Map([...this.#running.value].filter(([other]) => other !== key));
+    }
+  }
+}

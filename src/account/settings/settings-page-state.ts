@@ -1,0 +1,194 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { RegionSettings } from '../editors/regions.ts';
+import type { HandleStatus, PrivacyGrants, ProfileSettings } from './profile-settings.ts';
+import type { ContactSettings, SignedInDevice } from './security-records.ts';
+import { type ConsentKind, SettingsApi } from './settings-api.ts';
+import {
+  type SettingsFrameApp,
+  SettingsFrameState,
+  type SettingsResult,
+  type SettingsView,
+} from './settings-frame-state.ts';
+import { type UploadPreferences, type UploadSettings, uploadText } from './upload-preferences.ts';
+
+type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account' | 'api'>;
+
+/** All that the settings show of the account. What could not be read is none, and its controls rest. */
+export class SettingsPageState extends SettingsFrameState {
+  readonly #api: SettingsApi;
+  readonly #profileSettings = signal<ProfileSettings | undefined>(undefined);
+  readonly #handleStatus = signal<HandleStatus | undefined>(undefined);
+  readonly #regionSettings = signal<RegionSettings | undefined>(undefined);
+  readonly #languageCode = signal<string | undefined>(undefined);
+  readonly #uploadPreferences = signal<UploadPreferences | undefined>(undefined);
+  readonly #privacyGrants = signal<PrivacyGrants | undefined>(undefined);
+  readonly #consentTexts = signal<PrivacyGrants['texts']>({});
+  readonly #newName = signal<string | undefined>(undefined);
+  readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
+  readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
+  readonly #asked = new Set<string>();
+  #lastSave: Promise<unknown> = Promise.resolve();
+
+  readonly profileSettings: ReadonlySignal<ProfileSettings | undefined> = this.#profileSettings;
+  readonly handleStatus: ReadonlySignal<HandleStatus | undefined> = this.#handleStatus;
+  readonly regionSettings: ReadonlySignal<RegionSettings | undefined> = this.#regionSettings;
+  readonly languageCode: ReadonlySignal<string | undefined> = this.#languageCode;
+  readonly uploadPreferences: ReadonlySignal<UploadPreferences | undefined> = this.#uploadPreferences;
+  readonly privacyGrants: ReadonlySignal<PrivacyGrants | undefined> = this.#privacyGrants;
+  /** Those of the first load: labels don't change under the user's finger. */
+  readonly consentTexts: ReadonlySignal<PrivacyGrants['texts']> = this.#consentTexts;
+  readonly contactSettings: ReadonlySignal<ContactSettings | undefined> = this.#contactSettings;
+  readonly devices: ReadonlySignal<readonly SignedInDevice[] | undefined> = this.#devices;
+  readonly displayName: ReadonlySignal<string>;
+
+  constructor(app: SettingsApp, onClose: (result: SettingsResult) => void) {
+    super(app, onClose);
+    this.#api = new SettingsApi(app.api);
+    this.displayName = computed(() => this.#newName.value ?? app.account.value?.displayName ?? '');
+  }
+
+  async loadAll(): Promise<void> {
+    await Promise.all([
+      this.#loadOnce('settings', async () => {
+        this.#profileSettings.value = await this.#api.fetchProfileSettings();
+      }),
+      this.#loadOnce('handle', async () => {
+        this.#handleStatus.value = await this.#api.fetchHandleStatus();
+      }),
+      this.#loadOnce('regions', async () => {
+        this.#regionSettings.value = await this.#api.fetchActiveRegions();
+      }),
+      this.#loadOnce('appearance', async () => {
+        this.#languageCode.value = (await this.#api.fetchAppearance()) ?? 'zh';
+      }),
+      this.#loadOnce('uploads', async () => {
+        this.#uploadPreferences.value = await this.#api.fetchUploadSettings();
+      }),
+      this.#loadOnce('consents', async () => {
+        const grants = await this.#api.fetchConsents();
+        this.#consentTexts.value = grants.texts;
+        this.#privacyGrants.value = grants;
+      }),
+    ]);
+  }
+
+  /** What failed is asked for again when the next view opens. */
+  async #loadOnce(name: string, load: () => Promise<void>): Promise<void> {
+    if (this.#asked.has(name)) return;
+    this.#asked.add(name);
+    let isThere = false;
+    try {
+      isThere = await this.runGuarded(load);
+    } finally {
+      if (!isThere) this.#asked.delete(name);
+    }
+  }
+
+  override openView(view: SettingsView): void {
+    super.openView(view);
+    void this.loadAll();
+    if (view !== 'account') return;
+    void this.#loadOnce('devices', () => this.#fetchDevices());
+    void this.#loadOnce('contacts', () => this.#fetchContacts());
+  }
+
+  async #fetchDevices(): Promise<void> {
+    this.#devices.value = await this.#api.fetchDevices();
+  }
+
+  async #fetchContacts(): Promise<void> {
+    this.#contactSettings.value = await this.#api.fetchContactSettings();
+  }
+
+  /** One of the account's own pages has closed, and may have changed what stands here. */
+  async refreshSecurity(): Promise<void> {
+    await Promise.all([
+      this.runGuarded(() => this.#fetchDevices()),
+      this.runGuarded(() => this.#fetchContacts()),
+    ]);
+  }
+
+  // Saves of the editors, which show their failures themselves.
+
+  async updateDisplayName(name: string): Promise<void> {
+    await this.#api.updateDisplayName(name);
+    this.#newName.value = name;
+    this.noteChange(true);
+  }
+
+  async changeHandle(handle: string): Promise<void> {
+    this.#handleStatus.value = await this.#api.changeHandle(handle);
+    this.noteChange(true);
+  }
+
+  async updateProfile(change: JsonObject): Promise<void> {
+    // A reply holds the whole record: one that came late would turn a newer switch back.
+    this.#profileSettings.value = await this.#inTurn(() => this.#api.updateProfileSettings(change));
+    this.noteChange();
+  }
+
+  takeRegions(settings: RegionSettings): void {
+    this.#regionSettings.value = settings;
+    this.noteChange();
+  }
+
+  #inTurn<T>(save: () => Promise<T>): Promise<T> {
+    const answer = this.#lastSave.then(save);
+    this.#lastSave = answer.catch(() => {});
+    return answer;
+  }
+
+  // Saves of the controls on this page.
+
+  async saveSettings(key: string, change: JsonObject, wanted: unknown): Promise<void> {
+    if (await this.saveOnce(key, wanted, () => this.updateProfile(change))) this.showMessage('已保存');
+  }
+
+  async setConsent(kind: ConsentKind, granted: boolean): Promise<void> {
+    const isSaved = await this.saveOnce(kind, granted, async () => {
+      this.#privacyGrants.value = await this.#inTurn(() => this.#api.setConsent(kind, granted));
+    });
+    if (isSaved) this.showMessage(consentMessages[kind][granted ? 0 : 1]);
+  }
+
+  async clearHistory(): Promise<void> {
+    const isCleared = await this.saveOnce('history', undefined, () => this.#api.clearHistory());
+    if (isCleared) this.showMessage('浏览历史已清空');
+  }
+
+  async saveLanguage(code: string): Promise<void> {
+    const isSaved = await this.saveOnce('lang', code, async () => {
+      this.#languageCode.value = await this.#api.setLanguage(code);
+      this.noteChange();
+    });
+    if (isSaved) this.showMessage('已保存');
+  }
+
+  async saveUploadSetting(change: Partial<UploadSettings>): Promise<void> {
+    const [[key = '', wanted] = []] = Object.entries(change);
+    const isSaved = await this.saveOnce(key, wanted, async () => {
+      const { texts } = this.#uploadPreferences.value ?? {};
+      this.#uploadPreferences.value = await this.#inTurn(() => this.#api.saveUploadSettings(change, texts));
+    });
+    if (isSaved) this.showMessage(uploadText(this.#uploadPreferences.value, 'saved'));
+  }
+
+  async signOutOtherDevices(): Promise<void> {
+    let count = 0;
+    const isDone = await this.saveOnce('devices-out', undefined, async () => {
+      count = await this.#api.signOutOtherDevices();
+    });
+    if (!isDone) return;
+    this.showMessage(count < 1 ? '没有其他登录的设备' : `已退出其他 ${count} 台设备`);
+    await this.runGuarded(() => this.#fetchDevices());
+  }
+}
+
+/** What the user is told when a consent was given, and when it was taken back. */
+const consentMessages: Readonly<Record<ConsentKind, readonly [string, string]>> = {
+  training: ['已开启。', '已关闭：你的图片不再进入新的训练，已有的训练数据会在 30 日内移除。'],
+  overseas: ['已保存。', '已保存。'],
+  'photo-location': ['已开启。', '已关闭：上传时不再读取照片位置。'],
+};

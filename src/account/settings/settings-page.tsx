@@ -1,0 +1,110 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { useBack } from '../../ui/layers.tsx';
+import { InlineMessageBox } from '../../ui/messages.tsx';
+import { FeaturePage } from '../../ui/page-frames.tsx';
+import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { SettingsGroup } from '../../ui/settings-rows.tsx';
+import type { AppUpdates } from './app-upkeep-state.ts';
+import type { SettingsResult, SettingsView } from './settings-frame-state.ts';
+import css from './settings-page.module.css';
+import { SettingsPageState } from './settings-page-state.ts';
+import { AccountView } from './views/account-view.tsx';
+import { AboutView, StorageView } from './views/app-views.tsx';
+import { DisplayView, GeneralView } from './views/general-views.tsx';
+import { HomeView, settingsViewTitles } from './views/home-view.tsx';
+import { NotifyView } from './views/notify-view.tsx';
+import { PrivacyView } from './views/privacy-view.tsx';
+import { ProfileView } from './views/profile-view.tsx';
+import { UploadView } from './views/upload-view.tsx';
+
+export interface SettingsPageProps extends AppUpdates {
+  readonly onClose: (result: SettingsResult) => void;
+  readonly openLegalDocument: (document: 'terms' | 'privacy') => void;
+  /** The shell's own settings of its navigation bar. */
+  readonly navSettings: ComponentChildren;
+}
+
+/** Everything that the user can set, as one page with many views. */
+export function SettingsPage(props: SettingsPageProps) {
+  const app = useAppScope();
+  const page = useScreenState(() => new SettingsPageState(app, props.onClose));
+  useEffect(() => void page.loadAll(), [page]);
+  useBack(() => {
+    page.goBack();
+    return true;
+  });
+  const view = page.currentView.value;
+  const scroller = useKeptScroll(page.viewStack.value.length);
+  return (
+    <FeaturePage
+      title={view ? settingsViewTitles[view] : '设置'}
+      onBack={() => page.goBack()}
+      backTestId="settings-back"
+      quiet
+      testId="settings-page"
+    >
+      <ScrollArea class={css.list} scrollerRef={scroller} testId="settings-list">
+        <div key={view ?? 'home'} class={css.view} data-testid={`settings-view-${view ?? 'home'}`}>
+          <InlineMessageBox message={page.errorText.value} testId="settings-error" />
+          {view ? (
+            <SettingsGroup testId={`settings-section-${view}`}>
+              <SectionRows {...props} page={page} view={view} />
+            </SettingsGroup>
+          ) : (
+            <HomeView page={page} />
+          )}
+        </div>
+      </ScrollArea>
+    </FeaturePage>
+  );
+}
+
+interface SectionProps extends SettingsPageProps {
+  readonly page: SettingsPageState;
+  readonly view: SettingsView;
+}
+
+function SectionRows({ page, view, openLegalDocument, navSettings, ...updates }: SectionProps) {
+  switch (view) {
+    case 'profile':
+      return <ProfileView page={page} />;
+    case 'account':
+      return <AccountView page={page} />;
+    case 'pref':
+      return <GeneralView page={page} />;
+    case 'display':
+      return <DisplayView page={page} />;
+    case 'nav':
+      return <div class={css.navigation}>{navSettings}</div>;
+    case 'notify':
+      return <NotifyView page={page} />;
+    case 'privacy':
+      return <PrivacyView page={page} />;
+    case 'upload':
+      return <UploadView page={page} />;
+    case 'storage':
+      return <StorageView page={page} />;
+    case 'about':
+      return <AboutView page={page} updates={updates} openLegalDocument={openLegalDocument} />;
+  }
+}
+
+/** A view opens at its top; the one that back leads to is found where it was left. */
+function useKeptScroll(depth: number) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const places = useRef<number[]>([]);
+  useLayoutEffect(() => {
+    const element = scroller.current!;
+    element.scrollTop = places.current[depth] ?? 0;
+    places.current.length = depth;
+    const remember = () => {
+      places.current[depth] = element.scrollTop;
+    };
+    element.addEventListener('scroll', remember, { passive: true });
+    return () => element.removeEventListener('scroll', remember);
+  }, [depth]);
+  return scroller;
+}

@@ -1,0 +1,73 @@
+import { useAppScope } from '../../../app-scope.ts';
+import { LanguageBox, SettingsRow, TagPickerModeTabs } from '../../../ui/settings-rows.tsx';
+import { ToggleSwitch } from '../../../ui/switches.tsx';
+import { languageNames, showLanguageSheet } from './language-sheet.tsx';
+import { type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
+
+export function GeneralView({ page }: SettingsViewProps) {
+  const { lowDataMode, setLowDataMode } = useAppScope();
+  const code = page.languageCode.value;
+  const pickLanguage = async (current: string) => {
+    const chosen = await showLanguageSheet(current);
+    if (chosen !== undefined && chosen !== current && page.isShown) await page.saveLanguage(chosen);
+  };
+  const setLowData = async (isOn: boolean) => {
+    await page.runGuarded(() => setLowDataMode(isOn));
+    page.noteChange();
+  };
+  return (
+    <>
+      <SettingsRow
+        title="语言"
+        trailing={
+          <LanguageBox
+            label={code === undefined ? '' : (languageNames.get(code) ?? '中文')}
+            onTap={
+              code === undefined || page.running.value.has('lang') ? undefined : () => void pickLanguage(code)
+            }
+          />
+        }
+      />
+      <SettingsRow
+        title="省流量"
+        noDivider
+        testId="set-lowdata"
+        trailing={<ToggleSwitch value={lowDataMode.value} onChange={(isOn) => void setLowData(isOn)} />}
+      />
+    </>
+  );
+}
+
+export function DisplayView({ page }: SettingsViewProps) {
+  const settings = page.profileSettings.value;
+  const running = page.running.value;
+  const mode = settings?.tagPickerMode ?? 'initials';
+  const saveAvatars = (isOn: boolean) =>
+    void page.saveSettings('character_avatars', { character_avatars: isOn }, isOn);
+  const saveMode = (chosen: string) => {
+    if (chosen !== mode) void page.saveSettings('tag_picker_mode', { tag_picker_mode: chosen }, chosen);
+  };
+  return (
+    <>
+      <SwitchSetting
+        page={page}
+        title="显示角色头像"
+        value={settings?.characterAvatars ?? true}
+        saveKey="character_avatars"
+        onChange={settings && saveAvatars}
+        testId="set-character-avatars"
+      />
+      <SettingsRow
+        title="Tag 较多时"
+        testId="set-tag-picker"
+        trailing={
+          <TagPickerModeTabs
+            value={(running.get('tag_picker_mode') as string | undefined) ?? mode}
+            onSelect={settings && !running.has('tag_picker_mode') ? saveMode : undefined}
+          />
+        }
+      />
+      <SettingsRow title="导航栏" chevron testId="settings-tab-nav" onTap={() => page.openView('nav')} />
+    </>
+  );
+}

@@ -1,0 +1,28 @@
+import { SettingsPage } from '../../account/settings/settings-page.tsx';
+import type { NavLayoutState } from '../more/nav-layout-state.ts';
+import { NavSettings } from '../more/nav-settings.tsx';
+import type { AppController } from '../startup/app-controller.ts';
+import { openLegalDocument } from '../startup/legal-document-page.tsx';
+import { offerUpdate } from '../startup/offer-update.ts';
+import type { ActionResult } from './shell-actions.tsx';
+
+interface SettingsActionProps {
+  readonly controller: AppController;
+  readonly navLayout: NavLayoutState;
+  readonly onClose: (result: ActionResult) => void;
+}
+
+/** The settings, with what they need of the shell. */
+export function SettingsActionPage({ controller, navLayout, onClose }: SettingsActionProps) {
+  return (
+    <SettingsPage
+      reloadConfig={() => controller.reloadConfig()}
+      showUpdateSheet={(config) => offerUpdate(controller, config)}
+      openLegalDocument={(document) => void openLegalDocument(document)}
+      navSettings={<NavSettings navLayout={navLayout} onChanged={() => {}} />}
+      onClose={({ route, changed, profileChanged }) =>
+        onClose({ path: route, reloadsWeb: changed, reloadsAccount: profileChanged })
+      }
+    />
+  );
+}

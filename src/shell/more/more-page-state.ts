@@ -1,0 +1,71 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList } from '../../net/json.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import type { NavLayoutState } from './nav-layout-state.ts';
+
+type MoreScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'requireSignedIn'>;
+
+/** The tools of the page "更多", and what the user does about their arrangement. */
+export class MorePageState extends ScreenState {
+  readonly #scope: MoreScope;
+  readonly #navLayout: NavLayoutState;
+  readonly #catalogue = signal<readonly JsonObject[] | undefined>(undefined);
+  readonly #loadError = signal('');
+  readonly #isHiddenOpen = signal(false);
+
+  constructor(scope: MoreScope, navLayout: NavLayoutState) {
+    super();
+    this.#scope = scope;
+    this.#navLayout = navLayout;
+  }
+
+  /** All tools that the service has; nothing until they are loaded. */
+  get catalogue(): ReadonlySignal<readonly JsonObject[] | undefined> {
+    return this.#catalogue;
+  }
+
+  get loadError(): ReadonlySignal<string> {
+    return this.#loadError;
+  }
+
+  get isHiddenOpen(): ReadonlySignal<boolean> {
+    return this.#isHiddenOpen;
+  }
+
+  toggleHidden(): void {
+    this.#isHiddenOpen.value = !this.#isHiddenOpen.value;
+  }
+
+  async load(): Promise<void> {
+    this.#loadError.value = '';
+    const { api, handleApiErrorWithRecovery } = this.#scope;
+    const layout = this.#navLayout.load();
+    try {
+      const reply = await this.newest('tools', (signal) =>
+        api.requestJson('GET', '/api/app/v1/mini-apps', { signal }),
+      );
+      await layout;
+      if (reply) this.#catalogue.value = asJsonMapList(reply.items);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      this.#loadError.value = error.message;
+      await handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
+    }
+  }
+
+  /** Saves a change of the arrangement, and says what came of it. */
+  async change(save: () => Promise<boolean>, message = ''): Promise<void> {
+    const { handleApiErrorWithRecovery, requireSignedIn } = this.#scope;
+    if (!(await requireSignedIn('mini_apps'))) return;
+    try {
+      if ((await save()) && this.isShown) showSnackMessage(message);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      const isHandled = await handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
+      if (!isHandled && this.isShown) showSnackMessage(error.message);
+    }
+  }
+}

@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import { TestPhone } from '../../platform/test-dependencies.ts';
+import { nativeRootForLink } from './native-routes.ts';
+import { NavigationState } from './navigation-state.ts';
+
+/** A phone on which the tools and the ledger are native; everything else is the service's page. */
+function startAt(path: string) {
+  const phone = new TestPhone();
+  const pages: string[] = [];
+  let loads = 0;
+  const lastBacks: boolean[] = [];
+  const show = () => navigation.pageShown(pages.at(-1)!);
+  const web = {
+    get position() {
+      return pages.length - 1;
+    },
+    load(next: string) {
+      loads++;
+      pages.push(next);
+      show();
+    },
+    goBack() {
+      pages.pop();
+      show();
+    },
+  };
+  const features = { isOn: (area: string) => /^(miniapps|bookings)$/.test(area), has: () => true };
+  const navigation: NavigationState = new NavigationState({
+    web,
+    routes: {
+      rootFor: (link) => nativeRootForLink(link, features),
+      pageFor: () => undefined,
+      openPage: () => {},
+    },
+    clock: phone.deps.clock,
+    slots: () => [],
+    onLastBack: (isSecond) => lastBacks.push(isSecond),
+  });
+  navigation.start(path);
+  /** Presses back as often as there are places to expect. */
+  const backTo = (...places: string[]) => {
+    for (const place of places) {
+      navigation.back();
+      expect(navigation.route.value).toBe(place);
+    }
+  };
+  return { phone, navigation, web, lastBacks, backTo, loadCount: () => loads };
+}
+
+const ledger = '/mini-apps/bookings';
+
+test('back leads through native screens and web pages in the order in which they were opened', () => {
+  const { navigation, web, backTo, lastBacks } = startAt('/');
+  web.load('/works/1');
+  navigation.open('/mini-apps');
+  navigation.open('/manual');
+  web.load('/manual/2');
+  navigation.open(`${ledger}/tasks`);
+  backTo('/manual/2', '/manual', '/mini-apps', '/works/1', '/');
+  navigation.back();
+  expect(lastBacks).toEqual([false]);
+});
+
+test('at the end back asks once more, and again after two seconds', () => {
+  const { navigation, phone, lastBacks } = startAt('/mini-apps');
+  for (const wait of [0, 1999, 2000]) {
+    phone.advance(wait);
+    navigation.back();
+  }
+  expect(lastBacks).toEqual([false, true, false]);
+});
+
+test('a link into the ledger leads up through it, and out to where the user came from', () => {
+  const { navigation, backTo, lastBacks } = startAt('/');
+  navigation.open(`${ledger}/events/7`);
+  backTo(`${ledger}/events`, '/');
+  navigation.back();
+  expect(lastBacks).toEqual([false]);
+  const fromOutside = startAt(`${ledger}/events/7/edit`);
+  fromOutside.backTo(`${ledger}/events/7`, `${ledger}/events`, '/mini-apps');
+});
+
+test('going back finds screens and pages as they were left; opening them anew starts afresh', () => {
+  const { navigation, backTo, loadCount } = startAt('/mini-apps');
+  const list = navigation.shown.value;
+  navigation.open(`${ledger}/tasks`);
+  navigation.openWeb('/mini-apps/shoot-plans/1');
+  const loads = loadCount();
+  navigation.open(ledger);
+  backTo('/mini-apps/shoot-plans/1');
+  expect(loadCount()).toBe(loads);
+  backTo(`${ledger}/tasks`, '/mini-apps');
+  expect(navigation.shown.value).toBe(list);
+  expect(navigation.screens.value).toEqual([list]);
+  navigation.open('/mini-apps');
+  expect(navigation.shown.value).not.toBe(list);
+});
+
+test('a form that is done with is not come back to', () => {
+  const { navigation, backTo } = startAt('/mini-apps');
+  navigation.open(`${ledger}/events`);
+  navigation.open(`${ledger}/events/7`);
+  const event = navigation.shown.value;
+  navigation.open(`${ledger}/events/7/edit`);
+  navigation.open(`${ledger}/events/7`, { replace: true });
+  expect(navigation.shown.value).toBe(event);
+  navigation.open(`${ledger}/events/new`);
+  navigation.open(`${ledger}/events/8`, { replace: true });
+  backTo(`${ledger}/events/7`, `${ledger}/events`, '/mini-apps');
+});
+
+test('what a screen has open closes first, and only that of the shown one', () => {
+  const { navigation, backTo } = startAt('/mini-apps');
+  navigation.open(ledger);
+  let isOpen = true;
+  navigation.shown.value!.backHandlers.push(() => {
+    const wasOpen = isOpen;
+    isOpen = false;
+    return wasOpen;
+  });
+  backTo(ledger);
+  isOpen = true;
+  navigation.open(`${ledger}/tasks`);
+  backTo(ledger);
+  expect(isOpen).toBe(true);
+});
+
+test('after a sign-in the web page loads again, and hidden screens are gone', () => {
+  const { navigation, backTo, loadCount } = startAt('/ranking');
+  navigation.open('/mini-apps');
+  navigation.open(ledger);
+  const [shown, loads] = [navigation.shown.value, loadCount()];
+  navigation.changeUser({ redraws: false });
+  expect([navigation.screens.value, loadCount()]).toEqual([[shown], loads + 1]);
+  navigation.changeUser({ redraws: true });
+  expect(navigation.shown.value).not.toBe(shown);
+  backTo('/mini-apps', '/ranking');
+});
+
+test('a link in the web page opens the ledger, and stays in the page under a native screen', () => {
+  const { navigation } = startAt('/');
+  expect([navigation.takeLink('/ranking'), navigation.takeLink(ledger)]).toEqual([false, true]);
+  expect([navigation.route.value, navigation.takeLink(`${ledger}/tasks`)]).toEqual([ledger, false]);
+});

@@ -1,0 +1,84 @@
+import { savedImageFileName } from '../../images/saved-image-name.ts';
+import type { SaveResult } from '../../platform/dependencies.ts';
+import { copyTextWithSnack, showSnackMessage } from '../../ui/messages.tsx';
+import type { ShellWebPage, WebPageOwner } from '../navigation/shell-web-page.ts';
+import type { AppController } from '../startup/app-controller.ts';
+import { type BridgeMessage, decodeImageDataUrl, parseBridgeMessage } from './bridge-message.ts';
+
+interface BridgeContext {
+  readonly controller: AppController;
+  readonly owner: WebPageOwner;
+  readonly page: Pick<ShellWebPage, 'reload'>;
+}
+
+/** Does what a page asks of the app. */
+export async function runBridgeMessage(text: string, context: BridgeContext): Promise<void> {
+  const { controller, owner, page } = context;
+  const message = parseBridgeMessage(text, controller.api.hosts);
+  if (!message) return;
+  const { action, id: workId, link } = message;
+  const hasViewer = controller.isNativeFeatureOn('viewer');
+  switch (action) {
+    case 'logout':
+      await controller.logout();
+      break;
+    case 'pullRefresh':
+      page.reload();
+      break;
+    case 'upload':
+      owner.open(link ? link.pathname + link.search : '/upload');
+      break;
+    case 'scan':
+      owner.scan();
+      break;
+    case 'viewImage':
+      owner.showPlaceholder({ feature: action, workId, link });
+      break;
+    case 'share':
+      if (hasViewer) await shareLink(message, controller);
+      else owner.showPlaceholder({ feature: action, workId, link });
+      break;
+    case 'saveImage':
+      if (hasViewer) await saveImage(message, controller);
+      else showSnackMessage('保存功能即将上线。');
+      break;
+    case 'download':
+      await download(link, controller);
+      break;
+  }
+}
+
+async function download(link: URL | undefined, { deps }: AppController): Promise<void> {
+  const domain = deps.service.primary.host;
+  if (link) await deps.openExternalUrl(link);
+  else showSnackMessage(`这个文件暂时不能在 App 里保存，可以在浏览器打开 ${domain} 下载。`);
+}
+
+async function shareLink({ id, link }: BridgeMessage, { api, deps }: AppController): Promise<void> {
+  if (!link && !id) {
+    showSnackMessage('这个页面暂时不能分享。');
+    return;
+  }
+  const text = api.hosts.canonicalSiteUrl(link?.href ?? `/artwork/${id}`);
+  if (await deps.systemServices.shareText(text)) return;
+  const copy = () => void copyTextWithSnack(deps.clipboard, text, '链接已复制');
+  const action = { label: '复制', testId: 'web-copy-link', onTap: copy };
+  showSnackMessage(`打不开系统分享，可以复制链接：${text}`, { action });
+}
+
+const saveMessages: Readonly<Record<SaveResult, string>> = {
+  saved: '已保存到相册',
+  denied: '没有存储权限，无法保存。可以在系统设置里允许后再试。',
+  failed: '保存失败，请稍后重试。',
+};
+
+async function saveImage({ id = '', dataUrl }: BridgeMessage, { deps }: AppController): Promise<void> {
+  const image = decodeImageDataUrl(dataUrl);
+  if (!image) {
+    showSnackMessage('图片格式不对，保存失败。');
+    return;
+  }
+  const { bytes, mime } = image;
+  const result = await deps.systemServices.saveImage(bytes, savedImageFileName(id, mime), mime);
+  showSnackMessage(saveMessages[result]);
+}

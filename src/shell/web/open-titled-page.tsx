@@ -1,0 +1,11 @@
+import { pushPage } from '../../ui/layers.tsx';
+import { lazyView } from '../../ui/lazy-view.tsx';
+import type { AppController } from '../startup/app-controller.ts';
+
+const TitledPage = lazyView(() => import('./titled-page.tsx').then((module) => module.TitledPage));
+
+/** Opens a page of the service over everything, with a title above it. */
+export function openTitledPage(controller: AppController, title: string, path: string): void {
+  const props = { controller, title, path };
+  void pushPage((close) => <TitledPage {...props} onClose={() => close()} />, { label: title });
+}

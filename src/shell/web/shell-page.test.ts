@@ -1,0 +1,214 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { storedForm } from '../../net/session-tokens.ts';
+import { testTokens } from '../../net/test-client.ts';
+import { deferred, type TestAnswer, TestPhone } from '../../platform/test-dependencies.ts';
+import { layers } from '../../ui/layer-stack.ts';
+import type { WebPageOwner } from '../navigation/shell-web-page.ts';
+import { AppController } from '../startup/app-controller.ts';
+import { ShellPage } from './shell-page.ts';
+
+afterEach(() => vi.useRealTimers());
+
+const site = 'https://www.tavlo.test';
+const signingIn = (path: string, code = 'c', host = site) =>
+  `${host}/app/session?code=${code}&next=${encodeURIComponent(path)}`;
+
+/** The shell's page on a phone; `calls` tells what the web view and the shell were told to do since. */
+async function startPage({ isGuest = false, features = {} } = {}) {
+  const service = { webSession: (): TestAnswer | Promise<TestAnswer> => ({ json: { ok: true, code: 'c' } }) };
+  const outside: string[] = [];
+  const phone = new TestPhone(
+    ({ url }) =>
+      url.pathname.endsWith('/web-session')
+        ? service.webSession()
+        : { json: { ok: true, features: { guest_browse: true, ...features } } },
+    { openExternalUrl: async (url) => outside.push(url.href) > 0 },
+  );
+  phone.storage.values.set('privacy_consent_v1', '1');
+  if (!isGuest) phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  await controller.start();
+  const told: string[] = [];
+  const owner: WebPageOwner = {
+    isPageSeen: () => true,
+    pageShown: (path) => told.push(`shown ${path}`),
+    takeLink: (path) => path.startsWith('/native'),
+    open: (path) => told.push(`open ${path}`),
+    back: () => told.push('back'),
+    scan: () => told.push('scan'),
+    showPlaceholder: ({ feature }) => told.push(feature),
+  };
+  const page = new ShellPage(controller, owner);
+  onTestFinished(() => page.close());
+  const view = phone.webViews[0]!;
+  const { callbacks } = view;
+  /** A page begins and, unless it failed, is finished. */
+  const arrive = (path: string, status = 200) => {
+    const url = new URL(path, site);
+    callbacks.pageStarted(url);
+    if (status >= 400) callbacks.httpFailed(url, status);
+    callbacks.pageFinished(url);
+  };
+  const loads = async () => {
+    await vi.waitFor(() => expect(view.calls.some((call) => /^(load|replace)/.test(call))).toBe(true));
+    return view.calls.splice(0).filter((call) => !call.startsWith('run'));
+  };
+  const open = async (path: string) => {
+    page.load(path);
+    const calls = await loads();
+    arrive(path);
+    told.length = 0;
+    return calls;
+  };
+  const follow = (url: string) => callbacks.decideNavigation(new URL(url, site));
+  return { phone, controller, page, view, callbacks, service, told, outside, arrive, loads, open, follow };
+}
+
+test('pages are in the user’s web session, on each host of the service; a guest has none', async () => {
+  const { controller, open, page, loads } = await startPage();
+  expect(await open('/settings?a=1')).toEqual([`load ${signingIn('/settings?a=1')}`]);
+  expect(await open('/')).toEqual([`load ${site}/`]);
+  controller.api.hosts.activateFallback();
+  page.load('/');
+  expect(await loads()).toEqual([`load ${signingIn('/', 'c', 'https://tavlo.test')}`]);
+  const guest = await startPage({ isGuest: true });
+  expect(await guest.open('/a#b')).toEqual([`load ${site}/a#b`]);
+});
+
+test('of several loads only the newest arrives, and turning back takes it back', async () => {
+  const { service, page, loads, open, told, view } = await startPage();
+  const first = deferred<TestAnswer>();
+  service.webSession = () => first.promise;
+  page.load('/first');
+  service.webSession = () => ({ json: { ok: true, code: 'second' } });
+  page.load('/second');
+  expect(await loads()).toEqual([`load ${signingIn('/second', 'second')}`]);
+  first.resolve({ json: { ok: true, code: 'first' } });
+  await open('/third');
+
+  page.load('/fourth');
+  expect(page.position).toBe(1);
+  page.goBack();
+  expect([page.position, page.state.value.isLoading, told, view.calls]).toEqual([
+    0,
+    false,
+    ['shown /third'],
+    ['stop'],
+  ]);
+});
+
+test('a link stays in the page, opens in the app, or leads out of it', async () => {
+  const { open, follow, loads, told, outside } = await startPage();
+  await open('/');
+  expect(follow('/works/1')).toBe(true);
+  for (const link of ['/native', '/upload?a=1', 'tel:123', 'https://evil.example/', 'javascript:alert(1)'])
+    expect(follow(link)).toBe(false);
+  expect([told, outside]).toEqual([['open /upload?a=1'], ['tel:123', 'https://evil.example/']]);
+  expect(follow('https://tavlo.test/a')).toBe(false);
+  expect(await loads()).toEqual([`load ${site}/a`]);
+  expect(follow(`${site}//evil.example/x`)).toBe(true);
+  expect(follow('/login')).toBe(false);
+  expect(await loads()).toEqual([`load ${signingIn('/')}`]);
+});
+
+test('a lost web session is renewed in place; one that does not hold ends the app’s', async () => {
+  const { phone, controller, open, arrive, loads, page } = await startPage();
+  await open('/');
+  page.load('/settings');
+  await loads();
+  arrive('/login?next=%2Fsettings');
+  expect(page.state.value.isArriving).toBe(true);
+  expect(await loads()).toEqual([`replace ${signingIn('/settings')}`]);
+  arrive('/settings');
+  phone.advance(20_000);
+  arrive('/login');
+  expect(await loads()).toEqual([`replace ${signingIn('/settings')}`]);
+  phone.advance(19_999);
+  arrive('/login');
+  await vi.waitFor(() => expect(controller.stage.value).toBe('login'));
+  expect(controller.takeSignOutNotice()).toBe('网页登录状态已失效，请重新登录。');
+});
+
+test('a guest who does not want to sign in is asked once, and is back where they were', async () => {
+  const { open, page, loads, arrive, told } = await startPage({ isGuest: true });
+  await open('/');
+  page.load('/settings');
+  await loads();
+  arrive('/login?next=%2Fsettings');
+  arrive('/login?next=%2Fsettings');
+  expect(layers.layers.length).toBe(1);
+  layers.back();
+  await vi.waitFor(() => expect(told).toEqual(['back']));
+});
+
+test('what does not load is tried on the other host, and then says so until it is there', async () => {
+  const { callbacks, open, page, loads, arrive } = await startPage();
+  const message = () => page.state.value.error?.message;
+  await open('/');
+  page.load('/a');
+  await loads();
+  callbacks.connectionFailed();
+  expect(await loads()).toEqual([`replace ${signingIn('/a', 'c', 'https://tavlo.test')}`]);
+  callbacks.connectionFailed();
+  expect(message()).toBe('网络连接失败，请检查网络后重试。');
+  page.reload();
+  await loads();
+  arrive('/a', 503);
+  expect(message()).toBe('Tavlo 暂时无法访问，请稍后重试。');
+  page.reload();
+  await loads();
+  arrive('/app/session?code=c', 401);
+  expect(message()).toBe('打开网页时登录失败，请重试。');
+  page.reload();
+  expect(await loads()).toEqual([`replace ${signingIn('/a', 'c', 'https://tavlo.test')}`]);
+  arrive('/a', 404);
+  expect(message()).toBeUndefined();
+});
+
+test('a form whose answer is lost is not sent again, nor its page loaded over what was typed', async () => {
+  const { callbacks, open, view, page } = await startPage();
+  await open('/form');
+  view.calls.length = 0;
+  callbacks.pageLeaving(undefined);
+  expect(page.state.value.isLoading).toBe(true);
+  callbacks.connectionFailed();
+  expect([view.calls, page.state.value.error?.title]).toEqual([[], '连不上 Tavlo']);
+});
+
+test('a session that the service refuses leaves a message and a way to it', async () => {
+  const { service, page, loads, controller } = await startPage();
+  service.webSession = () => ({ json: { ok: true } });
+  page.load('/a');
+  await vi.waitFor(() => expect(page.state.value.error?.message).toBe('Tavlo 暂时无法访问，请稍后重试。'));
+  service.webSession = () => ({ json: { ok: true, code: 'c' } });
+  page.reload();
+  expect(await loads()).toEqual([`load ${signingIn('/a')}`]);
+  service.webSession = () => ({ status: 426, json: { ok: false, download_url: 'https://x.example/' } });
+  controller.api.hosts.activateFallback();
+  page.load('/a');
+  await vi.waitFor(() => expect(controller.stage.value).toBe('updateRequired'));
+  expect(controller.requiredDownloadUrl).toBe('https://x.example/');
+});
+
+test('a page that takes very long offers a way on, and still shows when it comes', async () => {
+  const { page, loads, arrive } = await startPage({ isGuest: true });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  page.load('/slow');
+  await loads();
+  vi.advanceTimersByTime(20_000);
+  expect(page.state.value).toMatchObject({ isLoading: true, error: { title: '网页没有打开' } });
+  arrive('/slow');
+  expect(page.state.value).toEqual({ isLoading: false, isArriving: false, hasLoaded: true });
+});
+
+test('the page’s requests reach the app', async () => {
+  const { callbacks, told, outside, open, controller } = await startPage();
+  await open('/');
+  for (const action of ['upload', 'scan', 'share', 'unknown'])
+    callbacks.bridgeMessage(JSON.stringify({ action }));
+  callbacks.bridgeMessage('{"action":"view_image","id":1}');
+  callbacks.bridgeMessage('{"action":"download","url":"/file.zip"}');
+  expect([told, outside]).toEqual([['open /upload', 'scan', 'share', 'viewImage'], [`${site}/file.zip`]]);
+  callbacks.bridgeMessage('{"action":"logout"}');
+  await vi.waitFor(() => expect(controller.stage.value).toBe('login'));
+});

@@ -1,0 +1,155 @@
+import type { ApiError } from '../../net/api-error.ts';
+import type { GuestAction } from '../../net/guest-prompts.ts';
+import { validateInAppPath } from '../../net/in-app-path.ts';
+import { recoveryAction } from '../../net/recovery-action.ts';
+import { recoverFromError } from '../error-recovery.ts';
+import { isUnder, normalizedRoutePath } from '../navigation/links.ts';
+import type { ShellWebPage, WebPageOwner } from '../navigation/shell-web-page.ts';
+import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
+import type { AppController } from '../startup/app-controller.ts';
+import { runBridgeMessage } from './bridge-actions.ts';
+import { classifyNavigation, inAppPathOf, type NavigationKind } from './web-links.ts';
+import { WebPage } from './web-page.ts';
+import { requestWebSessionUrl } from './web-session.ts';
+
+/** A web session that is lost again within this time will not hold the next time either. */
+const shortestSessionMs = 20_000;
+
+/** The shell's one web page: in the user's web session, and with an ear for what it asks of the app. */
+export class ShellPage extends WebPage implements ShellWebPage {
+  readonly #owner: WebPageOwner;
+  /** The app's session and the host from which the shown page knows the user. */
+  #webSession = '';
+  #nextWebSession = '';
+  #lastLossAt = Number.NEGATIVE_INFINITY;
+  #isAskingGuest = false;
+  /** The user chose the service's page for uploading over the app's own. */
+  #usesWebUpload = false;
+  #opensNotifications = false;
+
+  constructor(controller: AppController, owner: WebPageOwner) {
+    super(controller);
+    this.#owner = owner;
+  }
+
+  override load(path: string): void {
+    this.#usesWebUpload ||= normalizedRoutePath(path) === '/upload';
+    super.load(path);
+  }
+
+  openNotifications(): void {
+    this.#opensNotifications = this.state.peek().isLoading;
+    if (!this.#opensNotifications) this.#pressBell();
+  }
+
+  #pressBell(): void {
+    this.view.runScript({ name: 'click', selector: '#topbarNotificationBtn' });
+  }
+
+  get #neededSession(): string {
+    const { api, isGuest, session } = this.controller;
+    return isGuest.peek() ? '' : `${session.peek()} ${api.hosts.baseUri.host}`;
+  }
+
+  protected override async addressOf(path: string, signal: AbortSignal): Promise<URL> {
+    const address = await super.addressOf(path, signal);
+    this.#nextWebSession = this.#neededSession;
+    if (this.#nextWebSession === this.#webSession) return address;
+    // Until a page has begun in the new session, there is none.
+    this.#webSession = '';
+    return this.#nextWebSession ? requestWebSessionUrl(this.controller.api, path, signal) : address;
+  }
+
+  protected override async loadRefused(error: ApiError): Promise<void> {
+    const { kind } = recoveryAction(error);
+    const endsShell = kind === 'session' || kind === 'update';
+    if (!endsShell) await super.loadRefused(error);
+    if (endsShell || this.#owner.isPageSeen()) await recoverFromError(this.controller, error, this.path);
+  }
+
+  protected override follow(url: URL, kind: NavigationKind): boolean {
+    const path = inAppPathOf(url);
+    if (kind === 'webLogin') void this.#signIn(url);
+    else if (kind === 'upload') this.#owner.open(path);
+    else if (this.#owner.takeLink(path)) return false;
+    else if (this.#webSession === this.#neededSession) return super.follow(url, kind);
+    else this.load(path);
+    return false;
+  }
+
+  /** Redirects of the service are seen only here, when the page behind them begins. */
+  protected override admits(url: URL): boolean {
+    const kind = classifyNavigation(url, this.controller.api.hosts);
+    if (kind === 'webLogin') void this.#signIn(url, { isShown: true });
+    else if (kind !== 'upload' || this.#usesWebUpload) return true;
+    else if (this.#owner.isPageSeen()) {
+      this.#leave();
+      this.#owner.open(inAppPathOf(url));
+    }
+    return false;
+  }
+
+  protected override pageShown(path: string): void {
+    this.#webSession = this.#nextWebSession;
+    this.view.runScript({ name: 'shim' });
+    this.#owner.pageShown(path);
+  }
+
+  protected override pageFinished(): void {
+    this.view.runScript({ name: 'lowData', enabled: this.controller.lowDataMode.peek() });
+    if (this.#opensNotifications) this.#pressBell();
+    this.#opensNotifications = false;
+  }
+
+  protected override takeMessage(text: string): void {
+    void runBridgeMessage(text, { controller: this.controller, owner: this.#owner, page: this });
+  }
+
+  protected override backPressed(): void {
+    this.#owner.back();
+  }
+
+  /** The service asks who is there. */
+  async #signIn(url: URL, { isShown = false } = {}): Promise<void> {
+    const next = validateInAppPath(url.searchParams.get('next'));
+    const { controller } = this;
+    if (controller.isGuest.peek()) {
+      await this.#askGuest(next, isShown);
+      return;
+    }
+    const now = controller.deps.clock.elapsed();
+    if (now - this.#lastLossAt < shortestSessionMs) {
+      await controller.endSessionWithMessage('网页登录状态已失效，请重新登录。');
+      return;
+    }
+    this.#lastLossAt = now;
+    this.#webSession = '';
+    await this.open(next ?? this.path);
+  }
+
+  async #askGuest(next: string | undefined, isShown: boolean): Promise<void> {
+    // Behind a native screen nobody has asked for this page.
+    if (this.#isAskingGuest || !this.#owner.isPageSeen()) return;
+    this.#isAskingGuest = true;
+    const path = next ?? this.path;
+    const isSignedIn = await (next
+      ? requireSignedIn(this.controller, guestActionFor(next))
+      : openGuestLogin(this.controller));
+    this.#isAskingGuest = false;
+    if (!this.isShown) return;
+    if (isSignedIn) this.#owner.open(path);
+    else if (isShown) this.#leave();
+  }
+
+  /** The page in view is not for this user: back to where they were. */
+  #leave(): void {
+    if (this.state.peek().hasLoaded) this.#owner.back();
+    else this.load('/');
+  }
+}
+
+function guestActionFor(path: string): GuestAction {
+  if (isUnder(path, '/following')) return 'following';
+  if (isUnder(path, '/mini-apps')) return 'mini_apps';
+  return isUnder(path, '/upload') ? 'upload' : 'page';
+}

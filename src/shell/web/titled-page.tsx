@@ -1,0 +1,30 @@
+import { useEffect } from 'preact/hooks';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { useBack } from '../../ui/layers.tsx';
+import { FeaturePage } from '../../ui/page-frames.tsx';
+import type { AppController } from '../startup/app-controller.ts';
+import { WebPage } from './web-page.ts';
+import { WebPageFrame } from './web-page-frame.tsx';
+
+interface TitledPageProps {
+  readonly controller: AppController;
+  readonly title: string;
+  readonly path: string;
+  readonly onClose: () => void;
+}
+
+/** A page of the service under a title of the app's, such as an agreement. */
+export function TitledPage({ controller, title, path, onClose }: TitledPageProps) {
+  const page = useScreenState(() => new WebPage(controller));
+  useEffect(() => page.load(path), [page, path]);
+  useBack(() => {
+    if (page.position === 0) return false;
+    page.goBack();
+    return true;
+  });
+  return (
+    <FeaturePage title={title} onBack={onClose} testId="titled-page">
+      <WebPageFrame page={page} />
+    </FeaturePage>
+  );
+}

@@ -1,0 +1,33 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { ShellWebPage } from '../navigation/shell-web-page.ts';
+import { FeedSkeleton, OfflineNotice } from '../startup/start-up-pages.tsx';
+import css from './web-page-frame.module.css';
+
+interface WebPageFrameProps {
+  readonly page: Pick<ShellWebPage, 'state' | 'element' | 'reload'>;
+  /** A native screen lies over it. */
+  readonly isCovered?: boolean;
+}
+
+/** A web page with what tells how its loading goes. */
+export function WebPageFrame({ page, isCovered = false }: WebPageFrameProps) {
+  const { isLoading, isArriving, hasLoaded, error } = page.state.value;
+  const place = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => place.current!.append(page.element), [page]);
+  // Behind a native screen the cover is there already: it never uncovers a page that is to be replaced.
+  const hidesPage = isCovered || (isArriving && !error);
+  return (
+    <div class={css.frame}>
+      <div ref={place} class={css.page} />
+      {hidesPage && (hasLoaded ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}
+      {!isCovered && isLoading && (
+        <div class={css.progress} role="progressbar" aria-label="正在加载" data-testid="web-progress" />
+      )}
+      {!isCovered && error && (
+        <div class={css.error}>
+          <OfflineNotice {...error} testId="web-offline" onRetry={() => page.reload()} />
+        </div>
+      )}
+    </div>
+  );
+}

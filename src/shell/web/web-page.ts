@@ -1,0 +1,264 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError, connectionFailed, unreadableReply } from '../../net/api-error.ts';
+import { isGatewayFailure } from '../../net/transport.ts';
+import type { WebView } from '../../platform/web-view.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { layers } from '../../ui/layer-stack.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import type { WebPageState } from '../navigation/shell-web-page.ts';
+import type { AppController } from '../startup/app-controller.ts';
+import { chooseFilesForPage } from './choose-files.ts';
+import { classifyNavigation, inAppPathOf, type NavigationKind } from './web-links.ts';
+import { sessionPath } from './web-session.ts';
+
+/** How far the load is that the user waits for. What the web view tells of an earlier one counts no more. */
+type Step = 'addressing' | 'coming' | 'begun' | 'done';
+
+const patienceMs = 20_000;
+const noConnection = '连不上 Tavlo';
+const notOpened = '网页没有打开';
+
+/** Pages of the service in a web view of their own: how they load, and what is shown when they don't. */
+export class WebPage extends ScreenState {
+  protected readonly controller: AppController;
+  protected readonly view: WebView;
+  readonly #state = signal<WebPageState>({ isLoading: false, isArriving: true, hasLoaded: false });
+  readonly state: ReadonlySignal<WebPageState> = this.#state;
+  /** What is to be shown, and what was shown last. */
+  #path = '/';
+  #shownPath = '/';
+  #step: Step = 'done';
+  /** The page will be one more step of the history, and is not there yet. */
+  #isAhead = false;
+  /** The page in view is not to be seen, nor to stay in the history: what loads next takes its place. */
+  #isUnwanted = false;
+  /** A form that was sent must not be sent again. */
+  #isRepeatable = true;
+  #patience: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(controller: AppController) {
+    super();
+    this.controller = controller;
+    this.view = controller.deps.createWebView(
+      {
+        decideNavigation: (url) => this.isShown && this.#decide(url),
+        pageLeaving: (url) => this.#leaving(url),
+        pageStarted: (url) => this.#started(url),
+        pageFinished: (url) => this.#finished(url),
+        connectionFailed: () => this.#lost(),
+        httpFailed: (url, status) => this.#refused(url, status),
+        bridgeMessage: (text) => this.takeMessage(text),
+        chooseFiles: async (request) => (this.isShown ? chooseFilesForPage(controller.deps, request) : []),
+        backPressed: () => void (layers.back() || this.backPressed()),
+      },
+      controller.api.userAgent,
+    );
+    this.register(() => {
+      clearTimeout(this.#patience);
+      this.view.close();
+    });
+  }
+
+  get element(): HTMLElement {
+    return this.view.element;
+  }
+
+  /** How many steps its history has behind what is shown, or about to be. */
+  get position(): number {
+    return this.view.position + (this.#isAhead ? 1 : 0);
+  }
+
+  /** The in-app path that is shown, or about to be. */
+  protected get path(): string {
+    return this.#path;
+  }
+
+  /** Loads an in-app path. A later call overtakes this one. */
+  load(path: string): void {
+    void this.open(path);
+  }
+
+  /** What is shown, or was to be shown, once more. */
+  reload(): void {
+    void this.open(this.#path, { replace: !this.#isAhead });
+  }
+
+  goBack(): void {
+    if (!this.#isAhead) {
+      this.view.goBack();
+      return;
+    }
+    // The user turns round before the page is there: the one before has stayed in its place.
+    this.#overtake();
+    this.view.stop();
+    this.#end();
+    this.#isAhead = false;
+    this.#path = this.#shownPath;
+    this.#show({ isLoading: false, isArriving: false, error: undefined });
+    this.pageShown(this.#path);
+  }
+
+  protected async open(path: string, options: { readonly replace?: boolean } = {}): Promise<void> {
+    const { hasLoaded, isArriving, error } = this.#state.peek();
+    const replace = options.replace || this.#isUnwanted;
+    const isRefresh = replace && !isArriving && !error && path === this.#shownPath;
+    this.#path = path;
+    this.#isAhead = hasLoaded && !replace;
+    this.#isRepeatable = true;
+    this.#end('addressing');
+    this.#show({ isLoading: true, isArriving: !isRefresh, error: undefined });
+    try {
+      const url = await this.newest('page', (signal) => this.addressOf(path, signal));
+      if (!url) return;
+      this.#await('coming');
+      this.view.load(url, { replace });
+    } catch (error) {
+      if (error instanceof ApiError) {
+        await this.loadRefused(error);
+        return;
+      }
+      this.#fail('操作失败，请稍后重试');
+      throw error;
+    }
+  }
+
+  /** Where a path lies; the service's hosts may have changed places since it was last asked for. */
+  protected async addressOf(path: string, _signal: AbortSignal): Promise<URL> {
+    // With a former user's cookies the page would be theirs.
+    if (!(await this.controller.ensureCookiesCleared())) throw connectionFailed();
+    const { hosts } = this.controller.api;
+    return hosts.parseTrustedUrl(path, []) ?? hosts.uri('/');
+  }
+
+  /** There is no address to load. */
+  protected loadRefused({ message, status }: ApiError): Promise<void> | void {
+    this.#fail(message, status === 0 ? noConnection : undefined);
+  }
+
+  /** Whether a page that begins may stay. */
+  protected admits(_url: URL): boolean {
+    return true;
+  }
+
+  protected pageShown(_path: string): void {}
+  protected pageFinished(): void {}
+  protected takeMessage(_text: string): void {}
+  protected backPressed(): void {}
+
+  /** A link that leads on within the service; true when the page may follow it by itself. */
+  protected follow(url: URL, _kind: NavigationKind): boolean {
+    const path = inAppPathOf(url);
+    if (!url.href.startsWith(`${this.controller.api.hosts.baseUri.origin}/`)) {
+      this.load(path);
+      return false;
+    }
+    this.#overtake();
+    this.#path = path;
+    this.#isAhead = true;
+    this.#isRepeatable = true;
+    this.#await('coming');
+    this.#show({ isLoading: true });
+    return true;
+  }
+
+  #decide(url: URL): boolean {
+    const { api, deps } = this.controller;
+    const kind = classifyNavigation(url, api.hosts);
+    if (kind === 'blocked') return false;
+    if (kind !== 'external' && kind !== 'systemScheme') return this.follow(url, kind);
+    deps.openExternalUrl(url).catch(() => {});
+    return false;
+  }
+
+  #leaving(url: URL | undefined): void {
+    if (this.#step === 'addressing') return;
+    if (url) this.#path = inAppPathOf(url);
+    this.#isRepeatable = url !== undefined;
+    this.#isAhead = url === undefined;
+    this.#await('coming');
+    this.#show({ isLoading: true });
+  }
+
+  #started(url: URL): void {
+    if (this.#step === 'addressing') return;
+    this.#isAhead = false;
+    this.#isUnwanted = true;
+    this.#end();
+    this.#show({ isLoading: false, isArriving: true });
+    if (!this.admits(url)) return;
+    this.#await('begun');
+    // It leads on at once, and begins only when it could not sign the user in.
+    if (url.pathname === sessionPath) return;
+    this.#isUnwanted = false;
+    this.#shownPath = inAppPathOf(url);
+    this.#show({ isLoading: true, isArriving: false, hasLoaded: true, error: undefined });
+    this.pageShown(this.#shownPath);
+  }
+
+  #finished(url: URL): void {
+    if (this.#step !== 'begun') return;
+    this.#end();
+    this.#path = inAppPathOf(url);
+    this.#show({ isLoading: false });
+    this.pageFinished();
+  }
+
+  #lost(): void {
+    if (this.#step === 'addressing') return;
+    this.#isAhead = false;
+    if (!this.#triesOtherHost()) this.#fail(connectionFailed().message, noConnection);
+  }
+
+  /** The page itself arrived as an error. Smaller ones are pages that say what is wrong. */
+  #refused(url: URL, status: number): void {
+    if (this.#step !== 'begun') return;
+    if (isGatewayFailure(status, undefined) && this.#triesOtherHost()) return;
+    if (url.pathname === sessionPath) this.#fail('打开网页时登录失败，请重试。');
+    else if (status >= 500) this.#fail(unreadableReply(status).message);
+  }
+
+  /** The other host may give what this one did not. */
+  #triesOtherHost(): boolean {
+    const { hosts } = this.controller.api;
+    if (!this.#isRepeatable || !hosts.isOnPrimaryHost(hosts.baseUri)) return false;
+    hosts.activateFallback();
+    void this.open(this.#path, { replace: true });
+    return true;
+  }
+
+  #fail(message: string, title = notOpened): void {
+    this.#end();
+    this.#show({ isLoading: false, error: { title, message } });
+  }
+
+  #overtake(): void {
+    void this.newest('page', async () => undefined);
+  }
+
+  #end(step: Step = 'done'): void {
+    clearTimeout(this.#patience);
+    this.#step = step;
+  }
+
+  #await(step: Step): void {
+    this.#end(step);
+    this.#patience = setTimeout(() => this.#losePatience(), patienceMs);
+  }
+
+  /** The load goes on: should the page come after all, it shows. */
+  #losePatience(): void {
+    const message = '网页很久没有回应。可以继续等，也可以重新加载。';
+    if (this.#state.peek().isArriving) {
+      this.#show({ error: { title: notOpened, message } });
+      return;
+    }
+    this.#show({ isLoading: false });
+    if (this.#step === 'begun') return;
+    const action = { label: '重新加载', testId: 'web-slow-reload', onTap: () => this.reload() };
+    showSnackMessage('网页还没有打开，请检查网络。', this.#isRepeatable ? { action } : {});
+  }
+
+  #show(changes: Partial<WebPageState>): void {
+    this.#state.value = { ...this.#state.peek(), ...changes };
+  }
+}

@@ -1,0 +1,49 @@
+const pressMs = 500;
+const slop = 10;
+
+/**
+ * Calls back when a finger rests on the element, and for what stands for that elsewhere: a mouse's right
+ * button, the keyboard's menu key. The tap that would follow is dropped. Returns the undo.
+ */
+export function followLongPress(element: HTMLElement, onPress: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let start = { x: 0, y: 0 };
+  let isTouch = false;
+  let wasPressed = false;
+
+  const cancel = () => clearTimeout(timer);
+  const begin = (event: PointerEvent) => {
+    cancel();
+    isTouch = event.pointerType === 'touch';
+    wasPressed = false;
+    if (!isTouch || !event.isPrimary) return;
+    start = { x: event.clientX, y: event.clientY };
+    timer = setTimeout(() => {
+      wasPressed = true;
+      onPress();
+    }, pressMs);
+  };
+  const move = (event: PointerEvent) => {
+    if (Math.hypot(event.clientX - start.x, event.clientY - start.y) > slop) cancel();
+  };
+  const openMenu = (event: Event) => {
+    event.preventDefault();
+    if (!isTouch) onPress();
+  };
+  const click = (event: Event) => {
+    if (wasPressed) event.stopPropagation();
+    wasPressed = false;
+    isTouch = false;
+  };
+
+  const undo = new AbortController();
+  const listen = { signal: undo.signal };
+  element.addEventListener('pointerdown', begin, listen);
+  element.addEventListener('pointermove', move, listen);
+  element.addEventListener('pointerup', cancel, listen);
+  element.addEventListener('pointercancel', cancel, listen);
+  element.addEventListener('contextmenu', openMenu, listen);
+  element.addEventListener('click', click, { ...listen, capture: true });
+  undo.signal.addEventListener('abort', cancel);
+  return () => undo.abort();
+}

@@ -1,0 +1,110 @@
+/** How near an end of the scrolling area the finger makes it scroll on. */
+const scrollZone = 48;
+const scrollStep = 8;
+
+interface Drag {
+  readonly rows: readonly HTMLElement[];
+  /** Upper and lower edge of each row before anything moved. */
+  readonly edges: readonly (readonly [top: number, bottom: number])[];
+  readonly from: number;
+  readonly startY: number;
+  readonly startScroll: number;
+  to: number;
+  y: number;
+}
+
+/**
+ * Lets a finger or the mouse move a row by its handle, an element with `data-reorder`. The rows are the
+ * list's children; the others make room. Returns the undo.
+ */
+export function followReorder(list: HTMLElement, onMove: (from: number, to: number) => void): () => void {
+  let drag: Drag | undefined;
+  let frame = 0;
+
+  const begin = (event: PointerEvent) => {
+    const handle = (event.target as Element).closest<HTMLElement>('[data-reorder]');
+    if (!handle || drag || event.button !== 0) return;
+    const rows = [...list.children] as HTMLElement[];
+    const from = rows.findIndex((row) => row.contains(handle));
+    handle.setPointerCapture(event.pointerId);
+    drag = {
+      rows,
+      edges: rows.map((row) => [row.offsetTop, row.offsetTop + row.offsetHeight]),
+      from,
+      startY: event.clientY,
+      startScroll: scrollerOf(list).scrollTop,
+      to: from,
+      y: event.clientY,
+    };
+    rows[from]!.toggleAttribute('data-dragged', true);
+    frame = requestAnimationFrame(scrollOn);
+  };
+
+  const follow = (event: PointerEvent) => {
+    if (!drag) return;
+    drag.y = event.clientY;
+    place(drag);
+  };
+
+  const place = (now: Drag) => {
+    const { rows, edges, from } = now;
+    const way = now.y - now.startY + scrollerOf(list).scrollTop - now.startScroll;
+    const [top, bottom] = [edges[from]![0] + way, edges[from]![1] + way];
+    const middles = edges.map(([start, end]) => (start + end) / 2);
+    const above = middles.findIndex((middle, at) => at < from && top < middle);
+    const below = middles.findLastIndex((middle, at) => at > from && bottom > middle);
+    now.to = above >= 0 ? above : below >= 0 ? below : from;
+    const height = edges[from]![1] - edges[from]![0];
+    for (const [at, row] of rows.entries()) {
+      const isPassed = at > from ? at <= now.to : at >= now.to;
+      const shift = at === from ? way : isPassed ? Math.sign(from - at) * height : 0;
+      row.style.translate = shift ? `0 ${shift}px` : '';
+    }
+  };
+
+  const scrollOn = () => {
+    if (!drag) return;
+    const scroller = scrollerOf(list);
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const way = drag.y < top + scrollZone ? -scrollStep : drag.y > bottom - scrollZone ? scrollStep : 0;
+    if (way !== 0 && drag.y !== drag.startY) {
+      scroller.scrollTop += way;
+      place(drag);
+    }
+    frame = requestAnimationFrame(scrollOn);
+  };
+
+  const end = (event: PointerEvent) => {
+    const done = drag;
+    if (!done) return;
+    drag = undefined;
+    cancelAnimationFrame(frame);
+    if (event.type === 'pointerup' && done.to !== done.from) onMove(done.from, done.to);
+    // By the next frame the rows stand in their new order: none may move again on its own.
+    list.toggleAttribute('data-settling', true);
+    requestAnimationFrame(() => {
+      for (const row of done.rows) {
+        row.style.translate = '';
+        row.removeAttribute('data-dragged');
+      }
+      requestAnimationFrame(() => list.removeAttribute('data-settling'));
+    });
+  };
+
+  const undo = new AbortController();
+  const listen = { signal: undo.signal };
+  list.addEventListener('pointerdown', begin, listen);
+  list.addEventListener('pointermove', follow, listen);
+  list.addEventListener('pointerup', end, listen);
+  list.addEventListener('pointercancel', end, listen);
+  return () => {
+    undo.abort();
+    cancelAnimationFrame(frame);
+  };
+}
+
+function scrollerOf(list: HTMLElement): HTMLElement {
+  let element = list.parentElement;
+  while (element && !/auto|scroll/.test(getComputedStyle(element).overflowY)) element = element.parentElement;
+  return element ?? list;
+}

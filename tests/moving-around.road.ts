@@ -1,0 +1,87 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { demoAccount } from '../service/accounts/samples.ts';
+import { startTavlo } from './tavlo.ts';
+
+/** Finds the controls of a page by their keys, and presses the phone's back button. */
+const phone = (page: Page) => ({
+  on: (id: string) => page.getByTestId(id),
+  title: (text: string) => page.getByTestId('feature-title').getByText(text, { exact: true }),
+  back: () => page.keyboard.press('Escape'),
+});
+
+test('a user follows a link, moves through tools, drawer and tabs, and comes back', async () => {
+  const { openApp } = await startTavlo();
+  const link = `https://www.tavlo.test/plan/${'Ab3_'.repeat(10)}`;
+  const page = await openApp({ path: `?link=${link}` });
+  const { on, title, back } = phone(page);
+  await title('拍摄策划单').waitFor();
+  await back();
+
+  await on('tab-miniApps').click();
+  await on('more-tile-bookings_tasks').click();
+  const list = on('tk-page');
+  const order = list.getByText('修图', { exact: true }).last();
+  await order.scrollIntoViewIfNeeded();
+  const place = await list.evaluate((element) => element.scrollTop);
+  await order.click();
+  await on('bk-order').waitFor();
+  await back();
+  await title('我的任务').waitFor();
+  expect(await list.evaluate((element) => element.scrollTop)).toBe(place);
+
+  await on('feature-back').click();
+  await on('top-menu').click();
+  await back();
+  await on('top-menu').click();
+  await on('drawer-help').click();
+  await on('top-back').waitFor();
+  await back();
+  await on('more-edit').waitFor();
+  await back();
+  await on('tab-miniApps').getByText('更多').waitFor();
+  await back();
+  await page.getByText('再按一次退出 Tavlo').waitFor();
+});
+
+test('a guest is asked to sign in, and lands where the tap was to lead', async () => {
+  const { openApp } = await startTavlo({ switches: { guest_browse: true } });
+  const page = await openApp({ as: 'guest' });
+  const { on } = phone(page);
+  await on('tab-following').click();
+  await page.getByText('登录后可以看到关注的人的新作品').waitFor();
+  await on('guest-login-later').click();
+  await on('tab-miniApps').click();
+  const prompt = page.getByRole('dialog', { name: '登录后可以使用排单表、例图队列等工具' });
+  await prompt.getByTestId('guest-login-go').click();
+  await on('login-account').fill(demoAccount.account);
+  await on('login-password').fill(demoAccount.password);
+  await on('login-agree').click();
+  await on('login-submit').click();
+  await on('more-edit').click();
+  await on('more-pin-publish').click();
+  await on('more-done').click();
+  await on('more-tile-publish').getByText('置顶').waitFor();
+});
+
+test('a session that was ended elsewhere says so, and the next one goes on', async () => {
+  const { openApp, host } = await startTavlo();
+  const page = await openApp();
+  const { on } = phone(page);
+  const call = async (path: string, body: object, token = '') => {
+    const headers = { 'content-type': 'application/json', authorization: token && `Bearer ${token}` };
+    const reply = await fetch(new URL(path, host.address), {
+      method: 'POST',
+      headers,
+      body: JSON.stringify(body),
+    });
+    return reply.json();
+  };
+  const { account: email, password } = demoAccount;
+  const { access_token } = await call('/api/app/v1/auth/login', { email, password, device_type: 'phone' });
+  await call('/api/user/devices/sign-out-others', {}, access_token);
+  await on('tab-miniApps').click();
+  await page.getByText('这台设备的登录已在其他设备上退出，请重新登录。').waitFor();
+  await on('session-notice-ok').click();
+  await on('login-page').waitFor();
+});

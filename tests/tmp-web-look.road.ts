@@ -1,0 +1,38 @@
+import { test } from 'vitest';
+import { signIn, startTavlo } from './tavlo.ts';
+
+test('look', async () => {
+  const { openApp, faults } = await startTavlo({ switches: { guest_browse: true } });
+  const page = await openApp({ as: 'guest' });
+  const shot = (name: string) => page.screenshot({ path: `/tmp/wv/${name}.png` });
+  const web = page.frameLocator('[data-web-view]').first();
+  const on = (id: string) => page.getByTestId(id);
+  page.on('request', (r) => /web\/open|\/(manual|settings|login|app)/.test(r.url()) && console.log(r.method(), r.url().slice(0, 150)));
+  await web.getByText('月下持剑').waitFor();
+  await on('top-menu').tap();
+  await on('drawer-settings').tap();
+  await on('guest-login-later').waitFor();
+  await page.waitForTimeout(400);
+  await shot('1-prompt');
+  await on('guest-login-later').tap();
+  await page.waitForTimeout(800);
+  await shot('2-declined');
+  await on('top-menu').tap();
+  await on('drawer-settings').tap();
+  await on('guest-login-go').tap();
+  await page.waitForTimeout(500);
+  await shot('3-login');
+  await page.getByText('《用户协议》').tap();
+  await page.waitForTimeout(1000);
+  await shot('4-agreement');
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(400);
+  await shot('5-login');
+  await on('login-account').fill('13800138000');
+  await on('login-password').fill((await import('../service/accounts/samples.ts')).demoAccount.password);
+  await on('login-submit').click();
+  await on('login-agree-continue').click();
+  await web.getByText('@linxia').waitFor();
+  await page.waitForTimeout(400);
+  await shot('6-settings');
+});

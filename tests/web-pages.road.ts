@@ -1,0 +1,56 @@
+import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { startTavlo } from './tavlo.ts';
+
+const picture = fileURLToPath(new URL('../service/samples/202609180002-thumb.webp', import.meta.url));
+
+/** A finger that goes down over the middle of the screen. */
+async function pullDown(page: Page, distance: number): Promise<void> {
+  const client = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
+  await touch('touchStart', 200);
+  for (let way = 20; way <= distance; way += 20) await touch('touchMove', 200 + way);
+  await touch('touchEnd');
+}
+
+test('the service has its pages inside the app: signed in, with its pictures, files and native screens', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const web = page.frameLocator('[data-web-view]');
+  const on = (id: string) => page.getByTestId(id);
+
+  await web.getByText('月下持剑').tap();
+  const [saved] = await Promise.all([page.waitForEvent('download'), web.getByText('保存').tap()]);
+  expect(saved.suggestedFilename()).toBe('202609180009.webp');
+  await page.getByText('已保存到相册').waitFor();
+  const again = page.waitForRequest((request) => request.url().endsWith('/artwork/202609180009'));
+  await pullDown(page, 120);
+  await again;
+  await web.getByText('月下持剑').waitFor();
+  // The page has the focus, and back leads out of it all the same.
+  await page.keyboard.press('Escape');
+  await web.getByText('找到下一场创作的灵感').waitFor();
+
+  await on('top-menu').tap();
+  await on('drawer-help').tap();
+  await web.getByText('我的任务').tap();
+  await on('tk-page').waitFor();
+  await on('feature-back').tap();
+  await web.getByText('使用手册').waitFor();
+
+  await on('top-back').tap();
+  await on('top-menu').tap();
+  await on('drawer-settings').tap();
+  await web.getByText('@linxia').waitFor();
+  await web.getByLabel('选择头像').tap();
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), on('source-gallery').tap()]);
+  await chooser.setFiles(picture);
+  const sent = page.waitForResponse((response) => response.url().endsWith('/settings/avatar'));
+  await web.getByText('更换头像').tap();
+  expect((await sent).status()).toBe(302);
+
+  await web.getByText('退出登录').tap();
+  await on('login-page').waitFor();
+});

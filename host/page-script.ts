@@ -92,8 +92,8 @@ export function pageScript(
     const { destination, navigationType } = event;
     const isMove = navigationType === 'push' || navigationType === 'replace';
     if (destination.sameDocument || event.downloadRequest !== null) return;
-    // A phone's web view does not ask about these either.
-    if (!isMove || event.formData) {
+    // A phone's web view does not ask about these either; but a form must not lead out of the service.
+    if ((!isMove || event.formData) && new URL(destination.url).origin === here) {
       post({ type: 'leaving', ...(!event.formData && { url: toService(destination.url) }) });
       return;
     }

@@ -151,7 +151,8 @@ test('the app decides where a page may go, new windows and redirects out of the 
     <a id="new" href="/next?new" target="_blank">new</a> <a id="call" href="tel:123">call</a>
     <a id="part" href="#part">part</a> <a id="out" href="/out">out</a>
     <form id="search" action="/next"><input name="q" value="x"></form>
-    <form id="save" action="https://www.tavlo.test/next?saved" method="post"></form>`;
+    <form id="save" action="https://www.tavlo.test/next?saved" method="post"></form>
+    <form id="pay" action="https://pay.example/x" method="post"><button>pay</button></form>`;
   const { page, events, open } = await startWithPages({
     '/links': links,
     '/next': 'next',
@@ -180,10 +181,15 @@ test('the app decides where a page may go, new windows and redirects out of the 
     expect(await events(), action).toEqual(expected);
   }
   const frame = await open('/links');
-  await events();
-  await frame.click('#call');
-  await until(page, 'asked');
-  expect([await events(), frame.url().endsWith('/links')]).toEqual([['asked tel:123'], true]);
+  for (const [link, address] of [
+    ['#call', 'tel:123'],
+    ['#pay button', 'https://pay.example/x'],
+  ]) {
+    await events();
+    await frame.click(link!);
+    await until(page, 'asked');
+    expect([await events(), frame.url().endsWith('/links')]).toEqual([[`asked ${address}`], true]);
+  }
 });
 
 test('a page talks to the app, and has its files and the scripts of the shell from it', async () => {
@@ -228,6 +234,7 @@ test('a page talks to the app, and has its files and the scripts of the shell fr
   await frame.evaluate(`one.oncancel = () => TavloApp.postMessage('nothing chosen')`);
   await frame.click('#many');
   await frame.click('label');
+  await until(page, 'bridge nothing');
   await frame.evaluate(`Object.assign(document.createElement('input'), { type: 'file' }).click()`);
   await frame.click('#bell');
   await page.keyboard.press('Escape');
@@ -245,6 +252,27 @@ test('a page talks to the app, and has its files and the scripts of the shell fr
     'bridge bell',
     'back',
   ]);
+});
+
+test('a page may take the place of another one, or be given up', async () => {
+  const { page, events, open } = await startWithPages({
+    '/first': 'first',
+    '/next': 'next',
+    '/slow': () => {},
+  });
+  const call = (script: string) => page.evaluate(`void window.app.view.${script}`);
+  await open('/first');
+  await events();
+  await call(`load(new URL('https://www.tavlo.test/next'), { replace: true })`);
+  await until(page, 'finished');
+  const asked = page.waitForRequest(/\/slow$/);
+  await call(`load(new URL('https://www.tavlo.test/slow'))`);
+  await asked;
+  await Promise.all([page.waitForEvent('requestfailed'), call('stop()')]);
+  expect(await events()).toEqual(
+    ['started', 'finished'].map((name) => `${name} https://www.tavlo.test/next`),
+  );
+  expect(await page.evaluate('window.app.view.position')).toBe(0);
 });
 
 test('failures are told apart, and the history stays usable after them', async () => {

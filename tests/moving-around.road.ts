@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
-import { startTavlo } from './tavlo.ts';
+import { signIn, startTavlo } from './tavlo.ts';
 
 /** Finds the controls of a page by their keys, and presses the phone's back button. */
 const phone = (page: Page) => ({
@@ -83,5 +83,7 @@ test('a session that was ended elsewhere says so, and the next one goes on', asy
   await on('tab-miniApps').click();
   await page.getByText('这台设备的登录已在其他设备上退出，请重新登录。').waitFor();
   await on('session-notice-ok').click();
-  await on('login-page').waitFor();
+  await signIn(page);
+  await on('tab-miniApps').click();
+  await on('more-edit').waitFor();
 });

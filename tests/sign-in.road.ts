@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { signIn, startTavlo } from './tavlo.ts';
 
 test('a person opens the app, agrees, signs in, and signs out again', async () => {
-  const { openApp } = await startTavlo();
+  // The service's own settings page has the way out.
+  const { openApp } = await startTavlo({ switches: { native_settings: false } });
   const page = await openApp({ as: 'new' });
   const requests: string[] = [];
   page.on('request', (request) => requests.push(request.url()));

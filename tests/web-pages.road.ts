@@ -15,12 +15,22 @@ async function pullDown(page: Page, distance: number): Promise<void> {
   await touch('touchEnd');
 }
 
-test('the service has its pages inside the app: signed in, with its pictures, files and native screens', async () => {
-  const { openApp } = await startTavlo();
-  const page = await openApp();
+async function openWithWebSettings() {
+  // Where the app has no screen of its own, the service's page shows.
+  const tavlo = await startTavlo({ switches: { native_settings: false } });
+  const page = await tavlo.openApp();
   const web = page.frameLocator('[data-web-view]');
   const on = (id: string) => page.getByTestId(id);
+  const openFromDrawer = async (entry: string) => {
+    await on('top-menu').tap();
+    await on(entry).tap();
+  };
+  await web.getByText('月下持剑').waitFor();
+  return { ...tavlo, page, web, on, openFromDrawer };
+}
 
+test('the service has its pages inside the app: signed in, with its pictures, files and native screens', async () => {
+  const { page, web, on, openFromDrawer } = await openWithWebSettings();
   await web.getByText('月下持剑').tap();
   const [saved] = await Promise.all([page.waitForEvent('download'), web.getByText('保存').tap()]);
   expect(saved.suggestedFilename()).toBe('202609180009.webp');
@@ -33,16 +43,13 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
   await page.keyboard.press('Escape');
   await web.getByText('找到下一场创作的灵感').waitFor();
 
-  await on('top-menu').tap();
-  await on('drawer-help').tap();
+  await openFromDrawer('drawer-help');
   await web.getByText('我的任务').tap();
   await on('tk-page').waitFor();
   await on('feature-back').tap();
-  await web.getByText('使用手册').waitFor();
-
   await on('top-back').tap();
-  await on('top-menu').tap();
-  await on('drawer-settings').tap();
+
+  await openFromDrawer('drawer-settings');
   await web.getByText('@linxia').waitFor();
   await web.getByLabel('选择头像').tap();
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), on('source-gallery').tap()]);
@@ -53,4 +60,32 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
 
   await web.getByText('退出登录').tap();
   await on('login-page').waitFor();
+  await page.getByText('《用户协议》').tap();
+  await web.getByText('请先读完这份协议').waitFor();
+  await page.keyboard.press('Escape');
+  await on('titled-page').waitFor({ state: 'detached' });
+});
+
+test('a page that fails holds up nothing else, and a lost web session is renewed unseen', async () => {
+  const { page, web, on, openFromDrawer, faults } = await openWithWebSettings();
+  faults.push({ path: '/manual', kind: 'stall' });
+  await openFromDrawer('drawer-help');
+  await on('web-progress').waitFor();
+  await on('tab-miniApps').tap();
+  await on('more-tile-bookings_tasks').tap();
+  await on('tk-page').waitFor();
+  await on('feature-back').tap();
+  await on('tab-home').tap();
+
+  faults.splice(0, 1, { path: '/manual', kind: 'gateway' });
+  await openFromDrawer('drawer-help');
+  await on('web-offline').waitFor();
+  faults.length = 0;
+  await on('offline-retry').tap();
+  await web.getByText('从接单到交付').waitFor();
+
+  await page.context().clearCookies();
+  await on('top-back').tap();
+  await openFromDrawer('drawer-settings');
+  await web.getByText('@linxia').waitFor();
 });

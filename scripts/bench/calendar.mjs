@@ -56,13 +56,13 @@ async function timeFromData(shown) {
 }
 
 async function measureSchedule(page, report) {
-  const tap = (testId) => page.getByTestId(testId).filter({ visible: true }).first().tap();
-  await tap('bk-menu');
-  await tap('bk-nav-home');
-  await page.getByText('第 15 场漫展').click();
-  await tap('bk-auto-schedule');
+  const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  await seen('bk-menu').click();
+  await seen('bk-nav-home').click();
+  await page.getByText('第 15 场漫展').click({timeout:8000}).catch(async (e) => { await page.screenshot({path:'/tmp/calpage/ev.png'}); console.log(await page.evaluate(() => [...document.querySelectorAll('[data-testid^=bk-nav],[data-testid=bk-home],[data-testid^=bk-event-]')].map((e) => e.dataset.testid + getComputedStyle(e).visibility).join(' '))); throw e; });
+  await seen('bk-auto-schedule').click();
   await page.getByTestId('as-gen-count').fill('40');
-  await tap('as-generate');
+  await page.getByTestId('as-generate').click();
   const guests = await page.getByTestId(/^as-guest-/).count();
   const first = (
     await page
@@ -70,13 +70,18 @@ async function measureSchedule(page, report) {
       .first()
       .getAttribute('data-testid')
   ).slice(9);
-  const taps = { 'a slot of a guest': `as-pick-${first}-3`, 'all slots of a guest': `as-pick-all-${first}` };
-  Object.assign(taps, { 'a guest': `as-include-${first}`, 'one more slot': 'as-add-slot' });
+  const taps = {
+    'a slot of a guest': `as-pick-${first}-3`,
+    'all slots of a guest': `as-pick-all-${first}`,
+    'a guest': `as-include-${first}`,
+    'one more slot': 'as-add-slot',
+    'one slot less': 'as-slot-x-3',
+  };
   for (const [what, testId] of Object.entries(taps)) {
     const times = [];
     for (let run = 0; run < 5; run++) {
       const time = page.evaluate(timeOfTap);
-      await tap(testId);
+      await page.getByTestId(testId).tap();
       times.push(await time);
     }
     report(`auto-schedule, ${guests} guests and 40 slots: a tap on ${what}`, median(times), 'ms', 100);

@@ -37,6 +37,19 @@ test.each([
   expect(hosts.parseTrustedUrl(link)?.href).toBe(expected);
 });
 
+test.each([
+  ['/style/TV-1', 'https://tavlo.test/style/TV-1'],
+  [' https://www.tavlo.test/u/a?f=qr#x ', 'https://tavlo.test/u/a?f=qr#x'],
+  ['//evil.test/x', '//evil.test/x'],
+  ['/\\evil.test/x', '/\\evil.test/x'],
+  ['https://evil.test/x', 'https://evil.test/x'],
+  ['mailto:a@tavlo.test', 'mailto:a@tavlo.test'],
+  ['', ''],
+])('link %j is given to others as %j', async (link, expected) => {
+  const { hosts } = await testClient();
+  expect(hosts.canonicalSiteUrl(link)).toBe(expected);
+});
+
 test('odd start-up values fall back, a doubtful package is dropped', async () => {
   const good = { version: ' 1.2 ', url: 'https://tavlo.test/x', sha256: 'A'.repeat(64), size: 5 };
   const config = parseStartupConfig({

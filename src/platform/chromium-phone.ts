@@ -1,5 +1,6 @@
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission } from './dependencies.ts';
+import { webPageAddress } from './host-addresses.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
@@ -23,7 +24,11 @@ export function createChromiumPhone(): AppDependencies {
     systemServices,
     httpClient: new HostHttpClient(settings, navigator.userAgent),
     clearWebCookies,
-    openExternalUrl,
+    // Files and pages of the service come through the host, where the user is signed in.
+    openExternalUrl: (url) =>
+      openExternalUrl(
+        [primary.origin, alternate?.origin].includes(url.origin) ? webPageAddress(url) : url.href,
+      ),
     clock: { now: () => Date.now(), elapsed: () => performance.now() },
     random: Math.random,
     isTestRun,
@@ -43,15 +48,15 @@ export function createChromiumPhone(): AppDependencies {
 }
 
 /** Must run inside the user's tap, or the browser blocks it. */
-async function openExternalUrl(url: URL): Promise<boolean> {
-  if (url.protocol !== 'https:' && url.protocol !== 'http:') {
+async function openExternalUrl(address: string): Promise<boolean> {
+  if (!/^https?:/.test(address)) {
     // Calls, mails and messages go to other apps; nothing tells whether one took them.
     const link = document.createElement('a');
-    link.href = url.href;
+    link.href = address;
     link.click();
     return true;
   }
-  const opened = window.open(url.href, '_blank');
+  const opened = window.open(address, '_blank');
   if (opened) opened.opener = null;
   return opened !== null;
 }

@@ -1,5 +1,11 @@
 import type { HostSettings } from './host-settings.ts';
 
+/** Where the host opens a page of the service. What `userAgent` says holds for further pages too. */
+export function webPageAddress(url: URL, userAgent?: string): string {
+  const query = new URLSearchParams({ url: url.href, ...(userAgent && { agent: userAgent }) });
+  return `${location.origin}/client/web/open?${query}${url.hash}`;
+}
+
 /**
  * The app computes with the service's own addresses alone. This maps them to the host's, through which
  * a page reaches the service.

@@ -1,3 +1,4 @@
+import { webPageAddress } from './host-addresses.ts';
 import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
 
 export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
@@ -77,8 +78,7 @@ class FrameWebView implements WebView {
   load(url: URL, { replace = false } = {}): void {
     this.#address = url;
     this.#replaces = replace || this.#isLost;
-    const query = new URLSearchParams({ url: url.href, agent: this.#userAgent });
-    const address = `${location.origin}/client/web/open?${query}${url.hash}`;
+    const address = webPageAddress(url, this.#userAgent);
     const page = this.element.contentWindow;
     // A change of the frame's own location is a step of its history, which a lost page should not be.
     if (!page) this.element.src = address;

@@ -12,7 +12,6 @@ import { slotsOf } from './more/mini-apps-layout.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink } from './navigation/links.ts';
 import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
-import { isAccountPage } from './navigation/native-routes.ts';
 import { NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
@@ -143,7 +142,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     const valid = validateInAppPath(path);
     if (!valid) return;
     // Where the app uploads itself, the service's page must not open instead.
-    if (parseRouteLink(valid).path === '/upload') void this.actions.upload();
+    if (parseRouteLink(valid).path === '/upload') void this.actions.upload(valid);
     else this.navigation.open(valid, options);
   }
 
@@ -179,9 +178,8 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openAccountPage(path: string): boolean {
     const link = parseRouteLink(path);
-    const page = this.#routes.pageFor(link);
-    if (!page || !isAccountPage(page)) return false;
-    this.#routes.openPage(page, link);
-    return true;
+    const isAccountPage = this.#routes.pageFor(link) === 'account';
+    if (isAccountPage) this.#routes.openPage('account', link);
+    return isAccountPage;
   }
 }

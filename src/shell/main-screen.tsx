@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo } from 'preact/hooks';
+import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
 import { ScreenBackContext } from '../ui/layers.tsx';
 import { FeatureTopBar } from '../ui/page-frames.tsx';
@@ -13,7 +14,7 @@ import { parseVipBarInfo } from './drawer/vip-bar.ts';
 import css from './main-screen.module.css';
 import { normalizedRoutePath } from './navigation/links.ts';
 import { isMainTabPath } from './navigation/main-tabs.ts';
-import type { NativeScreen } from './navigation/navigation-state.ts';
+import type { NativeScreen, NavigationState } from './navigation/navigation-state.ts';
 import { isMiniAppsSectionPath, sectionTitleForPath } from './navigation/section-paths.ts';
 import { drawNativeScreen } from './route-table.tsx';
 import type { AppController } from './startup/app-controller.ts';
@@ -22,7 +23,9 @@ import { WebPageFrame } from './web/web-page-frame.tsx';
 
 /** The app itself: its bars, and between them a native screen or the service's page. */
 export function MainScreen({ controller }: { controller: AppController }) {
-  const shell = useScreenState(() => new AppShellState(controller, (owner) => new ShellPage(controller, owner)));
+  const shell = useScreenState(
+    () => new AppShellState(controller, (owner) => new ShellPage(controller, owner)),
+  );
   useEffect(() => shell.start(), [shell]);
   const { navigation, web } = shell;
   const route = navigation.route.value;
@@ -92,14 +95,33 @@ interface ScreenPlaceProps {
 
 /** A native screen. Behind another one it stays as it is, its lists where they were. */
 function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
+  const app = useAppScope();
+  const scope = useMemo(() => scopeOfScreen(app, screen, shell.navigation), [app, screen, shell]);
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
   return (
-    <ScreenBackContext.Provider value={screen.backHandlers}>
-      <div class={`${css.place} ${css.screen} ${isShown ? '' : css.behind}`} inert={!isShown}>
-        {content}
-      </div>
-    </ScreenBackContext.Provider>
+    <AppScopeContext.Provider value={scope}>
+      <ScreenBackContext.Provider value={screen.backHandlers}>
+        <div class={`${css.place} ${css.screen} ${isShown ? '' : css.behind}`} inert={!isShown}>
+          <div class={css.content}>{content}</div>
+        </div>
+      </ScreenBackContext.Provider>
+    </AppScopeContext.Provider>
   );
+}
+
+/** What a screen only finishes after the user has left it must not lead them away from where they are. */
+function scopeOfScreen(app: AppScope, screen: NativeScreen, navigation: NavigationState): AppScope {
+  const isShown = () => navigation.shown.peek() === screen;
+  return {
+    ...app,
+    openRoute(path, options) {
+      if (isShown()) app.openRoute(path, options);
+      else if (options?.replace) navigation.forget(screen);
+    },
+    openPath(path) {
+      if (isShown()) app.openPath(path);
+    },
+  };
 }
 
 function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }) {

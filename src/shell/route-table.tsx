@@ -1,4 +1,5 @@
 import type { ComponentChildren, ComponentType } from 'preact';
+import { accountPageForLink } from '../account/account-pages.tsx';
 import { jsonIntOrNull } from '../net/json.ts';
 import { pushPage } from '../ui/layers.tsx';
 import { lazyView } from '../ui/lazy-view.tsx';
@@ -7,7 +8,6 @@ import type { AppShellState } from './app-shell-state.ts';
 import type { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink, type RouteLink } from './navigation/links.ts';
 import {
-  isAccountPage,
   type NativePage,
   type NativeRoot,
   nativePageForLink,
@@ -89,7 +89,7 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
 };
 
 /** Pages that links open over the shell. */
-const pages: Partial<Record<NativePage, DrawPage>> = {};
+const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {};
 
 const SettingsActionPage = lazyView(() =>
   import('./actions/settings-action-page.tsx').then((module) => module.SettingsActionPage),
@@ -107,15 +107,22 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
     isOn: (area: string) => controller.isNativeFeatureOn(area),
     has: (name: NativeRoot | NativePage) => name in screens || name in pages,
   };
-  const openAccountPages = new Set<NativePage>();
+  /** Each of the account's pages is there once, however often something asks for it. */
+  const openAccountPages = new Set<string>();
+  const openAccountPage = async ({ text, path }: RouteLink) => {
+    const page = accountPageForLink(controller, text);
+    if (!page || openAccountPages.has(path)) return;
+    openAccountPages.add(path);
+    await pushPage(page);
+    openAccountPages.delete(path);
+  };
   return {
     rootFor: (link) => nativeRootForLink(link, features),
-    pageFor: (link) => nativePageForLink(link, features),
+    pageFor: (link) =>
+      accountPageForLink(controller, link.text) ? 'account' : nativePageForLink(link, features),
     openPage(page, link) {
-      const draw = pages[page];
-      if (!draw || openAccountPages.has(page)) return;
-      if (isAccountPage(page)) openAccountPages.add(page);
-      void pushPage((close) => draw(link, close)).finally(() => openAccountPages.delete(page));
+      if (page === 'account') void openAccountPage(link);
+      else void pushPage((close) => pages[page]?.(link, close));
     },
     actionPageFor: (name: ActionName) =>
       name === 'scan' || controller.isNativeFeatureOn(name) ? actionPages[name] : undefined,

@@ -2,10 +2,11 @@ const pressMs = 500;
 const slop = 10;
 
 /**
- * Calls back when a finger rests on the element, and for what stands for that elsewhere: a mouse's right
- * button, the keyboard's menu key. The tap that would follow is dropped. Returns the undo.
+ * Calls back with what a finger or the mouse rests on within the element, and for what stands for that
+ * elsewhere: the mouse's right button, the keyboard's menu key. The tap that would follow is dropped.
+ * Returns the undo.
  */
-export function followLongPress(element: HTMLElement, onPress: () => void): () => void {
+export function followLongPress(element: HTMLElement, onPress: (target: Element) => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let start = { x: 0, y: 0 };
   let isTouch = false;
@@ -16,11 +17,12 @@ export function followLongPress(element: HTMLElement, onPress: () => void): () =
     cancel();
     isTouch = event.pointerType === 'touch';
     wasPressed = false;
-    if (!isTouch || !event.isPrimary) return;
+    if (!event.isPrimary || event.button !== 0) return;
     start = { x: event.clientX, y: event.clientY };
+    const target = event.target as Element;
     timer = setTimeout(() => {
       wasPressed = true;
-      onPress();
+      onPress(target);
     }, pressMs);
   };
   const move = (event: PointerEvent) => {
@@ -28,7 +30,7 @@ export function followLongPress(element: HTMLElement, onPress: () => void): () =
   };
   const openMenu = (event: Event) => {
     event.preventDefault();
-    if (!isTouch) onPress();
+    if (!isTouch) onPress(event.target as Element);
   };
   const click = (event: Event) => {
     if (wasPressed) event.stopPropagation();

@@ -78,7 +78,11 @@ function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
           testId="report-description"
         />
       </FormSectionLabel>
-      <p class={css.status} role="status" data-testid="report-status">
+      <p
+        class={`${css.status} ${state.errorText.value ? css.error : ''}`}
+        role="status"
+        data-testid="report-status"
+      >
         {status}
       </p>
     </DialogFrame>

@@ -24,26 +24,33 @@ async function openPhoto(file: Blob): Promise<PhotoPreview> {
   photo = await createImageBitmap(file);
   const { width, height } = photo;
   const scale = Math.min(1, shorterSide / Math.min(width, height), longerSide / Math.max(width, height));
-  const picture = await createImageBitmap(photo, {
-    resizeWidth: Math.max(1, Math.round(width * scale)),
-    resizeHeight: Math.max(1, Math.round(height * scale)),
-    resizeQuality: 'medium',
-  });
-  return { width, height, picture };
+  const picture = drawPart(
+    { left: 0, top: 0, width, height },
+    { width: Math.ceil(width * scale), height: Math.ceil(height * scale) },
+  );
+  return { width, height, picture: picture.transferToImageBitmap() };
 }
 
-async function renderAvatarPng({ left, top, side }: PhotoSquare): Promise<Blob> {
-  const square = await createImageBitmap(photo!, left, top, side, side, {
-    resizeWidth: avatarSide,
-    resizeHeight: avatarSide,
-    resizeQuality: 'high',
-  });
-  const canvas = new OffscreenCanvas(avatarSide, avatarSide);
+/** A PNG of 512 × 512 pixels. */
+const renderAvatarPng = ({ left, top, side }: PhotoSquare): Promise<Blob> =>
+  drawPart({ left, top, width: side, height: side }, { width: avatarSide, height: avatarSide }).convertToBlob(
+    {
+      type: 'image/png',
+    },
+  );
+
+/**
+ * Only drawing turns a photo the way the camera was held: bitmaps cut or handed on otherwise forget it.
+ * What is transparent becomes white.
+ */
+function drawPart(part: PhotoSize & { left: number; top: number }, size: PhotoSize): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(size.width, size.height);
   const pen = canvas.getContext('2d')!;
   pen.fillStyle = 'white';
-  pen.fillRect(0, 0, avatarSide, avatarSide);
-  pen.drawImage(square, 0, 0);
-  return canvas.convertToBlob({ type: 'image/png' });
+  pen.fillRect(0, 0, size.width, size.height);
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(photo!, part.left, part.top, part.width, part.height, 0, 0, size.width, size.height);
+  return canvas;
 }
 
 const answer = (message: PhotoAnswer, transfer: Transferable[] = []) =>

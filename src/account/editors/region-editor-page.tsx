@@ -119,7 +119,8 @@ function RegionSearch({ state }: { state: RegionEditorState }) {
         <BareTextInput
           value={state.query}
           onInput={(text) => state.onSearchChanged(text)}
-          keyboard="search"
+          enterKey="search"
+          autocomplete="off"
           label="搜索城市"
           hint="搜索城市，例如 杭州 或 hz"
           maxLength={20}

@@ -7,7 +7,7 @@ import { LabeledTextField } from '../../ui/form-rows.tsx';
 import { InlineMessageBox } from '../../ui/messages.tsx';
 import { LoadErrorView } from '../../ui/page-frames.tsx';
 import { SheetParagraph, SheetTitle } from '../../ui/sheets.tsx';
-import { AuthCheckRow } from '../auth/auth-pieces.tsx';
+import { AuthCheckRow, AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { AccountDeletionState } from './account-deletion-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
 import css from './security-pages.module.css';
@@ -30,7 +30,7 @@ export function AccountDeletionPage({ onClose }: { onClose: () => void }) {
       {status ? (
         <>
           <Content state={state} status={status} />
-          <InlineMessageBox message={error} testId="deletion-error" />
+          <AuthErrorSlot message={error} testId="deletion-error" />
         </>
       ) : (
         <LoadErrorView message={error} />

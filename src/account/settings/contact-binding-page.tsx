@@ -5,6 +5,7 @@ import { TextLinkButton } from '../../ui/buttons.tsx';
 import { DropDownField, LabeledTextField } from '../../ui/form-rows.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
 import { LoadErrorView } from '../../ui/page-frames.tsx';
+import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { ContactBindingState } from './contact-binding-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
 import css from './security-pages.module.css';
@@ -60,7 +61,7 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
           ) : (
             <InlineMessageBox neutral message={`${names[kind]}绑定暂未开放，请稍后再试。`} />
           )}
-          <InlineMessageBox message={state.errorText.value} testId="contact-error" />
+          <AuthErrorSlot message={state.errorText.value} testId="contact-error" />
         </>
       ) : (
         <LoadErrorView />
@@ -133,10 +134,12 @@ function ResendButton({ state }: { state: ContactBindingState }) {
   const left = state.secondsLeft.value;
   const canSend = left === 0 && !state.busy.value && state.target.value.trim() !== '';
   return (
-    <TextLinkButton
-      label={left === 0 ? '重新发送验证码' : `${left} 秒后可重新发送`}
-      testId="contact-resend"
-      onTap={canSend ? () => void state.sendCode() : undefined}
-    />
+    <div>
+      <TextLinkButton
+        label={left === 0 ? '重新发送验证码' : `${left} 秒后可重新发送`}
+        testId="contact-resend"
+        onTap={canSend ? () => void state.sendCode() : undefined}
+      />
+    </div>
   );
 }

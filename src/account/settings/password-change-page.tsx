@@ -1,7 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { LabeledTextField } from '../../ui/form-rows.tsx';
-import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
+import { NoticeBanner } from '../../ui/messages.tsx';
+import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { PasswordChangeState } from './password-change-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
 
@@ -38,7 +39,7 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
       />
       <LabeledTextField {...field} label="再输一次新密码" value={state.repeated} testId="password-again" />
       <NoticeBanner message="改好后，除这台手机外，其他已登录的设备都会退出登录。" />
-      <InlineMessageBox message={state.errorText.value} testId="password-error" />
+      <AuthErrorSlot message={state.errorText.value} testId="password-error" />
     </SecurityPageFrame>
   );
 }

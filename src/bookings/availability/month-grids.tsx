@@ -2,10 +2,10 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { JsonObject } from '../../net/api-error.ts';
 import { isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays, addMonths, monthStart, weekday } from '../../state/days.ts';
+import { followLongPress } from '../../ui/long-press.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import type { AvailabilityPageState } from './availability-state.ts';
 import { colourOfState, dayStates } from './day-states.ts';
-import { followLongPress } from './long-press.ts';
 import css from './month-grids.module.css';
 
 /** The window month by month; days are picked with taps, a stretch with a long press and a tap. */
@@ -13,7 +13,9 @@ export function MonthGrids({ state }: { state: AvailabilityPageState }) {
   const grids = useRef<HTMLDivElement>(null);
   useEffect(
     () =>
-      followLongPress(grids.current!, (day) => {
+      followLongPress(grids.current!, (target) => {
+        const day = target.closest<HTMLElement>('[data-day]:not(:disabled)')?.dataset.day;
+        if (!day) return;
         state.selection.longPressDay(day);
         showSnackMessage('再点另一天，选中中间的所有日子');
       }),
@@ -107,7 +109,11 @@ function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
       aria-label={words.filter(Boolean).join('，')}
       data-day={day}
       data-testid={`av-day-${day}`}
-      onClick={() => page.tapDay(day)}
+      onClick={({ currentTarget }) => {
+        page.tapDay(day);
+        // The bar that opens below must not cover the day.
+        requestAnimationFrame(() => currentTarget.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
+      }}
     >
       {number}
       {city && <span class={css.city}>{[...city].slice(0, 3).join('')}</span>}

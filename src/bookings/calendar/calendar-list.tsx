@@ -1,13 +1,13 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { weekday } from '../../state/days.ts';
+import { useLateContent } from '../common/late-content.ts';
 import { type CalendarDayEntries, countEntries } from './calendar-entries.ts';
 import css from './calendar-list.module.css';
 import type { BookingCalendarState } from './calendar-state.ts';
 import { type DayRange, eachDay, monthRangeLabel } from './calendar-views.ts';
 import { EntryRows } from './entry-rows.tsx';
 import { HolidayBadge } from './holiday-marks.tsx';
-import { useLateContent } from './late-content.ts';
 
 type Box = RefObject<HTMLElement | null>;
 

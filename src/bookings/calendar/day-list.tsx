@@ -2,13 +2,13 @@ import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { isDay } from '../../state/days.ts';
 import { icons, PathIcon } from '../../ui/icons.tsx';
+import { useLateContent } from '../common/late-content.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
 import { countEntries } from './calendar-entries.ts';
 import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
 import css from './day-list.module.css';
 import { EntryRows } from './entry-rows.tsx';
 import { HolidayChip } from './holiday-marks.tsx';
-import { useLateContent } from './late-content.ts';
 
 /** What a day holds, under the month or the hours. */
 export function DayList({ state, day }: { state: BookingCalendarState; day: string }) {

@@ -1,10 +1,10 @@
 import { useRef } from 'preact/hooks';
 import { PathIcon } from '../../ui/icons.tsx';
+import { useLateContent } from '../common/late-content.ts';
 import { BookingsDrawerSectionLabel } from '../frame/drawer.tsx';
 import { calendarLayerCatalog } from './calendar-layers.ts';
 import type { BookingCalendarState } from './calendar-state.ts';
 import { FeedSection } from './feed-section.tsx';
-import { useLateContent } from './late-content.ts';
 import css from './layers-panel.module.css';
 import { ReminderSection } from './reminder-section.tsx';
 

@@ -30,8 +30,6 @@ interface BookingsShellProps {
   /** What a new entry begins with; asked when the menu opens. */
   readonly selectedDay?: () => string;
   readonly selectedStart?: () => string;
-  /** Runs after something was created or cleared here. */
-  readonly onChanged?: () => void;
   readonly offersClear?: boolean;
 }
 
@@ -54,7 +52,7 @@ export function BookingsShell(props: BookingsShellProps) {
     const choice = await showBookingsMoreMenu(button, !!props.offersClear);
     if (!choice || !state.isShown) return;
     if (choice !== 'clear') openPage(choice);
-    else if (await clearAllBookingsFlow(scope, state.closed)) props.onChanged?.();
+    else await clearAllBookingsFlow(scope, state.closed);
   };
   const more = useRef<HTMLSpanElement>(null);
   return (
@@ -94,7 +92,6 @@ export function BookingsShell(props: BookingsShellProps) {
               day={props.selectedDay?.() || dayKeyYmd(scope.deps.clock.now())}
               start={props.selectedStart?.() ?? ''}
               onDone={() => state.closeNewMenu()}
-              onCreated={props.onChanged}
             />
           )}
           {props.hasNewButton && <NewItemButton open={isMenuOpen} onTap={() => state.toggleNewMenu()} />}

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useAppScope } from '../../app-scope.ts';
+import { type OpenRouteOptions, useAppScope } from '../../app-scope.ts';
 import { type IconCommands, PathIcon } from '../../ui/icons.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import css from './drawer.module.css';
@@ -16,13 +16,18 @@ interface BookingsDrawerProps {
 /** What stands in the drawer: the sections, between the entries of the current one, and the pages. */
 export function BookingsDrawer({ current, top, bottom, onClose, onPage }: BookingsDrawerProps) {
   const scope = useAppScope();
-  const open = (route: string) => {
+  const open = (route: string, options?: OpenRouteOptions) => {
     onClose();
-    scope.openRoute(route);
+    scope.openRoute(route, options);
   };
   return (
     <div class={css.drawer}>
-      <button type="button" class={css.back} data-testid="bk-drawer-back" onClick={() => open('/mini-apps')}>
+      <button
+        type="button"
+        class={css.back}
+        data-testid="bk-drawer-back"
+        onClick={() => open('/mini-apps', { replace: true })}
+      >
         <PathIcon commands={backIcon} size={16} strokeWidth={2} />
         更多
       </button>

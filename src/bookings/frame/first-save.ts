@@ -48,7 +48,7 @@ export class FirstSave {
 }
 
 /** The service certainly has no such record. No answer, or a failure on its side, leaves that open. */
-function isRefused(error: unknown, hadArrived: boolean): boolean {
+export function isRefused(error: unknown, hadArrived = false): boolean {
   if (!(error instanceof ApiError)) return false;
   return hadArrived ? error.status === 404 : error.status >= 400 && error.status < 500;
 }

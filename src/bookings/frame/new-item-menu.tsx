@@ -10,16 +10,15 @@ interface NewItemMenuProps {
   readonly day: string;
   readonly start: string;
   readonly onDone: () => void;
-  readonly onCreated?: () => void;
 }
 
-export function NewItemMenu({ day, start, onDone, onCreated }: NewItemMenuProps) {
+export function NewItemMenu({ day, start, onDone }: NewItemMenuProps) {
   const scope = useAppScope();
   const startNewBookingItem = async (kind: NewItemKind) => {
     onDone();
     if (kind === 'shoot') scope.openPath(newShootPlanRoute(day, start));
     else if (kind === 'convention') scope.openRoute(`/mini-apps/bookings/events/new?date=${day}`);
-    else if (await openTodoEditorSheet(scope, undefined, day)) onCreated?.();
+    else await openTodoEditorSheet(scope, undefined, day);
   };
   const when = [formatMonthDayWeekday(day), start].filter(Boolean).join(' ');
   return (

@@ -6,6 +6,7 @@ import { dayKeyYmd } from '../../state/days.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { isRefused } from '../frame/first-save.ts';
 import type { MoneyApi } from './money-api.ts';
 
 export const expenseIdOf = (expense: JsonObject): number => jsonIntOrNull(expense.expense_id) ?? 0;
@@ -124,8 +125,7 @@ export class ExpenseForm extends ScreenState {
     try {
       await this.#api.saveExpense(undefined, body);
     } catch (error) {
-      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-      if (isRefused) this.#unanswered = undefined;
+      if (isRefused(error)) this.#unanswered = undefined;
       throw error;
     }
   }

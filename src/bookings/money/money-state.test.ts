@@ -11,14 +11,18 @@ const ticket = { expense_id: 3, event_id: 4, category: 3, amount: 9800, date: '2
 /** A service that keeps expenses, and the page on a phone. */
 async function openMoney() {
   const expenses = new Map<number, JsonObject>([[3, ticket]]);
-  /** Takes the place of the answer to a save. */
-  const service = { answerSave: undefined as TestAnswer | undefined };
+  const service = {
+    /** Takes the place of the answer to a save. */
+    answerSave: undefined as TestAnswer | undefined,
+    /** Off: what is sent gets lost on the way. */
+    hears: true,
+  };
   const { scope, phone, session } = await testLedgerScope(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (method === 'GET') return { json: { ok: true, expenses: [...expenses.values()] } };
     if (method === 'DELETE') return { json: { ok: expenses.delete(id) } };
     const expense_id = id || 10 + expenses.size;
-    expenses.set(expense_id, { ...(json as JsonObject), expense_id });
+    if (service.hears) expenses.set(expense_id, { ...(json as JsonObject), expense_id });
     return service.answerSave ?? { json: { ok: true } };
   });
   const page = new ExpenseEditorState(scope);
@@ -57,19 +61,29 @@ test('an expense is changed in its place', async () => {
   expect(form.editedId.value).toBeUndefined();
 });
 
-test('an expense whose answer was lost is not counted twice', async () => {
-  const { page, form, service, expenses } = await openMoney();
-  // One just like it, from before, must not be taken for it.
-  expenses.set(5, { expense_id: 5, event_id: null, category: 1, amount: 2000, date: '2026-05-01', note: '' });
-  await page.load();
-  form.amount.value = '20';
-  service.answerSave = { fault: 'socket' };
-  await page.saveExpenseFromForm();
-  expect([form.errorText.value.includes('网络'), form.amount.value, expenses.size]).toEqual([true, '20', 3]);
-  service.answerSave = undefined;
-  await page.saveExpenseFromForm();
-  expect([expenses.size, form.amount.value]).toEqual([3, '']);
-});
+test.each([true, false])(
+  'an expense without an answer is counted once; it had arrived: %s',
+  async (hears) => {
+    const { page, form, service, expenses } = await openMoney();
+    // One just like it, from before, must not be taken for it.
+    expenses.set(5, {
+      expense_id: 5,
+      event_id: null,
+      category: 1,
+      amount: 2000,
+      date: '2026-05-01',
+      note: '',
+    });
+    await page.load();
+    form.amount.value = '20';
+    Object.assign(service, { hears, answerSave: { fault: 'socket' } });
+    await page.saveExpenseFromForm();
+    expect([form.errorText.value.includes('网络'), form.amount.value]).toEqual([true, '20']);
+    Object.assign(service, { hears: true, answerSave: undefined });
+    await page.saveExpenseFromForm();
+    expect([expenses.size, form.amount.value]).toEqual([3, '']);
+  },
+);
 
 test('another amount after a lost answer is first held up, then saved as its own', async () => {
   const { page, form, service, expenses } = await openMoney();

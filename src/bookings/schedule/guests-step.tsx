@@ -1,9 +1,16 @@
+import { useComputed } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import { textOrEmpty } from '../../net/json.ts';
 import { RoundCheckBox } from '../../ui/switches.tsx';
 import { bookingClientLabel } from '../calendar/calendar-entries.ts';
+import { useLateValue } from '../common/late-content.ts';
 import css from './auto-schedule.module.css';
+import type { ClockSlot } from './clock-slots.ts';
 import type { GuestChoice } from './guest-choice.ts';
 import type { SlotPlan } from './slot-plan.ts';
+
+/** As many as a tall phone shows. */
+const firstScreen = 4;
 
 /** Who takes part, and which slots suit. A tap redraws one guest alone. */
 export function GuestsStep({ plan }: { plan: SlotPlan }) {
@@ -11,19 +18,33 @@ export function GuestsStep({ plan }: { plan: SlotPlan }) {
   if (guests.length === 0) return <p class={css.none}>这一天还没有单子。</p>;
   return (
     <>
-      {guests.map((guest) => (
-        <GuestBox key={guest.key} plan={plan} guest={guest} />
+      {guests.map((guest, place) => (
+        <GuestBox key={guest.key} plan={plan} guest={guest} beginsNear={place < firstScreen} />
       ))}
     </>
   );
 }
 
-function GuestBox({ plan, guest }: { plan: SlotPlan; guest: GuestChoice }) {
+interface GuestProps {
+  readonly plan: SlotPlan;
+  /** The box's key too: a box keeps its guest. */
+  readonly guest: GuestChoice;
+}
+
+function GuestBox({ plan, guest, beginsNear }: GuestProps & { beginsNear: boolean }) {
+  const box = useRef<HTMLDivElement>(null);
+  const choice = useComputed(() => ({ slots: plan.slots.value, picks: guest.picks.value }));
+  const shown = useLateValue(box, choice, beginsNear);
   const isIncluded = guest.included.value;
   const label = bookingClientLabel(guest.order);
   const start = textOrEmpty(guest.order.start_time);
   return (
-    <div class={`${css.guest} ${isIncluded ? '' : css.left}`} data-testid={`as-guest-${guest.key}`}>
+    <div
+      ref={box}
+      class={`${css.guest} ${isIncluded ? '' : css.left}`}
+      style={{ '--slots': plan.slotCount.value }}
+      data-testid={`as-guest-${guest.key}`}
+    >
       <div class={css.guestRow}>
         <RoundCheckBox
           checked={isIncluded}
@@ -34,14 +55,18 @@ function GuestBox({ plan, guest }: { plan: SlotPlan; guest: GuestChoice }) {
         <span class={css.guestName}>{label}</span>
         {start && <span class={css.now}>现在 {start}</span>}
       </div>
-      {isIncluded && plan.slots.value.length > 0 && <SlotChips plan={plan} guest={guest} />}
+      {isIncluded && shown && shown.slots.length > 0 && <SlotChips plan={plan} guest={guest} {...shown} />}
     </div>
   );
 }
 
-function SlotChips({ plan, guest }: { plan: SlotPlan; guest: GuestChoice }) {
-  const slots = plan.slots.value;
-  const picks = new Set(guest.picks.value);
+interface SlotChipsProps extends GuestProps {
+  readonly slots: readonly ClockSlot[];
+  readonly picks: readonly number[];
+}
+
+function SlotChips({ plan, guest, slots, picks }: SlotChipsProps) {
+  const picked = new Set(picks);
   return (
     <div class={css.chips}>
       {slots.map((slot, index) => (
@@ -49,7 +74,7 @@ function SlotChips({ plan, guest }: { plan: SlotPlan; guest: GuestChoice }) {
           key={index}
           type="button"
           class={css.chip}
-          aria-pressed={picks.has(index)}
+          aria-pressed={picked.has(index)}
           data-testid={`as-pick-${guest.key}-${index}`}
           onClick={() => plan.toggleSlot(guest, index)}
         >
@@ -62,7 +87,7 @@ function SlotChips({ plan, guest }: { plan: SlotPlan; guest: GuestChoice }) {
         data-testid={`as-pick-all-${guest.key}`}
         onClick={() => plan.toggleAllSlots(guest)}
       >
-        {picks.size === slots.length ? '全不选' : '全选'}
+        {picks.length === slots.length ? '全不选' : '全选'}
       </button>
     </div>
   );

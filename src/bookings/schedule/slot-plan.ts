@@ -15,6 +15,7 @@ export class SlotPlan {
   readonly #genCount = signal('1');
   #genTouched = false;
 
+  readonly slotCount = computed(() => this.#slots.value.length);
   readonly slotsAreValid = computed(() => slotsAreValid(this.#slots.value));
   readonly hasGuests = computed(() => this.#guests.value.some((guest) => guest.included.value));
 

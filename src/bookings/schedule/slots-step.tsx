@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
 import { DropDownField } from '../../ui/form-rows.tsx';
 import { icons, PathIcon } from '../../ui/icons.tsx';
@@ -11,18 +12,21 @@ import { SlotTemplates } from './slot-templates.tsx';
 /** The slots of the day, one by one or in a run. */
 export function SlotsStep({ state }: { state: AutoScheduleState }) {
   const { plan } = state;
-  const hasSlots = plan.slots.value.length > 0;
+  const count = plan.slotCount.value;
   return (
     <>
-      {hasSlots ? (
-        <SlotRows plan={plan} />
-      ) : (
-        <p class={css.none}>还没有坑位。用下面“生成”一次排一组，或逐条加。</p>
+      {count === 0 && <p class={css.none}>还没有坑位。用下面“生成”一次排一组，或逐条加。</p>}
+      {count > 0 && (
+        <ol class={css.slots}>
+          {Array.from({ length: count }, (_, index) => (
+            <SlotRow key={index} plan={plan} index={index} />
+          ))}
+        </ol>
       )}
       <Generator plan={plan} />
       <ChipWrap>
         <ActionPillButton label="＋ 加一档" compact testId="as-add-slot" onTap={() => plan.addSlot()} />
-        {hasSlots && (
+        {count > 0 && (
           <ActionPillButton
             label="清空坑位"
             compact
@@ -37,38 +41,37 @@ export function SlotsStep({ state }: { state: AutoScheduleState }) {
   );
 }
 
-function SlotRows({ plan }: { plan: SlotPlan }) {
+/** `index` is its key too. A change draws its own row alone. */
+function SlotRow({ plan, index }: { plan: SlotPlan; index: number }) {
+  const slot = useComputed(() => plan.slots.value[index]).value;
+  if (!slot) return null;
   return (
-    <ol class={css.slots}>
-      {plan.slots.value.map((slot, index) => (
-        <li key={index} class={css.slot} data-testid={`as-slot-${index}`}>
-          <span class={css.number}>{index + 1}</span>
-          <TimeBox
-            value={slot.start}
-            label={`第 ${index + 1} 档开始`}
-            testId={`as-slot-start-${index}`}
-            onPick={(time) => plan.editSlotTime(index, 'start', time)}
-          />
-          –
-          <TimeBox
-            value={slot.end}
-            label={`第 ${index + 1} 档结束`}
-            isEnd
-            testId={`as-slot-end-${index}`}
-            onPick={(time) => plan.editSlotTime(index, 'end', time)}
-          />
-          <button
-            type="button"
-            class={css.remove}
-            aria-label={`删除第 ${index + 1} 档`}
-            data-testid={`as-slot-x-${index}`}
-            onClick={() => plan.removeSlot(index)}
-          >
-            <PathIcon commands={icons.close} size={14} strokeWidth={2.4} />
-          </button>
-        </li>
-      ))}
-    </ol>
+    <li class={css.slot} data-testid={`as-slot-${index}`}>
+      <span class={css.number}>{index + 1}</span>
+      <TimeBox
+        value={slot.start}
+        label={`第 ${index + 1} 档开始`}
+        testId={`as-slot-start-${index}`}
+        onPick={(time) => plan.editSlotTime(index, 'start', time)}
+      />
+      –
+      <TimeBox
+        value={slot.end}
+        label={`第 ${index + 1} 档结束`}
+        isEnd
+        testId={`as-slot-end-${index}`}
+        onPick={(time) => plan.editSlotTime(index, 'end', time)}
+      />
+      <button
+        type="button"
+        class={css.remove}
+        aria-label={`删除第 ${index + 1} 档`}
+        data-testid={`as-slot-x-${index}`}
+        onClick={() => plan.removeSlot(index)}
+      >
+        <PathIcon commands={icons.close} size={14} strokeWidth={2.4} />
+      </button>
+    </li>
   );
 }
 

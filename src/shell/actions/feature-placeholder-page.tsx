@@ -36,16 +36,17 @@ interface FeaturePlaceholderProps extends FeatureRequest {
 }
 
 /** Stands in for what the app does not have yet, and offers the way there is instead. */
-export function FeaturePlaceholderPage({ feature, workId, link, onClose }: FeaturePlaceholderProps) {
+export function FeaturePlaceholderPage(props: FeaturePlaceholderProps) {
+  const { feature, workId, link, webPath, onClose } = props;
   const { clipboard } = useAppScope().deps;
   const { title, icon, text } = features[feature];
   const buttons = (
     <div class={css.buttons}>
-      {feature === 'upload' && (
+      {webPath && (
         <FilledButton
           label="暂用网页上传"
           testId="placeholder-web-upload"
-          onTap={() => onClose({ path: '/upload', isWebPath: true })}
+          onTap={() => onClose({ path: webPath, isWebPath: true })}
         />
       )}
       {feature === 'share' && link && (

@@ -46,9 +46,9 @@ export class ShellActions {
     this.#context = context;
   }
 
-  async upload(): Promise<void> {
+  async upload(webPath = '/upload'): Promise<void> {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
-    await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload' }));
+    await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload', webPath }));
   }
 
   async scan(): Promise<void> {

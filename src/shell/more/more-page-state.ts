@@ -50,9 +50,11 @@ export class MorePageState extends ScreenState {
       await layout;
       if (reply) this.#catalogue.value = asJsonMapList(reply.items);
     } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : '加载失败，请稍后重试。';
       if (!(error instanceof ApiError)) throw error;
-      this.#loadError.value = error.message;
-      await handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
+      const isHandled = await handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
+      // What was there before stays, and says nothing of it.
+      if (!isHandled && this.isShown && this.#catalogue.peek()) showSnackMessage(error.message);
     }
   }
 

@@ -34,7 +34,6 @@ test('what is switched off or not there leaves the link to others, or to the web
 test.each([
   ['/search?image=abc', 'artwork'],
   ['/artwork/a_b-1', 'artwork'],
-  ['/account/consent?next=/x', 'consent'],
   ['/u/anna?f=qr', 'card'],
   ['/u/anna?view=editor', undefined],
   ['/u/%E0%A4%A', undefined],

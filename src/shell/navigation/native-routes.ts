@@ -35,12 +35,8 @@ export type NativeRoot =
 /** The native pages that a link opens over the shell. */
 export type NativePage =
   | 'artwork'
-  | 'profileSetup'
-  | 'consent'
-  | 'appeal'
-  | 'accountDeletion'
-  | 'phoneBinding'
-  | 'emailBinding'
+  /** One of several: the account's own table knows which. */
+  | 'account'
   | 'cardHome'
   | 'card'
   | 'cardStyle'
@@ -142,15 +138,6 @@ export function artworkIdOf({ path, query }: RouteLink): string | undefined {
   return artworkId.exec(path)?.[1] ?? ((isList && query.get('image')) || undefined);
 }
 
-const accountRules: readonly PathRule<NativePage>[] = [
-  ['/register/profile', 'profileSetup'],
-  ['/account/consent', 'consent'],
-  ['/appeal', 'appeal'],
-  ['/account/deletion', 'accountDeletion'],
-  ['/account/phone', 'phoneBinding'],
-  ['/account/email', 'emailBinding'],
-];
-
 const cardRules: readonly PathRule<NativePage>[] = [
   ['/creator/home', 'cardHome'],
   [/^\/u\/[^/]{1,64}$/, 'card'],
@@ -173,7 +160,6 @@ const alertRules: readonly PathRule<NativePage>[] = [
 
 const pageAreas: readonly (readonly [area: string, find: (link: RouteLink) => NativePage | undefined])[] = [
   ['detail', (link) => (artworkIdOf(link) ? 'artwork' : undefined)],
-  ['account', ({ path }) => findByPath(accountRules, path)],
   [
     'card',
     ({ path, query }) =>
@@ -201,5 +187,3 @@ function isDecodable(path: string): boolean {
     return false;
   }
 }
-
-export const isAccountPage = (page: NativePage): boolean => accountRules.some(([, name]) => name === page);

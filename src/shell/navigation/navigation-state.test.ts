@@ -106,6 +106,9 @@ test('a form that is done with is not come back to', () => {
   expect(navigation.shown.value).toBe(event);
   navigation.open(`${ledger}/events/new`);
   navigation.open(`${ledger}/events/8`, { replace: true });
+  const late = navigation.shown.value!;
+  navigation.open(`${ledger}/tasks`);
+  navigation.forget(late);
   backTo(`${ledger}/events/7`, `${ledger}/events`, '/mini-apps');
 });
 

@@ -203,6 +203,13 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     this.#options.web.load(path);
   }
 
+  /** A screen that the user has left is done with: back does not lead there any more. */
+  forget(screen: NativeScreen): void {
+    const at = this.#history.findLastIndex(({ path, web }) => path === screen.path && !web);
+    if (at >= 0) this.#history = this.#history.toSpliced(at, 1);
+    this.#screens.value = this.#screens.peek().filter((other) => other !== screen);
+  }
+
   /** Someone else uses the app now: screens left behind are theirs no more, and the web page loads anew. */
   changeUser({ redraws }: { readonly redraws: boolean }): void {
     const shown = this.#shown.peek();

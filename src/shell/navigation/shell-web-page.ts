@@ -48,4 +48,6 @@ export interface FeatureRequest {
   readonly feature: 'upload' | 'scan' | 'viewImage' | 'share';
   readonly workId?: string;
   readonly link?: URL;
+  /** The service's page that does the same. */
+  readonly webPath?: string;
 }

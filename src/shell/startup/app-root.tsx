@@ -96,5 +96,6 @@ async function showNotices(controller: AppController): Promise<void> {
       dismissible: false,
     });
   }
-  if (config) await offerUpdate(controller, config);
+  // Without a network there is nothing to fetch either.
+  if (config) await offerUpdate(controller, config).catch(() => {});
 }

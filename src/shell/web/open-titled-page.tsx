@@ -6,6 +6,5 @@ const TitledPage = lazyView(() => import('./titled-page.tsx').then((module) => m
 
 /** Opens a page of the service over everything, with a title above it. */
 export function openTitledPage(controller: AppController, title: string, path: string): void {
-  const props = { controller, title, path };
-  void pushPage((close) => <TitledPage {...props} onClose={() => close()} />, { label: title });
+  void pushPage(() => <TitledPage controller={controller} title={title} path={path} />, { label: title });
 }

@@ -86,6 +86,7 @@ test('of several loads only the newest arrives, and turning back takes it back',
   first.resolve({ json: { ok: true, code: 'first' } });
   await open('/third');
 
+  view.calls.length = 0;
   page.load('/fourth');
   expect(page.position).toBe(1);
   page.goBack();
@@ -150,7 +151,11 @@ test('what does not load is tried on the other host, and then says so until it i
   callbacks.connectionFailed();
   expect(await loads()).toEqual([`replace ${signingIn('/a', 'c', 'https://tavlo.test')}`]);
   callbacks.connectionFailed();
-  expect(message()).toBe('网络连接失败，请检查网络后重试。');
+  const lost = message();
+  page.load('/b');
+  expect(message()).toBeUndefined();
+  page.goBack();
+  expect([lost, message()]).toEqual(Array(2).fill('网络连接失败，请检查网络后重试。'));
   page.reload();
   await loads();
   arrive('/a', 503);
@@ -182,7 +187,7 @@ test('a session that the service refuses leaves a message and a way to it', asyn
   await vi.waitFor(() => expect(page.state.value.error?.message).toBe('Tavlo 暂时无法访问，请稍后重试。'));
   service.webSession = () => ({ json: { ok: true, code: 'c' } });
   page.reload();
-  expect(await loads()).toEqual([`load ${signingIn('/a')}`]);
+  expect(await loads()).toEqual([`replace ${signingIn('/a')}`]);
   service.webSession = () => ({ status: 426, json: { ok: false, download_url: 'https://x.example/' } });
   controller.api.hosts.activateFallback();
   page.load('/a');

@@ -10,7 +10,7 @@ import type { AppController } from '../startup/app-controller.ts';
 import { runBridgeMessage } from './bridge-actions.ts';
 import { classifyNavigation, inAppPathOf, type NavigationKind } from './web-links.ts';
 import { WebPage } from './web-page.ts';
-import { requestWebSessionUrl } from './web-session.ts';
+import { requestWebSessionUrl, sessionPath } from './web-session.ts';
 
 /** A web session that is lost again within this time will not hold the next time either. */
 const shortestSessionMs = 20_000;
@@ -80,18 +80,24 @@ export class ShellPage extends WebPage implements ShellWebPage {
   /** Redirects of the service are seen only here, when the page behind them begins. */
   protected override admits(url: URL): boolean {
     const kind = classifyNavigation(url, this.controller.api.hosts);
-    if (kind === 'webLogin') void this.#signIn(url, { isShown: true });
-    else if (kind !== 'upload' || this.#usesWebUpload) return true;
-    else if (this.#owner.isPageSeen()) {
-      this.#leave();
-      this.#owner.open(inAppPathOf(url));
+    if (kind === 'webLogin') {
+      void this.#signIn(url, { isShown: true });
+      return false;
     }
-    return false;
+    if (kind === 'upload' && !this.#usesWebUpload) {
+      if (this.#owner.isPageSeen()) {
+        this.#leave();
+        this.#owner.open(inAppPathOf(url));
+      }
+      return false;
+    }
+    // The page that signs in leads on at once; it begins only when it could not.
+    this.#webSession = url.pathname === sessionPath ? '' : this.#nextWebSession;
+    this.view.runScript({ name: 'shim' });
+    return true;
   }
 
   protected override pageShown(path: string): void {
-    this.#webSession = this.#nextWebSession;
-    this.view.runScript({ name: 'shim' });
     this.#owner.pageShown(path);
   }
 
@@ -132,10 +138,12 @@ export class ShellPage extends WebPage implements ShellWebPage {
     if (this.#isAskingGuest || !this.#owner.isPageSeen()) return;
     this.#isAskingGuest = true;
     const path = next ?? this.path;
-    const isSignedIn = await (next
+    const question = next
       ? requireSignedIn(this.controller, guestActionFor(next))
-      : openGuestLogin(this.controller));
-    this.#isAskingGuest = false;
+      : openGuestLogin(this.controller);
+    const isSignedIn = await question.finally(() => {
+      this.#isAskingGuest = false;
+    });
     if (!this.isShown) return;
     if (isSignedIn) this.#owner.open(path);
     else if (isShown) this.#leave();

@@ -1,5 +1,6 @@
 import { useEffect } from 'preact/hooks';
 import { useScreenState } from '../../state/use-screen-state.ts';
+import { layers } from '../../ui/layer-stack.ts';
 import { useBack } from '../../ui/layers.tsx';
 import { FeaturePage } from '../../ui/page-frames.tsx';
 import type { AppController } from '../startup/app-controller.ts';
@@ -10,11 +11,10 @@ interface TitledPageProps {
   readonly controller: AppController;
   readonly title: string;
   readonly path: string;
-  readonly onClose: () => void;
 }
 
 /** A page of the service under a title of the app's, such as an agreement. */
-export function TitledPage({ controller, title, path, onClose }: TitledPageProps) {
+export function TitledPage({ controller, title, path }: TitledPageProps) {
   const page = useScreenState(() => new WebPage(controller));
   useEffect(() => page.load(path), [page, path]);
   useBack(() => {
@@ -23,7 +23,7 @@ export function TitledPage({ controller, title, path, onClose }: TitledPageProps
     return true;
   });
   return (
-    <FeaturePage title={title} onBack={onClose} testId="titled-page">
+    <FeaturePage title={title} onBack={() => void layers.back()} testId="titled-page">
       <WebPageFrame page={page} />
     </FeaturePage>
   );

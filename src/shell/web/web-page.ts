@@ -24,12 +24,11 @@ export class WebPage extends ScreenState {
   protected readonly view: WebView;
   readonly #state = signal<WebPageState>({ isLoading: false, isArriving: true, hasLoaded: false });
   readonly state: ReadonlySignal<WebPageState> = this.#state;
-  /** What is to be shown, and what was shown last. */
+  /** What is shown, or to be shown. */
   #path = '/';
-  #shownPath = '/';
   #step: Step = 'done';
-  /** The page will be one more step of the history, and is not there yet. */
-  #isAhead = false;
+  /** While the next step of the history is not there yet: what is still in view, to turn back to. */
+  #behind: { readonly path: string; readonly state: WebPageState } | undefined;
   /** The page in view is not to be seen, nor to stay in the history: what loads next takes its place. */
   #isUnwanted = false;
   /** A form that was sent must not be sent again. */
@@ -65,7 +64,7 @@ export class WebPage extends ScreenState {
 
   /** How many steps its history has behind what is shown, or about to be. */
   get position(): number {
-    return this.view.position + (this.#isAhead ? 1 : 0);
+    return this.view.position + (this.#behind ? 1 : 0);
   }
 
   /** The in-app path that is shown, or about to be. */
@@ -80,30 +79,30 @@ export class WebPage extends ScreenState {
 
   /** What is shown, or was to be shown, once more. */
   reload(): void {
-    void this.open(this.#path, { replace: !this.#isAhead });
+    void this.open(this.#path, { replace: !this.#behind });
   }
 
   goBack(): void {
-    if (!this.#isAhead) {
+    const behind = this.#behind;
+    if (!behind) {
       this.view.goBack();
       return;
     }
-    // The user turns round before the page is there: the one before has stayed in its place.
     this.#overtake();
     this.view.stop();
     this.#end();
-    this.#isAhead = false;
-    this.#path = this.#shownPath;
-    this.#show({ isLoading: false, isArriving: false, error: undefined });
+    this.#behind = undefined;
+    this.#path = behind.path;
+    this.#state.value = { ...behind.state, isLoading: false };
     this.pageShown(this.#path);
   }
 
   protected async open(path: string, options: { readonly replace?: boolean } = {}): Promise<void> {
-    const { hasLoaded, isArriving, error } = this.#state.peek();
+    const { isArriving, error } = this.#state.peek();
     const replace = options.replace || this.#isUnwanted;
-    const isRefresh = replace && !isArriving && !error && path === this.#shownPath;
+    const isRefresh = replace && !isArriving && !error;
+    if (!replace) this.#stepAhead();
     this.#path = path;
-    this.#isAhead = hasLoaded && !replace;
     this.#isRepeatable = true;
     this.#end('addressing');
     this.#show({ isLoading: true, isArriving: !isRefresh, error: undefined });
@@ -153,8 +152,8 @@ export class WebPage extends ScreenState {
       return false;
     }
     this.#overtake();
+    this.#stepAhead();
     this.#path = path;
-    this.#isAhead = true;
     this.#isRepeatable = true;
     this.#await('coming');
     this.#show({ isLoading: true });
@@ -173,26 +172,24 @@ export class WebPage extends ScreenState {
   #leaving(url: URL | undefined): void {
     if (this.#step === 'addressing') return;
     if (url) this.#path = inAppPathOf(url);
+    else this.#stepAhead();
     this.#isRepeatable = url !== undefined;
-    this.#isAhead = url === undefined;
     this.#await('coming');
     this.#show({ isLoading: true });
   }
 
   #started(url: URL): void {
     if (this.#step === 'addressing') return;
-    this.#isAhead = false;
+    this.#behind = undefined;
     this.#isUnwanted = true;
     this.#end();
     this.#show({ isLoading: false, isArriving: true });
     if (!this.admits(url)) return;
     this.#await('begun');
-    // It leads on at once, and begins only when it could not sign the user in.
     if (url.pathname === sessionPath) return;
     this.#isUnwanted = false;
-    this.#shownPath = inAppPathOf(url);
     this.#show({ isLoading: true, isArriving: false, hasLoaded: true, error: undefined });
-    this.pageShown(this.#shownPath);
+    this.pageShown(inAppPathOf(url));
   }
 
   #finished(url: URL): void {
@@ -205,13 +202,15 @@ export class WebPage extends ScreenState {
 
   #lost(): void {
     if (this.#step === 'addressing') return;
-    this.#isAhead = false;
+    this.#behind = undefined;
+    this.#show({ isArriving: true });
     if (!this.#triesOtherHost()) this.#fail(connectionFailed().message, noConnection);
   }
 
   /** The page itself arrived as an error. Smaller ones are pages that say what is wrong. */
   #refused(url: URL, status: number): void {
     if (this.#step !== 'begun') return;
+    if (status >= 500) this.#show({ isArriving: true });
     if (isGatewayFailure(status, undefined) && this.#triesOtherHost()) return;
     if (url.pathname === sessionPath) this.#fail('打开网页时登录失败，请重试。');
     else if (status >= 500) this.#fail(unreadableReply(status).message);
@@ -229,6 +228,11 @@ export class WebPage extends ScreenState {
   #fail(message: string, title = notOpened): void {
     this.#end();
     this.#show({ isLoading: false, error: { title, message } });
+  }
+
+  #stepAhead(): void {
+    const state = this.#state.peek();
+    if (state.hasLoaded) this.#behind ??= { path: this.#path, state };
   }
 
   #overtake(): void {

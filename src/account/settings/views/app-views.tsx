@@ -90,7 +90,9 @@ export function AboutView({ page, updates, openLegalDocument }: AboutViewProps) 
           onTap={() => page.closeWithRoute(route)}
         />
       ))}
-      <AppRecordNumberRow onOpenUrl={(url) => void openExternalUri(url)} testId="set-app-record" />
+      <div class={css.record}>
+        <AppRecordNumberRow onOpenUrl={(url) => void openExternalUri(url)} testId="set-app-record" />
+      </div>
     </>
   );
 }

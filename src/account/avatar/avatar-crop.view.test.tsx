@@ -1,0 +1,98 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import { layers } from '../../ui/layer-stack.ts';
+import { LayerHost } from '../../ui/layers.tsx';
+import { dragFinger, showView } from '../../ui/show-view.ts';
+import { showAvatarCropSheet } from './avatar-crop-sheet.tsx';
+
+const colours = ['#ff0000', '#00ff00', '#0000ff', '#ffffff'];
+
+/** A photo of four colours, two by two, as a phone writes it that was held upright: it is to be turned. */
+async function uprightPhoto(): Promise<Blob> {
+  const canvas = new OffscreenCanvas(400, 300);
+  const pen = canvas.getContext('2d')!;
+  for (const [index, colour] of colours.entries()) {
+    pen.fillStyle = colour;
+    pen.fillRect((index % 2) * 200, index > 1 ? 150 : 0, 200, 150);
+  }
+  const jpeg = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer());
+  const text = (value: string) => [...value].map((letter) => letter.charCodeAt(0));
+  const turned = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0];
+  const exif = [...text('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1, ...turned, 0, 0, 0, 0];
+  const head = [0xff, 0xd8, 0xff, 0xe1, 0, exif.length + 2, ...exif];
+  return new Blob([new Uint8Array(head), jpeg.subarray(2)], { type: 'image/jpeg' });
+}
+
+/** The colours at the four corners of a picture, as places in `colours`, and its size. */
+async function cornersOf(picture: Blob) {
+  const bitmap = await createImageBitmap(picture);
+  const { width, height } = bitmap;
+  const pen = new OffscreenCanvas(width, height).getContext('2d')!;
+  pen.drawImage(bitmap, 0, 0);
+  const at = (x: number, y: number) => {
+    const [red, green, blue] = pen.getImageData(x, y, 1, 1).data;
+    const bits = [red, green, blue].map((value) => (value! > 128 ? 'ff' : '00'));
+    return colours.indexOf(`#${bits.join('')}`);
+  };
+  const [right, bottom] = [width - 5, height - 5];
+  return { width, height, corners: [at(5, 5), at(right, 5), at(5, bottom), at(right, bottom)] };
+}
+
+async function openSheet(photo: Blob) {
+  showView(<LayerHost>{null}</LayerHost>);
+  onTestFinished(() => layers.closeAll());
+  const result = showAvatarCropSheet(photo);
+  await expect.element(page.getByTestId('avatar-crop-save')).toBeEnabled();
+  // The sheet comes in from below.
+  await new Promise((done) => setTimeout(done, 300));
+  return { result };
+}
+
+const save = () => userEvent.click(page.getByTestId('avatar-crop-save'));
+
+test('what the circle shows becomes the avatar, turned as the photo was taken', async () => {
+  const { result } = await openSheet(await uprightPhoto());
+  await save();
+  const { avatar } = (await result) as { avatar: Blob };
+  expect(avatar.type).toBe('image/png');
+  expect(await cornersOf(avatar)).toEqual({ width: 512, height: 512, corners: [2, 0, 3, 1] });
+});
+
+test('two fingers zoom, one moves, and the wheel zooms where the mouse is', async () => {
+  const { result } = await openSheet(await uprightPhoto());
+  const zoom = page.getByTestId('avatar-crop-zoom').element() as HTMLInputElement;
+  const stage = page.getByTestId('avatar-crop-stage').element();
+  const { left, top, width } = stage.getBoundingClientRect();
+  const frame = frameElement!.getBoundingClientRect();
+  const shrunk = frame.width / innerWidth;
+  const touch = (type: string, ...spans: number[]) =>
+    cdp().send('Input.dispatchTouchEvent', {
+      type: type as 'touchMove',
+      touchPoints: spans.map((span, id) => ({
+        x: frame.x + (left + width / 2 + span) * shrunk,
+        y: frame.y + (top + width / 2) * shrunk,
+        id,
+      })),
+    });
+  await touch('touchStart', -40, 40);
+  for (const span of [50, 60, 70, 80]) await touch('touchMove', -span, span);
+  await touch('touchEnd');
+  await expect.poll(() => zoom.valueAsNumber).toBeCloseTo(0.88 * 2, 1);
+  // To the photo's upper left corner, further than it can go.
+  await dragFinger([left + 20, top + 20], [left + 300, top + 300]);
+  stage.dispatchEvent(
+    new WheelEvent('wheel', { deltaY: -100, clientX: left, clientY: top, cancelable: true }),
+  );
+  await expect.poll(() => zoom.valueAsNumber).toBeGreaterThan(2);
+  await save();
+  const { avatar } = (await result) as { avatar: Blob };
+  expect((await cornersOf(avatar)).corners).toEqual([2, 2, 2, 2]);
+});
+
+test('a file that is no picture says so and can still be sent', async () => {
+  const broken = new Blob(['no picture'], { type: 'image/jpeg' });
+  const { result } = await openSheet(broken);
+  await expect.element(page.getByText('无法读取这张图片，请换一张。')).toBeVisible();
+  await save();
+  expect(await result).toEqual({ action: 'save', avatar: undefined });
+});

@@ -1,0 +1,172 @@
+import { expect, test, vi } from 'vitest';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { AccountDeletionState } from './account-deletion-state.ts';
+import { formatByteSize } from './app-upkeep-state.ts';
+import { ContactBindingState } from './contact-binding-state.ts';
+import { PasswordChangeState } from './password-change-state.ts';
+import { parseSignedInDevice } from './security-records.ts';
+import { formatRelativeTime, parseServiceTime } from './service-times.ts';
+import { SignedInDevicesState } from './signed-in-devices-state.ts';
+import { refused, testSettingsApp } from './test-app.ts';
+
+test('a new password goes out as typed and brings the session new tokens', async () => {
+  const tokens = { access_token: 'fresh', refresh_token: 'r' };
+  const { app, changes, tokens: store } = await testSettingsApp(() => ({ json: { ok: true, tokens } }));
+  const onDone = vi.fn();
+  const page = new PasswordChangeState(app, onDone);
+  page.current.value = ' alt ';
+  page.password.value = 'neu-2026 ';
+  page.repeated.value = 'neu-2026';
+  await page.save();
+  expect([page.errorText.value, changes()]).toEqual(['两次输入的新密码不一致。', []]);
+  page.repeated.value = 'neu-2026 ';
+  await page.save();
+  expect(changes()).toEqual([
+    ['POST /api/app/v1/settings/password', { old_password: ' alt ', new_password: 'neu-2026 ' }],
+  ]);
+  expect([onDone.mock.calls.length, (await store.read())?.accessToken]).toEqual([1, 'fresh']);
+});
+
+test('a reply that comes after the page was closed closes nothing, but its tokens count', async () => {
+  const reply = deferred<TestAnswer>();
+  const { app, tokens } = await testSettingsApp(() => reply.promise);
+  const onDone = vi.fn();
+  const page = new PasswordChangeState(app, onDone);
+  const saving = page.save();
+  page.close();
+  reply.resolve({ json: { ok: true, tokens: { access_token: 'fresh', refresh_token: 'r' } } });
+  await saving;
+  expect([onDone.mock.calls.length, (await tokens.read())?.accessToken]).toEqual([0, 'fresh']);
+});
+
+async function contactPage(contact: object, kind: 'phone' | 'email' = 'phone') {
+  const service = await testSettingsApp(({ url }) => {
+    if (url.pathname.endsWith('/phone-gate')) {
+      return {
+        json: {
+          ok: true,
+          regions: [
+            { dial: 86, label: '中国大陆' },
+            { dial: '+852', region: '香港' },
+          ],
+        },
+      };
+    }
+    if (url.pathname.endsWith('/verify')) return refused('code_wrong', '验证码不正确，还可以再试 4 次。');
+    return { json: { ok: true, sms_enabled: true, ...contact } };
+  });
+  const page = new ContactBindingState(service.app, kind, () => {});
+  await page.load();
+  return { ...service, page };
+}
+
+test('a code proves only the number it went to', async () => {
+  const { page, changes, phone } = await contactPage({ resend_after: 'soon' });
+  expect([page.isCodeSent.value, page.dialCode.value]).toEqual([false, '86']);
+  page.target.value = ' 13900001111 ';
+  await page.sendCode();
+  expect([page.isCodeSent.value, page.secondsLeft.value]).toEqual([true, 60]);
+  page.code.value = ' 123456 ';
+  await page.verify();
+  expect([page.errorText.value, page.code.value]).toEqual(['验证码不正确，还可以再试 4 次。', ' 123456 ']);
+  page.target.value = '13900001112';
+  expect(page.isCodeSent.value).toBe(false);
+  page.target.value = '13900001111';
+  expect(page.isCodeSent.value).toBe(true);
+  expect(changes()).toEqual([
+    ['POST /api/app/v1/settings/phone/code', { dial_code: '86', phone: '13900001111' }],
+    ['POST /api/app/v1/settings/phone/verify', { code: '123456' }],
+  ]);
+  phone.advance(60_000);
+  page.close();
+  expect(page.secondsLeft.value).toBe(0);
+});
+
+test('a code sent before the page was opened can be entered at once', async () => {
+  const entry = { masked: 'a***@example.com', verified: true, pending: { resend_after: 42 } };
+  const { page } = await contactPage({ email: entry, mail_enabled: false }, 'email');
+  expect([page.isCodeSent.value, page.secondsLeft.value, page.isBindable.value]).toEqual([true, 42, false]);
+  page.target.value = 'b@example.com';
+  expect(page.isCodeSent.value).toBe(false);
+  page.close();
+});
+
+test('an account is deleted only with the consequences confirmed, and the request can be taken back', async () => {
+  let status = 'none';
+  const { app, changes } = await testSettingsApp(({ method, url }) => {
+    if (method === 'POST') status = url.pathname.endsWith('/cancel') ? 'none' : 'pending';
+    return { json: { ok: true, status, allowed: true, pending: { remaining_days: 15 } } };
+  });
+  const page = new AccountDeletionState(app);
+  await page.load();
+  page.password.value = ' geheim ';
+  await page.request();
+  expect(changes()).toEqual([]);
+  page.isConfirmed.value = true;
+  await page.request();
+  expect(page.status.value).toMatchObject({ isPending: true, remainingDays: 15, coolingDays: 15 });
+  await page.withdraw();
+  expect(page.status.value?.isPending).toBe(false);
+  page.usesCode.value = true;
+  page.code.value = ' 123456 ';
+  await page.request();
+  const path = 'POST /api/app/v1/settings/deletion';
+  expect(changes()).toEqual([
+    [path, { password: ' geheim ', confirm: true }],
+    [`${path}/cancel`, {}],
+    [path, { code: '123456', confirm: true }],
+  ]);
+});
+
+test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {
+  let answer: TestAnswer = { json: { ok: true, devices: [] } };
+  const { app, phone, ended } = await testSettingsApp(() => answer);
+  const page = new SignedInDevicesState(app);
+  const device = parseSignedInDevice({ device_id: 4001 });
+  await page.signOutDevice(device);
+  expect(phone.requests.map(({ method, url }) => `${method} ${url.pathname}`)).toEqual([
+    'DELETE /api/user/devices/4001',
+    'GET /api/user/devices',
+  ]);
+  answer = refused('session_revoked', '已在别处退出。', 401);
+  await page.signOutDevice(device);
+  expect([ended, phone.requests.length, page.leaving.value]).toEqual([['已在别处退出。'], 3, []]);
+});
+
+test('a device is called by what is known of it', () => {
+  const name = (device: object) => parseSignedInDevice(device as never).displayName;
+  expect(name({ os: ' ', browser: 'Edge', type_label: '电脑' })).toBe('Edge');
+  expect(name({ os: 'Windows', browser: 'Edge' })).toBe('Windows · Edge');
+  expect([name({ type_label: '电脑' }), name({})]).toEqual(['电脑', '设备']);
+  const seen = parseSignedInDevice({ last_seen_at: 'gestern', created_at: '2026-03-05' });
+  expect(seen.lastSeenAt).toEqual(new Date(2026, 2, 5));
+});
+
+test.each([
+  [89, '刚刚'],
+  [90, '2 分钟前'],
+  [3599, '60 分钟前'],
+  [86_399, '24 小时前'],
+  [2_591_999, '30 天前'],
+  [2_592_000, '2026-04-01'],
+])('%i seconds ago reads %s', (seconds, text) => {
+  const now = new Date(2026, 4, 1).getTime();
+  expect(formatRelativeTime(new Date(now - seconds * 1000), now)).toBe(text);
+});
+
+test("times without a zone are the phone's own, days too", () => {
+  expect(parseServiceTime('2026-03-05')).toEqual(new Date(2026, 2, 5));
+  expect(parseServiceTime('2026-03-05 10:00')).toEqual(new Date(2026, 2, 5, 10));
+  expect(parseServiceTime('2026-03-05T10:00:00.5+0000')).toEqual(new Date('2026-03-05T10:00:00.500Z'));
+  expect([parseServiceTime('2026-13-05'), parseServiceTime('5'), parseServiceTime(5)]).toEqual(
+    Array(3).fill(undefined),
+  );
+});
+
+test.each([
+  [1023, '1023 B'],
+  [1024, '1.0 KB'],
+  [1_048_576, '1.0 MB'],
+  [1_073_741_823, '1024.0 MB'],
+  [1_073_741_824, '1.00 GB'],
+])('%i bytes are %s', (bytes, text) => expect(formatByteSize(bytes)).toBe(text));

@@ -1,0 +1,119 @@
+import { expect, test, vi } from 'vitest';
+import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { SettingsPageState } from './settings-page-state.ts';
+import { refused, testSettingsApp } from './test-app.ts';
+
+async function settingsPage(service: TestService) {
+  const test = await testSettingsApp(service);
+  const onClose = vi.fn();
+  const page = new SettingsPageState(test.app, onClose);
+  return { ...test, page, onClose };
+}
+
+const notifications = (changes = {}) => ({ json: { ok: true, settings: { notifications: changes } } });
+
+test('back walks through the views and on the home leaves with what was changed', async () => {
+  const { page, onClose } = await settingsPage(() => notifications());
+  page.openView('display');
+  page.openView('nav');
+  page.goBack();
+  expect(page.currentView.value).toBe('display');
+  page.goBack();
+  await page.updateDisplayName('林夏天');
+  expect(page.displayName.value).toBe('林夏天');
+  await page.saveSettings('bio', { bio: '' }, '');
+  page.goBack();
+  expect(onClose).toHaveBeenCalledWith({ changed: true, profileChanged: true, route: undefined });
+});
+
+test('a load that fails leaves the others, and is tried again with the next view', async () => {
+  let isDown = true;
+  const { page, phone } = await settingsPage(({ url }) =>
+    isDown && url.pathname === '/api/user/handle'
+      ? refused('busy', '识别码没有读到。', 503)
+      : { json: { ok: true, handle: 'linxia' } },
+  );
+  await page.loadAll();
+  expect([page.errorText.value, page.handleStatus.value]).toEqual(['识别码没有读到。', undefined]);
+  expect(page.profileSettings.value?.favoritesPrivate).toBe(true);
+  isDown = false;
+  page.openView('profile');
+  await expect.poll(() => page.handleStatus.value?.handle).toBe('linxia');
+  expect([page.errorText.value, phone.requests.length]).toEqual(['', 7]);
+});
+
+test('six loads that find the session over end it once, and offer a way on once', async () => {
+  const over = await settingsPage(() => refused('session_revoked', '已在别处退出。', 401));
+  await over.page.loadAll();
+  expect([over.ended, over.page.errorText.value]).toEqual([['已在别处退出。'], '']);
+
+  const gated = await settingsPage(() => refused('consent_required', '协议有更新。', 403));
+  await gated.page.loadAll();
+  expect([gated.recovered, gated.page.errorText.value]).toEqual([['consent_required'], '协议有更新。']);
+});
+
+test('two switches saved at once both stay as chosen, and one that is refused goes back', async () => {
+  const saved: Record<string, boolean> = {};
+  const first = deferred<void>();
+  const { page, changes } = await settingsPage(async ({ method, json }): Promise<TestAnswer> => {
+    if (method === 'PATCH') {
+      const change = (json as { notifications: Record<string, boolean> }).notifications;
+      if ('announcements' in change) return refused('busy', '没有保存。', 503);
+      Object.assign(saved, change);
+      const reply = notifications({ ...saved });
+      if ('follows' in change) await first.promise;
+      return reply;
+    }
+    return notifications();
+  });
+  await page.loadAll();
+  const turnOff = (kind: string) =>
+    page.saveSettings(`notify-${kind}`, { notifications: { [kind]: false } }, false);
+  const saves = [turnOff('follows'), turnOff('follows'), turnOff('engagement')];
+  expect([...page.running.value]).toEqual([
+    ['notify-follows', false],
+    ['notify-engagement', false],
+  ]);
+  first.resolve();
+  await Promise.all(saves);
+  expect(page.profileSettings.value?.notifications).toEqual({ follows: false, engagement: false });
+  expect(changes()).toEqual([
+    ['PATCH /api/user/settings', { notifications: { follows: false } }],
+    ['PATCH /api/user/settings', { notifications: { engagement: false } }],
+  ]);
+  await turnOff('announcements');
+  expect(page.profileSettings.value?.notifications).not.toHaveProperty('announcements');
+  expect([page.errorText.value, page.running.value.size]).toEqual(['没有保存。', 0]);
+  await turnOff('follows');
+  expect(page.errorText.value).toBe('');
+});
+
+test('a failure that nobody expected frees the control and says so', async () => {
+  const { page } = await settingsPage(() => notifications());
+  const save = page.saveOnce('x', true, () => Promise.reject(new Error('storage is full')));
+  await expect(save).rejects.toThrow('storage is full');
+  expect([page.running.value.size, page.errorText.value]).toEqual([0, '操作失败，请稍后重试']);
+});
+
+test('consents and upload settings send their one value and keep the texts they came with', async () => {
+  const { page, changes } = await settingsPage(({ method, url }) => {
+    const texts = method === 'GET' ? { training_label: '训练', saved: '存好了' } : undefined;
+    const granted = method === 'POST';
+    const settings = { watermark: url.pathname.endsWith('upload-settings') && granted ? 'id' : 'logo' };
+    return { json: { ok: true, training_granted: granted, texts, settings } };
+  });
+  await page.loadAll();
+  expect(page.uploadPreferences.value?.settings.watermark).toBe('none');
+  await page.setConsent('training', true);
+  await page.saveUploadSetting({ watermark: 'id' });
+  expect(changes()).toEqual([
+    ['POST /api/account/training-consent', { granted: true, source: 'settings' }],
+    ['POST /api/account/upload-settings', { source: 'settings', watermark: 'id' }],
+  ]);
+  expect(page.privacyGrants.value?.trainingGranted).toBe(true);
+  expect(page.consentTexts.value.training_label).toBe('训练');
+  expect(page.uploadPreferences.value).toMatchObject({
+    settings: { watermark: 'id' },
+    texts: { saved: '存好了' },
+  });
+});

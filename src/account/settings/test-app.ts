@@ -1,0 +1,37 @@
+import { signal } from '@preact/signals';
+import type { AccountSummary } from '../../app-scope.ts';
+import type { ApiError } from '../../net/api-error.ts';
+import { testClient } from '../../net/test-client.ts';
+import type { TestAnswer, TestService } from '../../platform/test-dependencies.ts';
+
+export const refused = (code: string, message: string, status = 400): TestAnswer => ({
+  status,
+  json: { ok: false, code, message },
+});
+
+/** For tests: what the account's pages ask of the app, over a service for which the test answers. */
+export async function testSettingsApp(service?: TestService) {
+  const { client, phone, tokens } = await testClient(service);
+  /** The messages with which sessions were ended. */
+  const ended: string[] = [];
+  /** The errors for which a way on was offered. */
+  const recovered: string[] = [];
+  const endSessionWithMessage = async (message: string) => void ended.push(message);
+  const app = {
+    api: client,
+    deps: phone.deps,
+    account: signal<AccountSummary | undefined>({ uid: 7, displayName: '林夏', handle: 'linxia' }),
+    endSessionWithMessage,
+    handleApiErrorWithRecovery: async (error: ApiError) => {
+      if (error.isSessionEnded) await endSessionWithMessage(error.message);
+      else recovered.push(error.code);
+      return true;
+    },
+  };
+  /** The requests that changed something, as "POST /path" with their bodies. */
+  const changes = () =>
+    phone.requests
+      .filter(({ method }) => method !== 'GET')
+      .map(({ method, url, json }) => [`${method} ${url.pathname}`, json]);
+  return { app, phone, tokens, ended, recovered, changes };
+}

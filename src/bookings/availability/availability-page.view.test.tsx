@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { AppScopeContext } from '../../app-scope.ts';
+import { LayerHost } from '../../ui/layers.tsx';
+import { dragFinger, showView } from '../../ui/show-view.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { AvailabilityPage } from './availability-page.tsx';
+
+test('a finger that rests on a day begins a stretch, and a tap ends it', async () => {
+  const { scope } = await testLedgerScope(() => ({
+    json: { ok: true, range: { start: '2026-05-01', end: '2026-05-31' } },
+  }));
+  const place = showView(
+    <AppScopeContext.Provider value={scope}>
+      <LayerHost>
+        <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
+          <AvailabilityPage />
+        </div>
+      </LayerHost>
+    </AppScopeContext.Provider>,
+  );
+  place.style.cssText = 'position: fixed; inset: 0';
+  const day = page.getByTestId('av-day-2026-05-12');
+  await expect.element(day).toBeVisible();
+  day.element().scrollIntoView({ block: 'center' });
+  const { x, y } = day.element().getBoundingClientRect();
+  await dragFinger([x + 10, y + 10], [x + 10, y + 10], 700);
+  await expect.element(page.getByText('已选 1 天')).toBeVisible();
+  await userEvent.click(page.getByTestId('av-day-2026-05-14'));
+  await expect.element(page.getByText('已选 3 天')).toBeVisible();
+});

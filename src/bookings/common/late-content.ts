@@ -1,0 +1,65 @@
+import { effect, type ReadonlySignal, signal } from '@preact/signals';
+import type { RefObject } from 'preact';
+import { useEffect, useRef, useState } from 'preact/hooks';
+
+/** Draws one block in each idle moment: all at once would hold up the next tap. */
+const waiting = new Set<() => void>();
+
+function drawWhenIdle(draw: () => void): void {
+  if (waiting.size === 0) requestIdleCallback(drawNext);
+  waiting.add(draw);
+}
+
+function drawNext(): void {
+  const [draw] = waiting;
+  if (!draw) return;
+  waiting.delete(draw);
+  draw();
+  if (waiting.size > 0) requestIdleCallback(drawNext);
+}
+
+/**
+ * A signal's value as a block of a long page shows it: at once while the block is near the screen, else in
+ * an idle moment, so that a tap waits only for what is in sight. The block has `content-visibility: auto`,
+ * which tells when it comes near. Nothing before the first drawing, unless the block begins near.
+ */
+export function useLateValue<T>(
+  block: RefObject<HTMLElement | null>,
+  source: ReadonlySignal<T>,
+  beginsNear = false,
+): T | undefined {
+  const [, redraw] = useState(0);
+  const shown = useRef(beginsNear ? source.peek() : undefined);
+  useEffect(() => {
+    const element = block.current!;
+    let isNear = beginsNear;
+    const draw = () => {
+      waiting.delete(draw);
+      if (shown.current === source.peek()) return;
+      shown.current = source.peek();
+      redraw((count) => count + 1);
+    };
+    const stop = effect(() => {
+      if (source.value === shown.current) return;
+      if (isNear) draw();
+      else drawWhenIdle(draw);
+    });
+    const follow = (event: Event) => {
+      isNear = !(event as ContentVisibilityAutoStateChangeEvent).skipped;
+      if (isNear) draw();
+    };
+    element.addEventListener('contentvisibilityautostatechange', follow);
+    return () => {
+      stop();
+      waiting.delete(draw);
+      element.removeEventListener('contentvisibilityautostatechange', follow);
+    };
+  }, [block, source, beginsNear]);
+  return shown.current;
+}
+
+const always = signal(true);
+
+/** Whether such a block is drawn yet. Once drawn it stays. */
+export const useLateContent = (block: RefObject<HTMLElement | null>, beginsNear = false): boolean =>
+  useLateValue(block, always, beginsNear) === true;

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { followLongPress } from './long-press.ts';
+import { dragFinger, showView } from './show-view.ts';
+
+test('a finger that rests presses long, and does not tap as well', async () => {
+  const heard: string[] = [];
+  const view = showView(
+    <div style={{ height: '300px', overflow: 'auto' }}>
+      <button type="button" style={{ height: '900px', width: '200px' }} onClick={() => heard.push('tap')}>
+        …
+      </button>
+    </div>,
+  );
+  followLongPress(view.querySelector('button')!, () => heard.push('long'));
+  await dragFinger([50, 100], [50, 100]);
+  await expect.poll(() => heard).toEqual(['tap']);
+  await dragFinger([50, 100], [50, 100], 700);
+  await dragFinger([50, 200], [50, 100], 700);
+  expect(heard).toEqual(['tap', 'long']);
+});

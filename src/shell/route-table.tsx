@@ -86,6 +86,10 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../bookings/availability/availability-page.tsx').then((module) => module.AvailabilityPage),
     none,
   ),
+  moderation: screen(
+    () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
+    none,
+  ),
 };
 
 /** Pages that links open over the shell. */

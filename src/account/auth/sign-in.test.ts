@@ -11,8 +11,9 @@ async function signIn(answer: TestAnswer, agrees = true) {
   const adoptSignIn = vi.fn(async (_: SignInResult) => {});
   const requireUpdate = vi.fn();
   const ask = vi.fn(async () => agrees);
-  const state = new SignInState({ api: client, adoptSignIn, requireUpdate }, ask);
-  return { state, phone, tokens, adoptSignIn, requireUpdate, ask };
+  const offerAppeal = vi.fn(async () => {});
+  const state = new SignInState({ api: client, adoptSignIn, requireUpdate }, ask, offerAppeal);
+  return { state, phone, tokens, adoptSignIn, requireUpdate, ask, offerAppeal };
 }
 
 test('the account is trimmed, the password is not; only phone numbers take a dial code', async () => {
@@ -63,4 +64,14 @@ test('a refusal is shown and the form stays; an old version leads to the update 
   await old.state.submit();
   expect(old.requireUpdate).toHaveBeenCalledWith('https://tavlo.test/app');
   expect(old.state.errorText.value).toBe('');
+});
+
+test('a disabled account is led to its appeal', async () => {
+  const json = { ok: false, code: 'account_restricted', message: '账号已被停用' };
+  const { state, offerAppeal } = await signIn({ status: 403, json });
+  state.account.value = 'a@example.com';
+  state.password.value = 'x';
+  await state.submit();
+  expect(offerAppeal).toHaveBeenCalledWith(expect.objectContaining({ target: '/appeal' }));
+  expect(state.errorText.value).toBe('账号已被停用');
 });

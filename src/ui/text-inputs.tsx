@@ -50,10 +50,11 @@ export function MultilineInputField({ lines = 3, ...props }: LinesProps) {
 export interface PasswordInputProps extends TextInputProps {
   /** Which password a password manager should offer. */
   readonly purpose: 'current' | 'new';
+  readonly eyeTestId?: string;
 }
 
 /** Takes a password exactly as typed; the eye shows it. */
-export function PasswordInput({ purpose, ...props }: PasswordInputProps) {
+export function PasswordInput({ purpose, eyeTestId, ...props }: PasswordInputProps) {
   const [hidden, setHidden] = useState(true);
   const eye = (
     <button
@@ -63,6 +64,7 @@ export function PasswordInput({ purpose, ...props }: PasswordInputProps) {
       title={hidden ? '显示密码' : '隐藏密码'}
       aria-pressed={!hidden}
       disabled={props.disabled}
+      data-testid={eyeTestId}
       // The input keeps the focus, and with it the keyboard.
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}

@@ -93,6 +93,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             hint="输入密码"
             disabled={isBusy}
             testId="login-password"
+            eyeTestId="login-eye"
             onSubmit={submit}
           />
         </FormSectionLabel>

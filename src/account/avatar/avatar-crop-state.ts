@@ -2,11 +2,11 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { ScreenState } from '../../state/screen-state.ts';
 import {
   cropSquareToImagePixels,
-  fitPhoto,
+  fitAvatarCropImage,
   keepUnderFrame,
   type PhotoView,
   type Point,
-  zoomAbout,
+  zoomAvatarCropTo,
 } from './crop-geometry.ts';
 import type { PhotoCutter } from './photo-cutter.ts';
 import type { PhotoPreview } from './photo-worker.ts';
@@ -64,7 +64,7 @@ export class AvatarCropState extends ScreenState {
   #fit(): void {
     const photo = this.#photo.peek();
     const stage = this.#stage.peek();
-    if (photo && stage > 0) this.#view.value = fitPhoto(photo, stage);
+    if (photo && stage > 0) this.#view.value = fitAvatarCropImage(photo, stage);
   }
 
   #show(view: PhotoView): void {
@@ -75,7 +75,7 @@ export class AvatarCropState extends ScreenState {
 
   zoomTo(scale: number, centre?: Point): void {
     const middle = this.#stage.peek() / 2;
-    this.#show(zoomAbout(this.#view.peek(), scale, centre ?? { x: middle, y: middle }));
+    this.#show(zoomAvatarCropTo(this.#view.peek(), scale, centre ?? { x: middle, y: middle }));
   }
 
   zoomIn(): void {
@@ -90,7 +90,7 @@ export class AvatarCropState extends ScreenState {
   drag(from: Grip, to: Grip): void {
     const view = this.#view.peek();
     const scale = from.span > 0 && to.span > 0 ? (view.scale * to.span) / from.span : view.scale;
-    const { x, y, ...zoomed } = zoomAbout(view, scale, from);
+    const { x, y, ...zoomed } = zoomAvatarCropTo(view, scale, from);
     this.#show({ ...zoomed, x: x + to.x - from.x, y: y + to.y - from.y });
   }
 

@@ -33,7 +33,7 @@ export const baseScale = ({ width, height }: PhotoSize, stage: number): number =
   stage / Math.min(width, height);
 
 /** The whole shorter side in the frame, the middle of the photo in the middle. */
-export function fitPhoto(photo: PhotoSize, stage: number): PhotoView {
+export function fitAvatarCropImage(photo: PhotoSize, stage: number): PhotoView {
   const factor = baseScale(photo, stage) * minScale;
   return {
     scale: minScale,
@@ -43,7 +43,7 @@ export function fitPhoto(photo: PhotoSize, stage: number): PhotoView {
 }
 
 /** Another scale; what is at `centre` stays there. */
-export function zoomAbout({ scale, x, y }: PhotoView, wanted: number, centre: Point): PhotoView {
+export function zoomAvatarCropTo({ scale, x, y }: PhotoView, wanted: number, centre: Point): PhotoView {
   const next = Math.min(maxScale, Math.max(minScale, wanted));
   const ratio = next / scale;
   return { scale: next, x: centre.x - (centre.x - x) * ratio, y: centre.y - (centre.y - y) * ratio };

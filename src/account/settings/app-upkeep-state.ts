@@ -16,14 +16,14 @@ export class PictureCacheState extends ScreenState {
     this.#images = images;
   }
 
-  async measure(): Promise<void> {
+  async refreshCacheSize(): Promise<void> {
     const bytes = await this.newest('size', () => this.#images.cacheSizeBytes());
     if (bytes !== undefined) this.#bytes.value = bytes;
   }
 
-  async clear(): Promise<void> {
+  async clearImageCache(): Promise<void> {
     await this.#images.clearAll();
-    await this.measure();
+    await this.refreshCacheSize();
   }
 }
 

@@ -21,10 +21,9 @@ interface SecurityPageProps {
 
 /** A page that protects the account: fields, and under them the one thing to do. */
 export function SecurityPageFrame({ title, children, onBack, testId, action }: SecurityPageProps) {
-  const { danger, ...button } = action ?? {};
   const footer = action && (
-    <div class={danger ? css.danger : undefined}>
-      <FilledButton {...(button as typeof action)} submit />
+    <div class={action.danger ? css.danger : undefined}>
+      <FilledButton {...action} submit />
     </div>
   );
   return (

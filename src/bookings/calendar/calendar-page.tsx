@@ -5,7 +5,6 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { LoadErrorView } from '../../ui/page-frames.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
-import { useReturn } from '../common/use-return.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
 import { CalendarApi } from './calendar-api.ts';
@@ -70,7 +69,6 @@ interface Size {
 function CalendarBody({ state }: { state: BookingCalendarState }) {
   const frame = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<Size>();
-  useReturn(frame, state.refresh);
   useLayoutEffect(() => {
     const measure = () => {
       const { clientWidth: width, clientHeight: height } = frame.current!;

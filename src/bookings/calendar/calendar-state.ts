@@ -192,11 +192,6 @@ export class BookingCalendarState extends ScreenState {
     return this.data.show(range);
   }
 
-  /** Loads again what is in sight, where it stands. */
-  readonly refresh = (): void => {
-    void this.data.refresh();
-  };
-
   /** The list from today on, or more of it before its first or after its last day. */
   loadListWindow(direction: '' | 'past' | 'future' = ''): Promise<void> {
     return direction ? this.data.extend(direction) : this.data.show(listWindow(this.time.today.value));

@@ -42,7 +42,7 @@ function GuestBox({ plan, guest, beginsNear }: GuestProps & { beginsNear: boolea
     <div
       ref={box}
       class={`${css.guest} ${isIncluded ? '' : css.left}`}
-      style={{ '--slots': plan.slotCount.value }}
+      style={{ '--slots': shown?.slots.length ?? 0 }}
       data-testid={`as-guest-${guest.key}`}
     >
       <div class={css.guestRow}>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
@@ -24,7 +24,7 @@ import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
  * or deleted.
  */
 export async function openTodoEditorSheet(
-  scope: Pick<AppScope, 'api'>,
+  scope: Pick<AppScope, 'api' | 'deps'>,
   todo?: JsonObject,
   initialDay = '',
 ): Promise<boolean> {
@@ -34,6 +34,7 @@ export async function openTodoEditorSheet(
       calendar: new CalendarApi(scope.api),
       todo,
       initialDay,
+      today: dayKeyYmd(scope.deps.clock.now()),
     });
   const saved = await showStyledBottomSheet<boolean>(
     (close) => <TodoEditorSheet create={create} close={close} />,
@@ -50,11 +51,10 @@ interface TodoEditorSheetProps {
 function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   const { deps } = useAppScope();
   const state = useScreenState(create);
-  const [today] = useState(() => dayKeyYmd(deps.clock.now()));
   const titleId = useLayerTitleId();
   const isNew = state.todoId === undefined;
   // The sheet stands before the orders of two months are asked for.
-  useEffect(() => void state.loadBookingChoices(today), [state, today]);
+  useEffect(() => void state.loadBookingChoices(), [state]);
   useBack(() => {
     if (!state.isChanged) return false;
     void askWhetherToDrop().then((drops) => drops && close(false));
@@ -62,7 +62,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   });
 
   const pickDay = async () => {
-    const day = await pickDayKey(deps.clock, state.dueDay.value || today);
+    const day = await pickDayKey(deps.clock, state.dueDay.value);
     if (day) state.setDueDay(day);
   };
   const pickTime = async () => {

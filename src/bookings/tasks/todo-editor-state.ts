@@ -7,8 +7,9 @@ import { showSnackMessage } from '../../ui/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { isCancelled } from '../calendar/calendar-entries.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { FirstSave } from '../frame/first-save.ts';
 import type { TasksApi } from './tasks-api.ts';
-import { dueAt } from './todo-record.ts';
+import { dueAt, todoForEditor } from './todo-record.ts';
 
 interface TodoEditorOptions {
   readonly tasks: TasksApi;
@@ -17,6 +18,7 @@ interface TodoEditorOptions {
   readonly todo?: JsonObject;
   /** When a new one is due; may be empty. */
   readonly initialDay: string;
+  readonly today: string;
 }
 
 export const bookingIdOf = (entry: JsonObject): number | undefined => jsonIntOrNull(entry.booking_id);
@@ -33,12 +35,17 @@ export class TodoEditorState extends ScreenState {
   readonly #bookingOptions = signal<readonly JsonObject[]>([]);
   readonly #options: TodoEditorOptions;
   readonly #before: JsonObject;
+  readonly #firstSave: FirstSave;
 
   constructor(options: TodoEditorOptions) {
     super();
     const todo = options.todo ?? {};
     const due = textOrEmpty(todo.due_at);
     this.#options = options;
+    this.#firstSave = new FirstSave({
+      find: (sent) => this.#findTodo(sent),
+      save: (id, body) => options.tasks.saveTodo(id, body),
+    });
     this.todoId = jsonIntOrNull(todo.todo_id);
     this.title.value = textOrEmpty(todo.title);
     this.note.value = textOrEmpty(todo.note);
@@ -90,8 +97,8 @@ export class TodoEditorState extends ScreenState {
   }
 
   /** The orders of the month before and after; without them the link stays as it is. */
-  async loadBookingChoices(today: string): Promise<void> {
-    const middle = this.#dueDay.value || today;
+  async loadBookingChoices(): Promise<void> {
+    const middle = this.#dueDay.value || this.#options.today;
     const reply = await this.newest('choices', (signal) =>
       this.#options.calendar.fetchCalendar(addDays(middle, -31), addDays(middle, 30), signal),
     ).catch(() => undefined);
@@ -107,7 +114,8 @@ export class TodoEditorState extends ScreenState {
     if (!this.title.value.trim()) return this.#refuse('请填写标题。');
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。');
     return this.run(async () => {
-      await this.#options.tasks.saveTodo(this.todoId, this.#body());
+      if (this.todoId === undefined) await this.#firstSave.send(this.#body());
+      else await this.#options.tasks.saveTodo(this.todoId, this.#body());
       tellLedgerChanged();
       if (this.isShown) showSnackMessage(this.todoId === undefined ? '已加到我的任务' : '已保存');
     });
@@ -119,6 +127,14 @@ export class TodoEditorState extends ScreenState {
       tellLedgerChanged();
       if (this.isShown) showSnackMessage('已删除');
     });
+  }
+
+  /** A new to-do that was sent, and whose answer was lost. */
+  async #findTodo(sent: JsonObject): Promise<number | undefined> {
+    const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
+    const todos = asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
+    const found = todos.findLast((todo) => todo.title === sent.title && todo.due_at === sent.due_at);
+    return jsonIntOrNull(found?.todo_id);
   }
 
   #refuse(message: string): false {

@@ -70,10 +70,14 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     this.#options = options;
   }
 
-  /** The first place. The web page loads behind a native screen too. */
+  /** The first place. The web page loads behind a native page or screen too. */
   start(path: string): void {
-    const root = this.#options.routes.rootFor(parseRouteLink(path));
-    if (root) this.#showNew(root, path, []);
+    const { routes } = this.#options;
+    const link = parseRouteLink(path);
+    const page = routes.pageFor(link);
+    const root = routes.rootFor(link);
+    if (page) routes.openPage(page, link);
+    else if (root) this.#showNew(root, path, []);
     this.#loadWeb(path);
   }
 

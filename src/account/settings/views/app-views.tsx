@@ -13,7 +13,7 @@ import css from './views.module.css';
 export function StorageView({ page }: SettingsViewProps) {
   const { images } = useAppScope();
   const cache = useScreenState(() => new PictureCacheState(images));
-  useEffect(() => void cache.measure(), [cache]);
+  useEffect(() => void cache.refreshCacheSize(), [cache]);
   const clear = async () => {
     const isMeant = await showConfirmDialog({
       title: '清理缓存',
@@ -22,7 +22,7 @@ export function StorageView({ page }: SettingsViewProps) {
       confirmTestId: 'set-cache-clear-confirm',
     });
     if (!isMeant || !page.isShown) return;
-    await cache.clear();
+    await cache.clearImageCache();
     page.noteChange();
     page.showMessage('缓存已清理');
   };

@@ -1,0 +1,58 @@
+import { signal } from '@preact/signals';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { type AppScope, AppScopeContext } from '../../app-scope.ts';
+import { testClient } from '../../net/test-client.ts';
+import { layers } from '../../ui/layer-stack.ts';
+import { LayerHost } from '../../ui/layers.tsx';
+import { showView } from '../../ui/show-view.ts';
+import { SignInPage } from './sign-in-page.tsx';
+
+const refusal = { ok: false, code: 'account_restricted', message: '账号已被停用' };
+const loginFirst = { ok: false, code: 'appeal_login_required', message: '请先登录申诉页。' };
+
+async function openSignIn({ isNative }: { isNative: boolean }) {
+  onTestFinished(() => layers.closeAll());
+  const { client, phone } = await testClient(
+    ({ url }) => ({ status: 403, json: url.pathname.endsWith('/login') ? refusal : loginFirst }),
+    { signedIn: false },
+  );
+  const app: Partial<AppScope> = {
+    api: client,
+    deps: phone.deps,
+    config: signal(undefined),
+    lowDataMode: signal(false),
+    isNativeFeatureOn: () => isNative,
+  };
+  const openAuthPage = vi.fn();
+  showView(
+    <AppScopeContext.Provider value={app as AppScope}>
+      <LayerHost>
+        <SignInPage openAuthPage={openAuthPage} />
+      </LayerHost>
+    </AppScopeContext.Provider>,
+  );
+  return { openAuthPage };
+}
+
+const tap = (id: string) => userEvent.click(page.getByTestId(id));
+
+test('where the service keeps these pages for itself, its own ones open', async () => {
+  const { openAuthPage } = await openSignIn({ isNative: false });
+  for (const link of ['login-tab-register', 'login-forgot', 'login-appeal']) await tap(link);
+  expect(openAuthPage.mock.calls).toEqual([
+    ['注册', '/register'],
+    ['找回密码', '/recover'],
+    ['申诉', '/appeal'],
+  ]);
+});
+
+test('someone whose account is disabled gets to the appeal from the refusal', async () => {
+  await openSignIn({ isNative: true });
+  await userEvent.fill(page.getByTestId('login-account'), '13800138003');
+  await userEvent.fill(page.getByTestId('login-password'), 'secret');
+  await tap('login-agree');
+  await tap('login-submit');
+  await tap('gate-go');
+  await expect.element(page.getByTestId('appeal-account')).toBeVisible();
+});

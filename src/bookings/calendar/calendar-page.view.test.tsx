@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { AppScopeContext } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { addDays } from '../../state/days.ts';
+import { LayerHost } from '../../ui/layers.tsx';
+import { dragFinger, showView } from '../../ui/show-view.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { BookingCalendarPage } from './calendar-page.tsx';
+
+/** The calendar on Friday, 1 May 2026, 10:00. */
+async function showCalendar(view: string, replyFor: (start: string) => JsonObject = () => ({})) {
+  const { scope, opened } = await testLedgerScope(({ url }) => {
+    const isCalendar = url.pathname === '/api/bookings/calendar';
+    const reply = isCalendar ? replyFor(url.searchParams.get('start')!) : { intro_seen: true };
+    return { json: { ok: true, ...reply } };
+  });
+  const place = showView(
+    <AppScopeContext.Provider value={scope}>
+      <LayerHost>
+        <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
+          <BookingCalendarPage view={view} />
+        </div>
+      </LayerHost>
+    </AppScopeContext.Provider>,
+  );
+  place.style.cssText = 'position: fixed; inset: 0';
+  return { opened };
+}
+
+const label = () => page.getByTestId('cal-label-text');
+
+test('the hours scroll under the finger, a swipe sideways turns the day', async () => {
+  const { opened } = await showCalendar('day');
+  const hours = page.getByTestId(/^cal-scroll-/);
+  await expect.element(hours).toBeVisible();
+  const top = () => hours.element().scrollTop;
+  const before = top();
+  expect(before).toBe(8 * 48 - 8);
+  await dragFinger([250, 600], [240, 400]);
+  await expect.poll(top).toBeGreaterThan(before + 40);
+  await expect.element(label()).toHaveTextContent('5月1日 周五');
+
+  await dragFinger([300, 500], [120, 510]);
+  await expect.element(label()).toHaveTextContent('5月2日 周六');
+  await dragFinger([120, 500], [300, 510]);
+  await expect.element(label()).toHaveTextContent('5月1日 周五');
+  // A finger that rests first has changed its mind.
+  await dragFinger([300, 500], [120, 510], 200);
+  await expect.element(label()).toHaveTextContent('5月1日 周五');
+  expect(opened).toEqual([]);
+});
+
+test('a tap and a long press on a free hour plan a shoot there, one on an order opens it alone', async () => {
+  const booking = { booking_id: 4, date: '2026-05-01', start_time: '10:00', end_time: '11:00', event_id: 1 };
+  const { opened } = await showCalendar('day', () => ({ bookings: [booking] }));
+  await expect.element(page.getByTestId('cal-block-4')).toBeVisible();
+  const { left, top } = page.getByTestId('cal-col-2026-05-01').element().getBoundingClientRect();
+  const at = (hour: number) => [left + 100, top + hour * 48 + 5] as const;
+  await dragFinger(at(13), at(13));
+  await dragFinger(at(14), at(14), 700);
+  await dragFinger(at(10), at(10));
+  await expect
+    .poll(() => opened)
+    .toEqual([
+      'web /mini-apps/shoot-plans/new?date=2026-05-01&start=13:00',
+      'web /mini-apps/shoot-plans/new?date=2026-05-01&start=14:00',
+      '/mini-apps/bookings/4',
+    ]);
+  await expect.element(page.getByTestId('cal-pick-14:00')).toBeInTheDocument();
+});
+
+test('in the month a tap shows the day, a long press plans a shoot and shows nothing', async () => {
+  const { opened } = await showCalendar('month', () => ({
+    todos: [{ todo_id: 1, title: '买胶带', date: '2026-05-12' }],
+  }));
+  const cell = page.getByTestId('cal-day-2026-05-12');
+  await userEvent.click(cell);
+  await expect.element(page.getByTestId('cal-item-todo-1')).toBeInTheDocument();
+  const { left, top } = page.getByTestId('cal-day-2026-05-20').element().getBoundingClientRect();
+  await dragFinger([left + 20, top + 20], [left + 20, top + 20], 700);
+  expect(opened).toEqual(['web /mini-apps/shoot-plans/new?date=2026-05-20']);
+  await expect.element(cell).toHaveAttribute('aria-pressed', 'true');
+});
+
+test('earlier days come in above without moving what is in sight', async () => {
+  const todo = (date: string) => ({ todo_id: date, title: date, date });
+  await showCalendar('list', (start) => ({
+    todos: Array.from({ length: 62 }, (_, index) => todo(addDays(start, index))),
+  }));
+  const today = page.getByTestId('cal-list-day-2026-05-01');
+  await expect.element(today).toBeVisible();
+  const top = () => Math.round(today.element().getBoundingClientRect().top);
+  const before = top();
+  await userEvent.click(page.getByTestId('cal-list-past'));
+  await expect.element(page.getByTestId('cal-list-day-2026-04-30')).toBeInTheDocument();
+  expect(Math.abs(top() - before)).toBeLessThan(2);
+  // Everything is drawn in the end, and nothing moves with it.
+  await expect.element(page.getByTestId('cal-item-todo-2026-02-28')).toBeInTheDocument();
+  expect(Math.abs(top() - before)).toBeLessThan(2);
+});

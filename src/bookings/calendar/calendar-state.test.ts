@@ -1,0 +1,196 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { CalendarApi } from './calendar-api.ts';
+import { BookingCalendarState } from './calendar-state.ts';
+import { ViewPreference } from './view-preference.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => text && said.push(text) }));
+vi.mock('../../ui/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+afterEach(() => {
+  vi.useRealTimers();
+  said.length = 0;
+});
+
+type Parts = Record<string, TestService>;
+
+/** A calendar on 1 May 2026, over a service that answers each part by its last word of the path. */
+async function openCalendar(parts: Parts = {}, address: { date?: string; view?: string } = {}) {
+  const { scope, phone } = await testLedgerScope((request) => {
+    const part = parts[request.url.pathname.split('/').at(-1)!];
+    return part?.(request) ?? { json: { ok: true } };
+  });
+  const preference = new ViewPreference();
+  const open = () => {
+    const api = new CalendarApi(scope.api);
+    const recover = async () => false;
+    return new BookingCalendarState({ api, phone: phone.deps, preference, recover, ...address });
+  };
+  const ranges = () =>
+    phone.requests
+      .filter(({ url }) => url.pathname === '/api/bookings/calendar')
+      .map(({ url }) => `${url.searchParams.get('start')} ${url.searchParams.get('end')}`);
+  return { state: open(), open, phone, ranges };
+}
+
+const settings = (view: string, more: JsonObject = {}) => ({
+  settings: () => ({ json: { ok: true, settings: { view, ...more } } }),
+});
+
+test.each([
+  ['the address', 'week', 'day', 'list', 'week'],
+  ['the service', 'year', 'day', 'list', 'day'],
+  ['the phone', undefined, 'year', 'list', 'list'],
+  ['nobody', undefined, '', 'year', 'month'],
+])('the first view is that of %s', async (_, view, served, stored, expected) => {
+  const { state, phone } = await openCalendar(settings(served), { view });
+  phone.storage.values.set('mini_calendar_view_v2', stored);
+  phone.storage.values.set('mini_calendar_layers_v2', '{"todos":false}');
+  await state.startUp();
+  expect(state.viewMode.value).toBe(expected);
+  expect([state.layers.value.todos, state.layers.value.dues]).toEqual([false, true]);
+});
+
+test('a view chosen while the calendar starts stays, and stays in the next one until the service has it', async () => {
+  const reply = deferred<TestAnswer>();
+  const { state, open, phone } = await openCalendar({
+    settings: () => reply.promise,
+    view: () => ({ fault: 'socket' }),
+  });
+  const starting = state.startUp();
+  await vi.waitFor(() => expect(phone.requests.length).toBeGreaterThan(1));
+  state.setViewMode('week');
+  reply.resolve({ json: { ok: true, settings: { view: 'day' } } });
+  await starting;
+  expect(state.viewMode.value).toBe('week');
+  const next = open();
+  await next.startUp();
+  expect(next.viewMode.value).toBe('week');
+});
+
+test('only the period asked for last shows, and a known one comes back at once', async () => {
+  const replies = new Map<string, ReturnType<typeof deferred<TestAnswer>>>();
+  const { state, ranges } = await openCalendar({
+    calendar: ({ url }) => {
+      const reply = deferred<TestAnswer>();
+      replies.set(url.searchParams.get('start')!, reply);
+      return reply.promise;
+    },
+  });
+  const answer = async (start: string) => {
+    await vi.waitFor(() => expect(replies.has(start)).toBe(true));
+    replies.get(start)!.resolve({ json: { ok: true, todos: [{ todo_id: start, date: start }] } });
+  };
+  void state.reload();
+  await answer('2026-04-27');
+  await vi.waitFor(() => expect(state.data.loaded.value).toBeDefined());
+  state.shiftPeriod(1);
+  state.shiftPeriod(1);
+  await answer('2026-06-29');
+  await vi.waitFor(() => expect(state.entriesForDay('2026-06-29').todos).toHaveLength(1));
+  state.shiftPeriod(-1);
+  state.shiftPeriod(-1);
+  expect(state.entriesForDay('2026-04-27').todos).toHaveLength(1);
+  await vi.waitFor(() => expect(ranges().at(-1)).toBe('2026-04-27 2026-06-07'));
+});
+
+test('the selected day stays only while the month draws it', async () => {
+  const { state } = await openCalendar({}, { date: '2026-07-08' });
+  state.selectDay('2026-07-08');
+  state.shiftPeriod(-1);
+  expect([state.anchorDay.value, state.selectedDay.value]).toEqual(['2026-06-01', '2026-06-01']);
+  state.selectDay('2026-07-05');
+  state.shiftPeriod(1);
+  expect(state.selectedDay.value).toBe('2026-07-05');
+  state.setViewMode('week');
+  expect(state.anchorDay.value).toBe('2026-07-05');
+});
+
+test('the list grows by windows, loads again as a whole, and a failure leaves it', async () => {
+  let fails = false;
+  const { state, ranges } = await openCalendar({
+    calendar: ({ url }) => {
+      const date = url.searchParams.get('start');
+      return fails
+        ? { status: 500, json: { ok: false, message: '忙' } }
+        : { json: { ok: true, todos: [{ todo_id: date, date }] } };
+    },
+  });
+  state.setViewMode('list');
+  await vi.waitFor(() => expect(state.data.loaded.value).toBeDefined());
+  await state.loadListWindow('past');
+  expect(state.data.loaded.value!.range).toEqual({ start: '2026-02-28', end: '2026-07-01' });
+  expect(ranges()).toEqual(['2026-05-01 2026-07-01', '2026-02-28 2026-04-30']);
+  tellLedgerChanged();
+  await vi.waitFor(() => expect(ranges()).toHaveLength(4));
+  expect(state.data.loaded.value!.range.start).toBe('2026-02-28');
+  fails = true;
+  await state.loadListWindow('future');
+  expect(said).toEqual(['忙']);
+  expect(state.entriesForDay('2026-05-01').todos).toHaveLength(1);
+});
+
+test('a load that failed says why in place of the view; the next one clears it', async () => {
+  const answers: TestAnswer[] = [{ status: 500, json: { message: '忙' } }, { json: { ok: true } }];
+  const { state } = await openCalendar({ calendar: () => answers.shift()! });
+  await state.reload();
+  expect([state.data.errorText.value, state.data.loaded.value]).toEqual(['忙', undefined]);
+  await state.reload();
+  expect([state.data.errorText.value, !!state.data.loaded.value]).toEqual(['', true]);
+});
+
+test('today moves on while the calendar stays open', async () => {
+  const { state, phone } = await openCalendar();
+  phone.now = Date.parse('2026-05-02T00:00:10+08:00');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([state.time.today.value, state.time.minute.value]).toEqual(['2026-05-02', 0]);
+  phone.now = Date.parse('2026-05-03T08:30:00+08:00');
+  for (const resumed of phone.resumed) resumed();
+  expect([state.time.today.value, state.time.minute.value]).toEqual(['2026-05-03', 510]);
+  state.close();
+  expect(phone.resumed.size).toBe(0);
+});
+
+test('two quick changes of the reminders are saved together, and said once', async () => {
+  const reply = deferred<TestAnswer>();
+  const sent: unknown[] = [];
+  const { state } = await openCalendar({
+    settings: ({ method, json }) => {
+      if (method === 'GET')
+        return { json: { ok: true, settings: { deliver_days_before: 30, shoot_reminder: false } } };
+      sent.push(json);
+      return sent.length === 1 ? reply.promise : { json: { ok: true, settings: json } };
+    },
+  });
+  await state.startUp();
+  const { reminders } = state;
+  const saving = reminders.remindBeforeShoot(true);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  void reminders.remindBeforeDelivery(5);
+  reply.resolve({ json: { ok: true, settings: { deliver_days_before: 30, shoot_reminder: true } } });
+  await saving;
+  expect(sent).toEqual([
+    { deliver_days_before: 30, shoot_reminder: true },
+    { deliver_days_before: 5, shoot_reminder: true },
+  ]);
+  expect(reminders.choice.value).toEqual({ deliverDaysBefore: 5, shootReminder: true });
+  expect(said).toEqual(['提醒设置已保存']);
+});
+
+test('a double tap makes one subscription address', async () => {
+  const { state, phone } = await openCalendar({
+    feed: ({ method }) => ({ json: { ok: true, feed: { enabled: method === 'POST', url: 'https://x' } } }),
+  });
+  await state.startUp();
+  await Promise.all([state.feed.renew(), state.feed.renew()]);
+  const posts = () => phone.requests.filter(({ method }) => method === 'POST').length;
+  expect([posts(), state.feed.isEnabled]).toEqual([1, true]);
+  await state.feed.renew();
+  await state.feed.stop();
+  expect(said).toEqual(['已生成订阅链接', '已重置，旧链接已失效', '已停用订阅链接']);
+});

@@ -1,0 +1,182 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { onLedgerChanged } from '../common/ledger-news.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { AutoScheduleState } from './auto-schedule-state.ts';
+import { ScheduleApi } from './schedule-api.ts';
+import { ScheduleDrafts } from './schedule-drafts.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => said.push(text) }));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  said.length = 0;
+});
+
+const days = ['2026-05-02', '2026-05-03'];
+const slots = [
+  { start: '10:00', end: '10:20' },
+  { start: '10:20', end: '10:40' },
+];
+const bookings = [
+  { booking_id: 1, status: 1, date: days[0], client_cn: '小白' },
+  { booking_id: 2, status: 1, date: '' },
+  { booking_id: 3, status: 8, date: days[0] },
+  { booking_id: 4, status: 1, date: days[1] },
+];
+
+/** The sheet of a two-day event. The service keeps a draft for each day, and answers the rest as told. */
+async function openSheet(answers: Record<string, TestService> = {}) {
+  const stored = new Map<string, JsonObject>();
+  const { scope, phone } = await testLedgerScope((request) => {
+    const { url, method, json } = request;
+    const action = url.pathname.split('/').at(-1)!;
+    const own = answers[`${method} ${action}`]?.(request);
+    if (own) return own;
+    if (action !== 'draft') return { json: { ok: true } };
+    if (method === 'PUT') stored.set((json as { date: string }).date, json as JsonObject);
+    const draft = stored.get(url.searchParams.get('date')!);
+    return { json: { ok: true, draft: draft ? { ...draft, saved: true } : { slots, saved: false } } };
+  });
+  const api = new ScheduleApi(scope.api);
+  const drafts = new ScheduleDrafts(api, 9, () => true);
+  const open = async () => {
+    const event = { event_id: 9, dates: days };
+    const state = new AutoScheduleState({ api, drafts, event, bookings, initialDay: 'all' });
+    await state.loadDraft();
+    return state;
+  };
+  const sent = (action: string) =>
+    phone.requests
+      .filter(({ url, method }) => method !== 'GET' && url.pathname.endsWith(action))
+      .map(({ json }) => json as JsonObject);
+  return { state: await open(), open, sent, stored };
+}
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+test('a day that was never saved takes all its guests into all slots; a saved one keeps its choices', async () => {
+  const { state, stored } = await openSheet();
+  expect(state.plan.choices).toEqual({ 1: [0, 1], 2: [0, 1] });
+  stored.set(days[1]!, { slots, choices: { 4: ['1', 5, null] } });
+  state.changeDay(days[1]!);
+  await settle();
+  expect(state.plan.guests.value.map(({ key, included }) => [key, included.value])).toEqual([
+    ['2', false],
+    ['4', true],
+  ]);
+  expect(state.plan.choices).toEqual({ 4: [1] });
+});
+
+test('a draft that could not be read cannot be saved over', async () => {
+  let fails = true;
+  const { state, sent } = await openSheet({
+    'GET draft': () => (fails ? { status: 500, json: { message: '忙' } } : (undefined as never)),
+  });
+  expect([state.loading.value, state.loadError.value]).toEqual([true, '忙']);
+  await settle(5000);
+  expect(sent('draft')).toEqual([]);
+  fails = false;
+  await state.loadDraft();
+  expect([state.loading.value, state.plan.slots.value.length]).toEqual([false, 2]);
+});
+
+test('what is changed just before another day is chosen is saved under its own day', async () => {
+  const { state, stored } = await openSheet();
+  state.plan.removeSlot(0);
+  state.changeDay(days[1]!);
+  await settle(2000);
+  expect([...stored.keys()]).toEqual([days[0]]);
+  expect(stored.get(days[0]!)).toMatchObject({ slots: [slots[1]], choices: { 1: [0], 2: [0] } });
+  expect([state.saveState.value, state.plan.slots.value.length]).toEqual(['', 2]);
+});
+
+test('saves go one after another and a failed one is tried again, also after closing', async () => {
+  const first = deferred<TestAnswer>();
+  let saves = 0;
+  const { state, sent, open } = await openSheet({
+    'PUT draft': () => {
+      saves++;
+      if (saves === 1) return first.promise;
+      return saves === 2 ? { status: 500, json: {} } : (undefined as never);
+    },
+  });
+  state.plan.removeSlot(0);
+  await settle(600);
+  state.plan.addSlot();
+  await settle(2000);
+  expect([sent('draft').length, state.saveState.value]).toEqual([1, 'saving']);
+  first.resolve({ json: { ok: true } });
+  await settle();
+  expect([sent('draft').length, state.saveState.value]).toEqual([2, 'failed']);
+  state.close();
+  // Opened again meanwhile, the day is as the user left it.
+  expect((await open()).plan.slots.value).toHaveLength(2);
+  await settle(60_000);
+  expect(sent('draft').at(-1)).toMatchObject({ slots: [slots[1], { start: '10:40', end: '11:00' }] });
+  expect(sent('draft').at(-1)).toEqual(sent('draft')[1]);
+});
+
+test('slots that overlap wait until they are put right', async () => {
+  const { state, sent } = await openSheet();
+  state.plan.editSlotTime(0, 'end', '10:30');
+  await settle(2000);
+  expect([state.saveState.value, sent('draft')]).toEqual(['invalid', []]);
+  state.plan.editSlotTime(0, 'end', '10:20');
+  await settle(2000);
+  expect([state.saveState.value, sent('draft').length]).toEqual(['saved', 1]);
+});
+
+const arrangement = {
+  ok_assign: true,
+  date: days[0],
+  assignment: [{ booking_id: 1, start_time: '10:00', end_time: '10:20', slot: 0 }],
+};
+
+test('another arrangement avoids the one shown; a plain one begins anew', async () => {
+  const { state, sent } = await openSheet({ 'POST preview': () => ({ json: { ok: true, ...arrangement } }) });
+  await state.runPreview();
+  await state.runPreview(true);
+  await state.runPreview(true);
+  await state.runPreview();
+  expect(sent('preview').map(({ seed, avoid }) => [seed, avoid])).toEqual([
+    [0, undefined],
+    [1, { 1: 0 }],
+    [2, { 1: 0 }],
+    [0, undefined],
+  ]);
+});
+
+test('a preview of slots that have changed since is not shown', async () => {
+  const reply = deferred<TestAnswer>();
+  const { state } = await openSheet({ 'POST preview': () => reply.promise });
+  const asking = state.runPreview();
+  await settle();
+  state.plan.toggleSlot(state.plan.guests.value[0]!, 0);
+  reply.resolve({ json: { ok: true, ...arrangement } });
+  await asking;
+  expect([state.preview.value, state.running.value]).toEqual([undefined, '']);
+});
+
+test('times are written once; a lost answer still makes the others load again', async () => {
+  const answers: TestAnswer[] = [{ status: 502, json: {} }, { json: { ok: true, updated: [1] } }];
+  const { state, sent } = await openSheet({
+    'POST preview': () => ({ json: { ok: true, ...arrangement } }),
+    'POST apply': () => answers.shift()!,
+  });
+  const changed = vi.fn();
+  const forget = onLedgerChanged(changed);
+  await state.runPreview();
+  expect(await state.applyPreview()).toBe(false);
+  expect(changed).toHaveBeenCalledTimes(1);
+  expect(await Promise.all([state.applyPreview(), state.applyPreview()])).toEqual([true, false]);
+  expect(sent('apply')[1]).toEqual({
+    date: days[0],
+    assignment: [{ booking_id: 1, start_time: '10:00', end_time: '10:20' }],
+  });
+  expect([sent('apply').length, said]).toEqual([2, ['已写入 1 单的时间']]);
+  forget();
+});

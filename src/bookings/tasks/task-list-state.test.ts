@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { TaskListState } from './task-list-state.ts';
+
+interface Said {
+  readonly text: string;
+  readonly undo?: () => void;
+}
+const said = vi.hoisted(() => [] as Said[]);
+vi.mock('../../ui/messages.tsx', () => ({
+  showSnackMessage: (text: string, options?: { action?: { onTap: () => void } }) =>
+    said.push({ text, undo: options?.action?.onTap }),
+}));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  said.length = 0;
+});
+
+const shoot = { key: 'shoot-1', kind: 'shoot', booking_id: 1 };
+const todo = { key: 'todo-2', kind: 'todo', todo_id: 2 };
+
+async function openTasks(complete: TestService = () => ({ json: { ok: true, undo: { token: 5 } } })) {
+  const { scope, phone } = await testLedgerScope((request) =>
+    request.url.pathname.endsWith('/complete')
+      ? complete(request)
+      : { json: { ok: true, groups: [], events: [{ event_id: 7 }] } },
+  );
+  const open = async () => {
+    const state = new TaskListState(scope);
+    await state.load();
+    return state;
+  };
+  const sent = (action: string) =>
+    phone.requests.filter(({ url }) => url.pathname.endsWith(action)).map(({ json }) => json as JsonObject);
+  const queries = () => phone.requests.filter(({ method }) => method === 'GET').map(({ url }) => url.search);
+  return { state: await open(), open, sent, queries };
+}
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+test('several tasks may be ticked at once, each only once until its own reload', async () => {
+  const second = deferred<TestAnswer>();
+  const { state, sent } = await openTasks(({ json }) =>
+    (json as JsonObject).kind === 'todo' ? second.promise : { json: { ok: true, undo: {} } },
+  );
+  void state.completeTask(shoot);
+  void state.completeTask(todo);
+  await settle(1000);
+  // The first has been answered and the list has come anew; the second is still on its way.
+  expect([...state.pendingKeys.value]).toEqual(['todo-2']);
+  void state.completeTask(todo);
+  second.resolve({ json: { ok: true } });
+  await settle(1000);
+  expect(state.pendingKeys.value.size).toBe(0);
+  expect(sent('complete')).toEqual([
+    { kind: 'shoot', booking_id: 1, today: '2026-05-01' },
+    { kind: 'todo', todo_id: 2 },
+  ]);
+});
+
+test('taking back works after the page was left', async () => {
+  const { state, sent } = await openTasks();
+  void state.completeTask(shoot);
+  await settle();
+  state.close();
+  said[0]!.undo!();
+  await settle();
+  expect(sent('undo')).toEqual([{ token: 5 }]);
+  expect(said.map(({ text }) => text)).toEqual(['已标为“已拍摄”', '已撤销']);
+});
+
+test('a task that could not be completed is free again', async () => {
+  const { state } = await openTasks(() => ({ status: 409, json: { message: '单子已经变了。' } }));
+  await state.completeTask(shoot);
+  expect([state.pendingKeys.value.size, said[0]!.text]).toEqual([0, '单子已经变了。']);
+});
+
+test('filters outlive the page; one for an event that is gone is dropped', async () => {
+  const { state, open, queries } = await openTasks();
+  state.chooseKind('retouch');
+  state.chooseEvent('7');
+  await settle();
+  const next = await open();
+  expect([next.kindFilter.value, next.eventFilter.value]).toEqual(['retouch', '7']);
+  next.chooseKind('retouch');
+  next.chooseEvent('8');
+  await settle();
+  expect([next.kindFilter.value, next.eventFilter.value]).toEqual(['', '']);
+  expect(queries().slice(-2)).toEqual(['?today=2026-05-01&event=8', '?today=2026-05-01']);
+});

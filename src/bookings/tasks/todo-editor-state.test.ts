@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { TestService } from '../../platform/test-dependencies.ts';
+import { CalendarApi } from '../calendar/calendar-api.ts';
+import { testLedgerScope } from '../frame/test-scope.ts';
+import { TasksApi } from './tasks-api.ts';
+import { TodoEditorState } from './todo-editor-state.ts';
+import { todoForEditor } from './todo-record.ts';
+
+vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: () => {} }));
+
+async function openEditor(todo?: JsonObject, service?: TestService) {
+  const { scope, phone } = await testLedgerScope(service);
+  const state = new TodoEditorState({
+    tasks: new TasksApi(scope.api),
+    calendar: new CalendarApi(scope.api),
+    todo,
+    initialDay: '2026-05-04',
+    today: '2026-05-01',
+  });
+  const saves = () =>
+    phone.requests
+      .filter(({ method }) => method !== 'GET')
+      .map(({ method, url, json }) => [method, url.pathname, json]);
+  return { state, saves, phone };
+}
+
+const path = '/api/app/v1/bookings/todos';
+
+test('a new to-do is sent once, however often one taps, and also when its answer was lost', async () => {
+  const todos: JsonObject[] = [];
+  const { state, saves } = await openEditor(undefined, ({ method, json }) => {
+    if (method === 'GET') return { json: { ok: true, groups: [{ items: todos }] } };
+    if (method === 'PUT') return { json: { ok: true } };
+    todos.push({
+      ...(json as JsonObject),
+      kind: 'todo',
+      todo_id: 8,
+      due_date: '2026-05-04',
+      due_time: '18:00',
+    });
+    return { status: 502, json: {} };
+  });
+  expect([await state.save(), state.errorText.value]).toEqual([false, '请填写标题。']);
+  state.title.value = ' 买胶带 ';
+  state.setDueTime('18:00');
+  expect(await Promise.all([state.save(), state.save()])).toEqual([false, false]);
+  state.note.value = '两卷';
+  expect(await state.save()).toBe(true);
+  const body = { title: '买胶带', note: '', due_at: '2026-05-04T18:00', booking_id: null };
+  expect(saves()).toEqual([
+    ['POST', path, body],
+    ['PUT', `${path}/8`, { ...body, note: '两卷' }],
+  ]);
+});
+
+test('a time needs its day', async () => {
+  const { state, saves } = await openEditor();
+  state.title.value = '发精修';
+  state.setDueTime('09:00');
+  state.setDueDay('');
+  expect([await state.save(), state.errorText.value]).toEqual([false, '填了时间也要选日期。']);
+  expect(saves()).toEqual([]);
+});
+
+test.each([
+  ['the calendar', { todo_id: 3, title: '旧', note: 'n', date: '2026-05-02', time: '09:05', booking_id: 7 }],
+  [
+    'the task list',
+    {
+      todo_id: 3,
+      title: '旧',
+      note: 'n',
+      due_date: '2026-05-02',
+      due_time: '09:05',
+      booking: { booking_id: 7 },
+    },
+  ],
+])('renaming a to-do from %s keeps its time, link and note', async (_, item) => {
+  const { state, saves } = await openEditor(todoForEditor(item));
+  state.title.value = '新';
+  await state.save();
+  const body = { title: '新', note: 'n', due_at: '2026-05-02T09:05', booking_id: 7 };
+  expect(saves()).toEqual([['PUT', `${path}/3`, body]]);
+});
+
+test('what the opener did not know is not sent unless it was changed', async () => {
+  const { state, saves } = await openEditor(todoForEditor({ todo_id: 3, title: '旧' }));
+  expect(state.dueDay.value).toBe('');
+  state.note.value = '新';
+  await state.save();
+  expect(saves()).toEqual([['PUT', `${path}/3`, { title: '旧', note: '新' }]]);
+});
+
+test('orders of the month around can be linked, and the linked one always', async () => {
+  const own = { booking_id: 7, client_cn: '小白' };
+  const { state, phone } = await openEditor({ todo_id: 3, due_at: '2025-03-01', booking: own }, () => ({
+    json: { ok: true, bookings: [{ booking_id: 1 }, { booking_id: 2, status: 8 }] },
+  }));
+  await state.loadBookingChoices();
+  expect(phone.requests.at(-1)!.url.search).toBe('?start=2025-01-29&end=2025-03-31');
+  expect(state.bookingOptions.value.map(({ booking_id }) => booking_id)).toEqual([7, 1]);
+});

@@ -1,23 +1,30 @@
 import { readFile } from 'node:fs/promises';
 import { strFromU8, unzipSync } from 'fflate';
-import type { Page } from 'playwright';
+import type { Download, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { newcomer } from '../service/bookings/test-ledger.ts';
 import { startTavlo } from './tavlo.ts';
 
-/** A finger on the ledger. Screens that were left stay drawn behind the current one and cannot be reached. */
-const hand = (page: Page) => {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
-  const tap = (id: string) => on(id).first().tap();
-  const write = (label: string, text: string) =>
-    page.getByLabel(label, { exact: true }).filter({ visible: true }).fill(text);
-  /** Opens a place of the ledger's drawer. */
-  const go = async (place: string) => {
-    await tap('bk-menu');
-    await tap(place);
+/** A finger on the ledger. Screens that were left stay drawn behind the current one, out of its reach. */
+function hand(page: Page) {
+  const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+  const tap = (id: string) => on(id).tap();
+  const input = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true });
+  return {
+    on,
+    tap,
+    input,
+    write: (label: string, text: string) => input(label).fill(text),
+    reads: (id: string, text: string) =>
+      expect.poll(async () => (await on(id).innerText()).replace(/\s+/g, ' '), { timeout: 5000 }).toContain(text),
+    /** To a place of the ledger's drawer. */
+    go: async (place: string) => {
+      await tap('bk-menu');
+      await tap(place);
+    },
+    back: () => page.keyboard.press('Escape'),
   };
-  return { on, tap, write, go, back: () => page.keyboard.press('Escape') };
-};
+}
 
 async function openLedger(page: Page): Promise<void> {
   await page.getByTestId('tab-miniApps').tap();
@@ -25,10 +32,19 @@ async function openLedger(page: Page): Promise<void> {
   await page.getByTestId('bk-intro-ok').tap();
 }
 
+/** The texts and numbers of a sheet's rows. */
+async function readSheet(download: Download, sheet: number): Promise<string[][]> {
+  const files = unzipSync(await readFile(await download.path()));
+  const xml = strFromU8(files[`xl/worksheets/sheet${sheet}.xml`]!);
+  return [...xml.matchAll(/<row>(.*?)<\/row>/g)].map(([, row]) =>
+    [...row!.matchAll(/<c[^>]*?(?:\/>|>(.*?)<\/c>)/g)].map(([, cell]) => cell?.replace(/<[^>]+>/g, '') ?? ''),
+  );
+}
+
 test('what is saved in one place agrees on every page, in the sheet and in the workbook', async () => {
   const { openApp } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
   const page = await openApp({ account: newcomer });
-  const { on, tap, write, go, back } = hand(page);
+  const { on, tap, write, reads, go, back } = hand(page);
   await openLedger(page);
   await go('bk-nav-home');
   await tap('bk-home-new-event');
@@ -41,29 +57,110 @@ test('what is saved in one place agrees on every page, in the sheet and in the w
   await write('定金（元）', '100');
   await write('交片天数', '7');
   await tap('bk-order-save');
-  await on('bk-event').getByText('阿狸').waitFor();
+  await reads('bk-event', '1 单数 4 张数 0 已拍');
+
+  // The pages behind an order follow it.
+  await page.getByText('阿狸').filter({ visible: true }).tap();
+  await tap('bk-status-2');
+  await tap('bk-received-deposit');
+  await tap('bk-order-save');
+  await page.getByText('已保存').waitFor();
   await back();
-  const dump = async (l: string) => { console.log('=== ' + l); for (const i of await page.locator('[data-testid]').filter({visible:true}).all()) console.log(await i.getAttribute('data-testid'), JSON.stringify((await i.innerText()).replace(/\s+/g,' ').slice(0,300))) };
-  await dump('home');
+  await reads('bk-event', '1 单数 4 张数 1 已拍 0 已交付');
+  await tap('bk-export');
+  await tap('bk-sheet-mode-cn');
+  await tap('bk-sheet-text');
+  await reads('bk-sheet-textarea', '春日祭 · 5.2 周六 时间待定 阿狸');
+  await back();
+  await back();
+  await reads('bk-home', '春日祭 5.2 周六 1 单 · 4 张 已拍 1 / 已交付 0');
+
   await go('bk-nav-tasks');
-  await tap('tk-new-todo');
+  await tap('bk-fab');
+  await tap('bk-fab-todo');
   await write('标题', '买胶带');
   await tap('bk-todo-save');
-  await on('tk-page').getByText('买胶带').waitFor();
-  await dump('tasks');
+  for (const task of ['买胶带 待办 截止 5.2', '修图 交片截止 5.9', '尾款 ¥200']) await reads('tk-page', task);
+
   await go('bk-drawer-money');
+  await page.getByLabel('漫展 / 月份').selectOption({ label: '春日祭（5.2 周六）' });
   await write('金额（元）', '35.5');
-  await page.getByTestId(/^bk-expense-event/).selectOption({ index: 1 });
   await tap('bk-expense-save');
-  await on('bk-money').getByText('交通 ¥35.50').waitFor();
-  await dump('money');
+  const sums = '¥300 收入 ¥100 已收 ¥200 待收 ¥35.50 支出 ¥64.50 结余';
+  await reads('bk-money', sums);
+  await tap('bk-scope-event');
+  await reads('bk-money', `春日祭 5.2 周六 ${sums}`);
+  await tap('bk-scope-month');
+  await reads('bk-money', `2026 年 5 月 1 单 · 1 笔支出 ${sums}`);
+  const [workbook] = await Promise.all([page.waitForEvent('download'), tap('bk-money-xlsx')]);
+  // Spreadsheets count days: 46144 is 2 May 2026.
+  const order = ['春日祭', '46144', '阿狸', '单人', '4', '收费', '已拍摄', '300', '100', '是', '200', '否', '7'];
+  expect((await readSheet(workbook, 2))[1]!.filter(Boolean)).toEqual(order);
+  expect((await readSheet(workbook, 4))[1]).toEqual(['2026-05', '1', '300', '100', '200', '35.5', '64.5']);
   await back();
+
   await go('bk-nav-availability');
-  await on('av-page').waitFor();
   await tap('av-auto-box');
-  await page.waitForTimeout(500);
-  await dump('av');
+  await on('av-day-2026-05-02').and(page.getByLabel('5月2日，少量，自动填，1 单')).waitFor();
   await go('bk-nav-calendar');
-  await page.waitForTimeout(500);
-  await dump('cal');
+  await reads('cal-day-2026-05-02', '春日祭 · 1 单 买胶带');
+  await reads('cal-day-2026-05-09', '交片截止 1');
+});
+
+test('double taps, lost answers, quick edits and a closed app lose no word and add nothing twice', async () => {
+  const { openApp, faults } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
+  const page = await openApp({ account: newcomer });
+  const { on, tap, input, write, reads, go, back } = hand(page);
+  await openLedger(page);
+  await go('bk-nav-home');
+  await tap('bk-home-new-event');
+  await write('标题', '春日祭');
+  await tap('bk-event-save');
+
+  // Two taps while the answer is on its way.
+  await tap('bk-event-new');
+  await write('CN', '阿狸');
+  await write('总价（元）', '300');
+  faults.push({ path: '/api/bookings/orders', method: 'POST', kind: 'late', ms: 300, times: 1 });
+  const { x, y } = (await on('bk-order-save').boundingBox())!;
+  await page.touchscreen.tap(x + 9, y + 9);
+  await page.touchscreen.tap(x + 9, y + 9);
+  await reads('bk-event', '1 单数');
+
+  // The service takes the order, but its answer is lost.
+  await tap('bk-event-new');
+  await write('CN', '小满');
+  await write('总价（元）', '200');
+  faults.push({ path: '/api/bookings/orders', method: 'POST', kind: 'unanswered', times: 1 });
+  await tap('bk-order-save');
+  await on('bk-order').getByRole('alert').waitFor();
+  await write('定金（元）', '50');
+  await tap('bk-order-save');
+  await reads('bk-event', '2 单数');
+
+  // The app is closed in the middle of a word.
+  await tap('bk-event-new');
+  await write('备注', '带反光');
+  await page.reload();
+  await page.getByTestId('tab-miniApps').tap();
+  await page.getByTestId('more-tile-bookings').tap();
+  await go('bk-nav-home');
+  await page.getByText('春日祭').filter({ visible: true }).tap();
+  await tap('bk-event-new');
+  await tap('draft-restore');
+  expect(await input('备注').inputValue()).toBe('带反光');
+  await back();
+
+  // An edit during the save of another one.
+  await page.getByText('小满').filter({ visible: true }).tap();
+  await tap('bk-received-deposit');
+  faults.push({ path: '/api/bookings/orders', method: 'PUT', kind: 'late', ms: 300, times: 1 });
+  await tap('bk-order-save');
+  await tap('bk-received-balance');
+  await page.getByText('已保存').waitFor();
+  await tap('bk-order-save');
+  await back();
+  await back();
+  await go('bk-drawer-money');
+  await reads('bk-money', '¥500 收入 ¥200 已收 ¥300 待收');
 });

@@ -5,8 +5,11 @@ export interface Fault {
   /** Counts for addresses whose path starts with this. */
   readonly path: string;
   readonly method?: string;
-  /** 'drop' breaks the connection, 'stall' never answers, 'gateway' answers an HTML error page. */
-  readonly kind: 'drop' | 'stall' | 'gateway' | 'late';
+  /**
+   * 'drop' breaks the connection, 'unanswered' does so once the request was carried out, 'stall' never
+   * answers, 'gateway' answers an HTML error page.
+   */
+  readonly kind: 'drop' | 'unanswered' | 'stall' | 'gateway' | 'late';
   /** 'late' answers after this many milliseconds. */
   readonly ms?: number;
   /** How often it strikes; always, when not given. */
@@ -34,6 +37,9 @@ export async function applyFault(
     case 'drop':
       request.socket.destroy();
       return true;
+    case 'unanswered':
+      response.end = () => response.destroy();
+      return false;
     case 'stall':
       request.pause();
       return true;

@@ -31,7 +31,7 @@ export class CalendarData extends ScreenState {
   readonly #recover: ErrorRecovery;
   readonly #loaded = signal<LoadedCalendar | undefined>(undefined);
   #wanted: DayRange | undefined;
-  /** Seen since the ledger changed last: turning back shows them at once. */
+  /** Seen before: turning back shows them at once, while they load again. */
   readonly #known = new Map<string, LoadedCalendar>();
   readonly #days = computed(() => {
     const loaded = this.#loaded.value;
@@ -42,12 +42,7 @@ export class CalendarData extends ScreenState {
     super();
     this.#api = api;
     this.#recover = recover;
-    this.register(
-      onLedgerChanged(() => {
-        this.#known.clear();
-        void this.refresh();
-      }),
-    );
+    this.register(onLedgerChanged(() => void this.refresh()));
   }
 
   get loaded(): ReadonlySignal<LoadedCalendar | undefined> {

@@ -16,7 +16,9 @@ function hand(page: Page) {
     input,
     write: (label: string, text: string) => input(label).fill(text),
     reads: (id: string, text: string) =>
-      expect.poll(async () => (await on(id).innerText()).replace(/\s+/g, ' '), { timeout: 5000 }).toContain(text),
+      expect
+        .poll(async () => (await on(id).innerText()).replace(/\s+/g, ' '), { timeout: 5000 })
+        .toContain(text),
     /** To a place of the ledger's drawer. */
     go: async (place: string) => {
       await tap('bk-menu');
@@ -39,6 +41,17 @@ async function readSheet(download: Download, sheet: number): Promise<string[][]>
   return [...xml.matchAll(/<row>(.*?)<\/row>/g)].map(([, row]) =>
     [...row!.matchAll(/<c[^>]*?(?:\/>|>(.*?)<\/c>)/g)].map(([, cell]) => cell?.replace(/<[^>]+>/g, '') ?? ''),
   );
+}
+
+/** Under what keys the phone keeps something; runs in the page. */
+function keptKeys(): Promise<IDBValidKey[]> {
+  return new Promise((resolve) => {
+    const opening = indexedDB.open('tavlo-secure');
+    opening.onsuccess = () => {
+      const keys = opening.result.transaction('values').objectStore('values').getAllKeys();
+      keys.onsuccess = () => resolve(keys.result);
+    };
+  });
 }
 
 test('what is saved in one place agrees on every page, in the sheet and in the workbook', async () => {
@@ -94,7 +107,21 @@ test('what is saved in one place agrees on every page, in the sheet and in the w
   await reads('bk-money', `2026 年 5 月 1 单 · 1 笔支出 ${sums}`);
   const [workbook] = await Promise.all([page.waitForEvent('download'), tap('bk-money-xlsx')]);
   // Spreadsheets count days: 46144 is 2 May 2026.
-  const order = ['春日祭', '46144', '阿狸', '单人', '4', '收费', '已拍摄', '300', '100', '是', '200', '否', '7'];
+  const order = [
+    '春日祭',
+    '46144',
+    '阿狸',
+    '单人',
+    '4',
+    '收费',
+    '已拍摄',
+    '300',
+    '100',
+    '是',
+    '200',
+    '否',
+    '7',
+  ];
   expect((await readSheet(workbook, 2))[1]!.filter(Boolean)).toEqual(order);
   expect((await readSheet(workbook, 4))[1]).toEqual(['2026-05', '1', '300', '100', '200', '35.5', '64.5']);
   await back();
@@ -118,6 +145,11 @@ test('double taps, lost answers, quick edits and a closed app lose no word and a
   await tap('bk-event-save');
 
   // Two taps while the answer is on its way.
+  const added: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().endsWith('/api/bookings/orders'))
+      added.push(request.url());
+  });
   await tap('bk-event-new');
   await write('CN', '阿狸');
   await write('总价（元）', '300');
@@ -126,6 +158,7 @@ test('double taps, lost answers, quick edits and a closed app lose no word and a
   await page.touchscreen.tap(x + 9, y + 9);
   await page.touchscreen.tap(x + 9, y + 9);
   await reads('bk-event', '1 单数');
+  expect(added).toHaveLength(1);
 
   // The service takes the order, but its answer is lost.
   await tap('bk-event-new');
@@ -133,7 +166,7 @@ test('double taps, lost answers, quick edits and a closed app lose no word and a
   await write('总价（元）', '200');
   faults.push({ path: '/api/bookings/orders', method: 'POST', kind: 'unanswered', times: 1 });
   await tap('bk-order-save');
-  await on('bk-order').getByRole('alert').waitFor();
+  await page.getByText('网络连接失败').waitFor();
   await write('定金（元）', '50');
   await tap('bk-order-save');
   await reads('bk-event', '2 单数');
@@ -141,6 +174,7 @@ test('double taps, lost answers, quick edits and a closed app lose no word and a
   // The app is closed in the middle of a word.
   await tap('bk-event-new');
   await write('备注', '带反光');
+  await expect.poll(() => page.evaluate(keptKeys)).toContain('mini_draft_booking_new-1');
   await page.reload();
   await page.getByTestId('tab-miniApps').tap();
   await page.getByTestId('more-tile-bookings').tap();

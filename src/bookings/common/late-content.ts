@@ -2,20 +2,27 @@ import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
 
-/** Draws one block in each idle moment: all at once would hold up the next tap. */
+/** Someone who taps several times in a row must not wait for what nobody sees. */
+const quietMs = 300;
 const waiting = new Set<() => void>();
+let quiet: ReturnType<typeof setTimeout> | undefined;
+let idle = 0;
 
 function drawWhenIdle(draw: () => void): void {
-  if (waiting.size === 0) requestIdleCallback(drawNext);
   waiting.add(draw);
+  clearTimeout(quiet);
+  cancelIdleCallback(idle);
+  quiet = setTimeout(drawNextWhenIdle, quietMs);
 }
 
-function drawNext(): void {
-  const [draw] = waiting;
-  if (!draw) return;
-  waiting.delete(draw);
-  draw();
-  if (waiting.size > 0) requestIdleCallback(drawNext);
+/** One block at a time: all at once would hold up a tap. */
+function drawNextWhenIdle(): void {
+  idle = requestIdleCallback(() => {
+    const [draw] = waiting;
+    if (!draw) return;
+    draw();
+    drawNextWhenIdle();
+  });
 }
 
 /**

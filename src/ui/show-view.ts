@@ -17,16 +17,23 @@ export function showView(view: ComponentChildren): HTMLElement {
 
 type Point = readonly [x: number, y: number];
 
-/** For tests: a finger that moves over the screen in steps of 20 px, and may rest before it leaves. */
+/**
+ * For tests: a finger that moves over the screen, 20 px each 16 ms, and may rest before it leaves. The
+ * events carry these times, so that a busy machine does not turn a swipe into a slow drag.
+ */
 export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<void> {
   // The runner shows a test in a frame of its page, made smaller where it does not fit.
   const frame = frameElement!.getBoundingClientRect();
   const scale = frame.width / innerWidth;
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) =>
-    cdp().send('Input.dispatchTouchEvent', {
+  let time = Date.now();
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) => {
+    time += 16;
+    return cdp().send('Input.dispatchTouchEvent', {
       type,
+      timestamp: time / 1000,
       touchPoints: point ? [{ x: frame.x + point[0] * scale, y: frame.y + point[1] * scale }] : [],
     });
+  };
   const way = [to[0] - from[0], to[1] - from[1]] as const;
   const steps = Math.ceil(Math.hypot(...way) / 20);
   await touch('touchStart', from);
@@ -34,5 +41,6 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
     await touch('touchMove', [from[0] + (way[0] * step) / steps, from[1] + (way[1] * step) / steps]);
   }
   if (restMs) await new Promise((done) => setTimeout(done, restMs));
+  time += restMs;
   await touch('touchEnd');
 }

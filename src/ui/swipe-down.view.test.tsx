@@ -33,7 +33,7 @@ test('pulled far enough the sheet goes away, else it returns to its place', asyn
 
 test('content that is scrolled scrolls back first', async () => {
   await drag(450, 250);
-  expect(scroller.scrollTop).toBeGreaterThan(100);
+  await vi.waitFor(() => expect(scroller.scrollTop).toBeGreaterThan(100));
   await drag(250, 600);
   expect(pushedAway).not.toHaveBeenCalled();
   scroller.scrollTop = 0;

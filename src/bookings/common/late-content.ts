@@ -3,7 +3,7 @@ import type { RefObject } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
 
 /** Someone who taps several times in a row must not wait for what nobody sees. */
-const quietMs = 300;
+const quietMs = 500;
 const waiting = new Set<() => void>();
 let quiet: ReturnType<typeof setTimeout> | undefined;
 let idle = 0;

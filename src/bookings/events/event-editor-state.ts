@@ -6,6 +6,7 @@ import { MiniAppDraftStore } from '../../state/draft-store.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
+import { loadAgainLater } from '../common/load-again.ts';
 import { FirstSave } from '../frame/first-save.ts';
 import { generalFailure, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi } from './events-api.ts';
@@ -149,9 +150,11 @@ export class EventEditorState extends ScreenState {
       if (draft && this.#textOfDraft(draft) !== this.#snapshot) this.#offeredDraft.value = draft;
       this.#isReady.value = true;
     } catch (error) {
+      const isFirst = this.#loadError.value === '';
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
-      await this.#recover(error);
+      loadAgainLater(error, () => void this.load(), this.closed);
+      if (isFirst) await this.#recover(error);
     }
   }
 

@@ -43,6 +43,20 @@ test('the day is remembered for the session, and never hides orders once it is n
   expect((await open()).dayFilter.value).toBe('all');
 });
 
+test('a chosen day is that of a new order; all days together are told apart', async () => {
+  const { open, service } = await openEvent([order(1, twoDays[0]!)]);
+  const page = await open();
+  expect([page.newOrderRoute.value, page.mixesDays.value]).toEqual(['/mini-apps/bookings/new?event=4', true]);
+  page.setDayFilter(twoDays[1]!);
+  expect([page.newOrderRoute.value, page.mixesDays.value]).toEqual([
+    '/mini-apps/bookings/new?event=4&date=2026-05-03',
+    false,
+  ]);
+  service.event = { ...service.event, dates: [twoDays[0]!] };
+  await page.load();
+  expect(page.mixesDays.value).toBe(false);
+});
+
 test('ticked orders take a status together; a failure leaves them ticked', async () => {
   const { open, service, phone } = await openEvent([order(1, null), order(2, null)]);
   const page = await open();

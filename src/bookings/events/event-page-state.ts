@@ -52,6 +52,20 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
     return this.orders.value.filter((order) => textOrEmpty(order.date) === (filter === 'none' ? '' : filter));
   });
 
+  /** The orders shown may lie on more than one day. */
+  readonly mixesDays = computed(() => {
+    const [first, ...more] = this.dates.value;
+    if (this.dayFilter.value !== 'all') return false;
+    return more.length > 0 || this.orders.value.some((order) => textOrEmpty(order.date) !== first);
+  });
+
+  /** A new order is for the day that the page shows. */
+  readonly newOrderRoute = computed(() => {
+    const day = this.dayFilter.value;
+    const date = this.dates.value.includes(day) ? `&date=${day}` : '';
+    return `/mini-apps/bookings/new?event=${this.eventId}${date}`;
+  });
+
   constructor(scope: LedgerScope & Pick<AppScope, 'session'>, eventId: number) {
     super(scope);
     this.eventId = eventId;

@@ -97,7 +97,7 @@ function EventActions({ state, event }: PartProps & { event: JsonObject }) {
         primary
         compact
         testId="bk-event-new"
-        onTap={() => scope.openRoute(`/mini-apps/bookings/new?event=${eventId}`)}
+        onTap={() => scope.openRoute(state.newOrderRoute.value)}
       />
     </ChipWrap>
   );
@@ -182,7 +182,7 @@ function EventOrders({ state }: PartProps) {
           primary
           compact
           testId="bk-event-first"
-          onTap={() => scope.openRoute(`/mini-apps/bookings/new?event=${state.eventId}`)}
+          onTap={() => scope.openRoute(state.newOrderRoute.value)}
         />
       </CardBox>
     );
@@ -204,10 +204,11 @@ function EventOrders({ state }: PartProps) {
 }
 
 function EventOrder({ state, order }: PartProps & { order: JsonObject }) {
-  if (!state.bulkMode.value) return <BookingOrderRow order={order} />;
+  const row = { order, withDay: state.mixesDays.value };
+  if (!state.bulkMode.value) return <BookingOrderRow {...row} />;
   return (
     <BookingOrderRow
-      order={order}
+      {...row}
       selected={state.selectedIds.value.has(orderIdOf(order))}
       onSelect={(selected) => state.setOrderSelected(order, selected)}
     />

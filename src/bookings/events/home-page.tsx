@@ -70,7 +70,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
       <SectionHeading title="正片" />
       {standalone.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
       {standalone.map((order) => (
-        <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} />
+        <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} withDay />
       ))}
       <button
         type="button"

@@ -1,6 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { formatMonthDayWeekday } from '../../state/days.ts';
 import { PathIcon } from '../../ui/icons.tsx';
 import { BookingStatusTag } from '../common/status-tag.tsx';
 import { openCalendarEntry } from '../frame/entry-routes.ts';
@@ -8,6 +9,8 @@ import css from './order-row.module.css';
 
 interface BookingOrderRowProps {
   readonly order: JsonObject;
+  /** Names the day too, in a list of several days. */
+  readonly withDay?: boolean;
   /** Given, a tap selects the order instead of opening it. */
   readonly onSelect?: (selected: boolean) => void;
   readonly selected?: boolean;
@@ -16,7 +19,7 @@ interface BookingOrderRowProps {
 const cancelled = 8;
 
 /** One order in a list. */
-export function BookingOrderRow({ order, onSelect, selected = false }: BookingOrderRowProps) {
+export function BookingOrderRow({ order, withDay, onSelect, selected = false }: BookingOrderRowProps) {
   const scope = useAppScope();
   const status = jsonIntOrNull(order.status) ?? 1;
   const photos = jsonIntOrNull(order.photo_count) ?? 0;
@@ -31,14 +34,21 @@ export function BookingOrderRow({ order, onSelect, selected = false }: BookingOr
       onClick={() => (onSelect ? onSelect(!selected) : openCalendarEntry(scope, order))}
     >
       {onSelect && <PathIcon commands={selected ? checked : unchecked} size={22} />}
-      <span class={css.time}>{timeText(order)}</span>
-      <span class={css.middle}>
-        <span class={css.client}>{textOrEmpty(order.client_cn) || '（未填 CN）'}</span>
-        <span class={css.work}>{work || '—'}</span>
+      <span class={css.when}>
+        {withDay && (
+          <span class={css.day}>{formatMonthDayWeekday(textOrEmpty(order.date)) || '未定日期'}</span>
+        )}
+        <span class={css.time}>{timeText(order)}</span>
       </span>
-      <span class={css.end}>
-        <BookingStatusTag status={status} />
-        {photos > 0 && <span class={css.photos}>{photos} 张</span>}
+      <span class={css.what}>
+        <span class={css.middle}>
+          <span class={css.client}>{textOrEmpty(order.client_cn) || '（未填 CN）'}</span>
+          <span class={css.work}>{work || '—'}</span>
+        </span>
+        <span class={css.end}>
+          <BookingStatusTag status={status} />
+          {photos > 0 && <span class={css.photos}>{photos} 张</span>}
+        </span>
       </span>
     </button>
   );

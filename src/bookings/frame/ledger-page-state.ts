@@ -6,6 +6,7 @@ import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
+import { mayPass } from '../common/load-again.ts';
 
 export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
@@ -63,8 +64,7 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
   async #follow(): Promise<void> {
     const error = await this.#load();
     if (error?.isSessionEnded) await this.#recover(error);
-    const mayPass = error && (error.status === 0 || error.status >= 500);
-    if (mayPass && this.isShown) this.#retry = setTimeout(() => void this.#follow(), retryMs);
+    if (error && mayPass(error) && this.isShown) this.#retry = setTimeout(() => void this.#follow(), retryMs);
   }
 
   /** Gives the error of a load that failed. */

@@ -20,12 +20,15 @@ export function amountText(cents: number): string {
 export function AmountTiles({ amounts }: { amounts: JsonObject }) {
   return (
     <dl class={css.tiles}>
-      {tiles.map(([key, label]) => (
-        <div key={key} class={`${css.tile} ${css[key]}`} data-testid={`bk-money-${key}`}>
-          <dd>{amountText(jsonIntOrNull(amounts[key]) ?? 0)}</dd>
-          <dt>{label}</dt>
-        </div>
-      ))}
+      {tiles.map(([key, label]) => {
+        const text = amountText(jsonIntOrNull(amounts[key]) ?? 0);
+        return (
+          <div key={key} class={`${css.tile} ${css[key]}`} data-testid={`bk-money-${key}`}>
+            <dd style={{ '--length': text.length }}>{text}</dd>
+            <dt>{label}</dt>
+          </div>
+        );
+      })}
     </dl>
   );
 }

@@ -31,9 +31,10 @@ export function BookingMoneyPage() {
   const state = useLedgerPage(() => new ExpenseEditorState(scope));
   const form = useRef<HTMLDivElement>(null);
   const reply = state.reply.value;
+  const showForm = () => form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });
   const edit = (expense: JsonObject) => {
     state.form.edit(expense);
-    form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });
+    showForm();
   };
   return (
     <MiniAppPageBody testId="bk-money" onRefresh={() => state.load()}>
@@ -53,7 +54,7 @@ export function BookingMoneyPage() {
       {reply ? (
         <>
           <Statistics state={state} reply={reply} />
-          <Expenses state={state} expenses={asJsonMapList(reply.expenses)} onEdit={edit} />
+          <Expenses state={state} expenses={asJsonMapList(reply.expenses)} onAdd={showForm} onEdit={edit} />
           <div ref={form} class={css.form}>
             <ExpenseFormCard state={state} events={asJsonMapList(reply.event_options)} />
           </div>
@@ -125,10 +126,11 @@ function monthLabel(month: string): string {
 interface ExpensesProps {
   readonly state: ExpenseEditorState;
   readonly expenses: readonly JsonObject[];
+  readonly onAdd: () => void;
   readonly onEdit: (expense: JsonObject) => void;
 }
 
-function Expenses({ state, expenses, onEdit }: ExpensesProps) {
+function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
   const busy = state.busy.value;
   const confirmAndDeleteExpense = async (expense: JsonObject) => {
     const isMeant = await showConfirmDialog({
@@ -141,7 +143,11 @@ function Expenses({ state, expenses, onEdit }: ExpensesProps) {
   };
   return (
     <>
-      <SectionHeading title="支出" />
+      <div class={css.expensesTop}>
+        <SectionHeading title="支出" />
+        {/* The form stands below them all. */}
+        {expenses.length > 2 && <ActionPillButton label="记一笔" compact onTap={onAdd} />}
+      </div>
       {expenses.length === 0 && <p class={css.none}>还没有支出记录。</p>}
       {expenses.map((expense) => (
         <div key={expenseIdOf(expense)} class={css.expense}>

@@ -11,9 +11,14 @@ afterEach(() => void vi.useRealTimers());
 /** A service that keeps one order book, and a phone with the editor on it. */
 async function openLedger(orders: JsonObject[] = []) {
   const book = new Map(orders.map((order) => [Number(order.booking_id), order]));
-  /** Takes the place of the answer to a save. */
-  const ledger = { book, answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined };
+  const ledger = {
+    book,
+    isReachable: true,
+    /** Takes the place of the answer to a save. */
+    answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined,
+  };
   const { client, phone } = await testClient(async ({ method, url, json }) => {
+    if (!ledger.isReachable) return { fault: 'socket' };
     const path = url.pathname.replace('/api/bookings/', '');
     const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
     if (path === 'form-options') return { json: { ok: true, events: [event] } };
@@ -146,6 +151,17 @@ test.each(['at once', 'after the app was closed'])(
     expect(drafts(phone)).toEqual([]);
   },
 );
+
+test('an order that could not load goes on by itself once there is a network', async () => {
+  const { open, ledger, recovered } = await openLedger([furina]);
+  ledger.isReachable = false;
+  const editor = await open({ bookingId: 7 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([editor.loadError.value, recovered.length]).toEqual([expect.stringContaining('网络'), 1]);
+  ledger.isReachable = true;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([editor.isReady.value, editor.form.all.value.client_cn]).toEqual([true, '小白']);
+});
 
 test('a refused save keeps the form, and is sent anew', async () => {
   const { open, phone, ledger, recovered } = await openLedger();

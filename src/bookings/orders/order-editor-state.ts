@@ -8,6 +8,8 @@ import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
+import { loadAgainLater } from '../common/load-again.ts';
+import { FirstSave } from '../frame/first-save.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
 import { OrderForm } from './order-form.ts';
@@ -15,8 +17,8 @@ import { OrderImagesState } from './order-images.ts';
 import { type OrderFields, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
+import { bodyOf, findSentOrder } from './sent-order.ts';
 import { addMinutesToTimeText, isClockTime } from './times.ts';
-import { bodyOf, findUnansweredOrder, isRefused } from './unanswered-order.ts';
 
 export type OrderScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
 
@@ -56,8 +58,7 @@ export class BookingEditorState extends ScreenState {
   readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
   /** What the form held when it was loaded or last saved. */
   #kept: OrderFields;
-  /** A new order that was sent without an answer; with its id once it is known to have arrived. */
-  #unanswered: JsonObject | undefined;
+  readonly #firstSave: FirstSave;
   #isDeleted = false;
 
   constructor(scope: OrderScope, route: OrderRoute) {
@@ -69,6 +70,14 @@ export class BookingEditorState extends ScreenState {
     this.#recover = handleMiniAppApiError(scope);
     this.#drafts = this.#draftsOf(route.bookingId ?? `new-${route.eventId ?? 0}`);
     this.register(() => this.#drafts.close());
+    this.#firstSave = new FirstSave({
+      find: (sent) => findSentOrder(scope.api, sent, this.#today),
+      save: (id, body) => this.#api.saveOrder(id, body),
+      onSending: () => {
+        this.#drafts.saveSoon(this.#draft);
+        void this.#drafts.flush();
+      },
+    });
     this.form = new OrderForm(scope.deps.clock);
     this.#kept = this.form.all.value;
     this.clients = new ClientNames(this.#api, this.form);
@@ -148,9 +157,11 @@ export class BookingEditorState extends ScreenState {
       });
       if (loaded) this.#show(loaded.options, loaded.order, loaded.draft);
     } catch (error) {
+      const isFirst = this.#loadError.value === '';
       this.#loadError.value = error instanceof ApiError ? error.message : '加载失败，请稍后重试。';
       if (!(error instanceof ApiError)) throw error;
-      await this.#recover(error);
+      loadAgainLater(error, () => void this.load(), this.closed);
+      if (isFirst) await this.#recover(error);
     }
   }
 
@@ -162,6 +173,7 @@ export class BookingEditorState extends ScreenState {
       : draft && textOf(readDraft(draft)) !== textOf(fields);
     this.#kept = fields;
     batch(() => {
+      this.#loadError.value = '';
       this.#options.value = options;
       this.#order.value = order;
       this.form.options = options;
@@ -177,7 +189,7 @@ export class BookingEditorState extends ScreenState {
   restoreDraft(): void {
     const draft = this.#offeredDraft.value;
     if (!draft) return;
-    if (draft.unanswered) this.#unanswered = asJsonMap(draft.unanswered);
+    this.#firstSave.restore(draft.unanswered);
     this.#offeredDraft.value = undefined;
     this.form.restore(readDraft(draft));
   }
@@ -201,7 +213,8 @@ export class BookingEditorState extends ScreenState {
 
   get #draft(): JsonObject {
     const draft = writeDraft(this.form.all.value);
-    return this.#unanswered ? { ...draft, unanswered: this.#unanswered } : draft;
+    const { unanswered } = this.#firstSave;
+    return unanswered ? { ...draft, unanswered } : draft;
   }
 
   /**
@@ -251,16 +264,10 @@ export class BookingEditorState extends ScreenState {
   }
 
   async #sendNew(body: JsonObject): Promise<JsonObject> {
-    const earlier = this.#unanswered;
-    const id = earlier && (await findUnansweredOrder(this.#scope.api, earlier, this.#today));
-    this.#unanswered = id === undefined ? body : { ...body, booking_id: id };
-    // Even if the app ends now, the draft knows that the order may exist.
-    this.#drafts.saveSoon(this.#draft);
-    void this.#drafts.flush();
     try {
-      return await this.#api.saveOrder(id, body);
+      return await this.#firstSave.send(body);
     } catch (error) {
-      if (isRefused(error, id !== undefined)) this.#unanswered = undefined;
+      // The draft says whether the order may have arrived.
       this.#autosaveDraft();
       throw error;
     }
@@ -278,7 +285,6 @@ export class BookingEditorState extends ScreenState {
       if (isNew) this.images.show(order, this.#options.value.mostImages);
     });
     this.#kept = sent;
-    this.#unanswered = undefined;
     if (isNew) this.#drafts = this.#draftsOf(id ?? 0);
     this.#drafts.version = textOrEmpty(order.updated_at);
     await former.clear();
@@ -289,8 +295,9 @@ export class BookingEditorState extends ScreenState {
     if (isNew) (this.isShown ? former : this.#drafts).close();
     tellLedgerChanged(this);
     if (!this.isShown) return;
+    // On a slow network the list that opens does not show a new order yet.
+    showSnackMessage('已保存');
     if (isNew) this.#open(routeOfEvent(jsonIntOrNull(order.event_id)));
-    else showSnackMessage('已保存');
   }
 
   /** To the order's event, or to the calendar. */

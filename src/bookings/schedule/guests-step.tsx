@@ -17,11 +17,12 @@ export function GuestsStep({ plan }: { plan: SlotPlan }) {
   const guests = plan.guests.value;
   if (guests.length === 0) return <p class={css.none}>这一天还没有单子。</p>;
   return (
-    <>
+    // Here and not on each guest, so that drawing one later moves nothing.
+    <div style={{ '--slots': plan.slotCount.value }}>
       {guests.map((guest, place) => (
         <GuestBox key={guest.key} plan={plan} guest={guest} beginsNear={place < firstScreen} />
       ))}
-    </>
+    </div>
   );
 }
 
@@ -39,12 +40,7 @@ function GuestBox({ plan, guest, beginsNear }: GuestProps & { beginsNear: boolea
   const label = bookingClientLabel(guest.order);
   const start = textOrEmpty(guest.order.start_time);
   return (
-    <div
-      ref={box}
-      class={`${css.guest} ${isIncluded ? '' : css.left}`}
-      style={{ '--slots': shown?.slots.length ?? 0 }}
-      data-testid={`as-guest-${guest.key}`}
-    >
+    <div ref={box} class={`${css.guest} ${isIncluded ? '' : css.left}`} data-testid={`as-guest-${guest.key}`}>
       <div class={css.guestRow}>
         <RoundCheckBox
           checked={isIncluded}

@@ -1,4 +1,5 @@
 import { useComputed } from '@preact/signals';
+import { useRef } from 'preact/hooks';
 import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
 import { DropDownField } from '../../ui/form-rows.tsx';
 import { icons, PathIcon } from '../../ui/icons.tsx';
@@ -12,6 +13,7 @@ import { SlotTemplates } from './slot-templates.tsx';
 /** The slots of the day, one by one or in a run. */
 export function SlotsStep({ state }: { state: AutoScheduleState }) {
   const { plan } = state;
+  const buttons = useRef<HTMLDivElement>(null);
   const count = plan.slotCount.value;
   return (
     <>
@@ -24,21 +26,37 @@ export function SlotsStep({ state }: { state: AutoScheduleState }) {
         </ol>
       )}
       <Generator plan={plan} />
-      <ChipWrap>
-        <ActionPillButton label="＋ 加一档" compact testId="as-add-slot" onTap={() => plan.addSlot()} />
-        {count > 0 && (
+      <div ref={buttons}>
+        <ChipWrap>
           <ActionPillButton
-            label="清空坑位"
+            label="＋ 加一档"
             compact
-            danger
-            testId="as-clear-slots"
-            onTap={() => plan.clearSlots()}
+            testId="as-add-slot"
+            onTap={() => keepInPlace(buttons.current!, () => plan.addSlot())}
           />
-        )}
-      </ChipWrap>
+          {count > 0 && (
+            <ActionPillButton
+              label="清空坑位"
+              compact
+              danger
+              testId="as-clear-slots"
+              onTap={() => plan.clearSlots()}
+            />
+          )}
+        </ChipWrap>
+      </div>
       <SlotTemplates state={state} />
     </>
   );
+}
+
+/** The button stays under the finger while a row comes in above it, so that one can tap it again. */
+function keepInPlace(buttons: HTMLElement, change: () => void): void {
+  const top = () => buttons.getBoundingClientRect().top;
+  const before = top();
+  change();
+  const sheet = buttons.closest('section')!.parentElement!;
+  requestAnimationFrame(() => sheet.scrollBy(0, top() - before));
 }
 
 /** `index` is its key too. A change draws its own row alone. */

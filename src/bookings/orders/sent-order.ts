@@ -1,16 +1,8 @@
 import type { ApiClient } from '../../net/api-client.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { readOrder, writeOrder } from './order-record.ts';
-
-/**
- * The service certainly does not have the order. No answer, or a failure on its side, leaves that open;
- * an order that has arrived before is only gone when the service says so.
- */
-export const isRefused = (error: unknown, hadArrived: boolean): boolean =>
-  error instanceof ApiError &&
-  (hadArrived ? error.status === 404 : error.status >= 400 && error.status < 500);
 
 /** What the service takes of an order: everything but the way to its character. */
 export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
@@ -18,16 +10,12 @@ export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
   return body;
 }
 
-/**
- * A new order whose answer was lost may have arrived all the same. Sending it again would enter it
- * twice, so this looks for it first; gives its id.
- */
-export async function findUnansweredOrder(
+/** The id of an order that was sent before, when it has arrived. */
+export async function findSentOrder(
   client: ApiClient,
   sent: JsonObject,
   today: string,
 ): Promise<number | undefined> {
-  if (sent.booking_id) return jsonIntOrNull(sent.booking_id);
   const api = new EventsApi(client);
   const eventId = jsonIntOrNull(sent.event_id);
   const orders =

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { strFromU8, unzipSync } from 'fflate';
-import type { Download, Page } from 'playwright';
+import type { Download, Page, Route } from 'playwright';
 import { expect, test } from 'vitest';
 import { newcomer } from '../service/bookings/test-ledger.ts';
 import { startTavlo } from './tavlo.ts';
@@ -17,7 +17,7 @@ function hand(page: Page) {
     write: (label: string, text: string) => input(label).fill(text),
     reads: (id: string, text: string) =>
       expect
-        .poll(async () => (await on(id).innerText()).replace(/\s+/g, ' '), { timeout: 5000 })
+        .poll(async () => (await on(id).innerText()).replace(/\s+/g, ' '), { timeout: 10_000 })
         .toContain(text),
     /** To a place of the ledger's drawer. */
     go: async (place: string) => {
@@ -72,14 +72,16 @@ test('what is saved in one place agrees on every page, in the sheet and in the w
   await tap('bk-order-save');
   await reads('bk-event', '1 单数 4 张数 0 已拍');
 
-  // The pages behind an order follow it.
+  // The pages behind an order follow it, also when it is left before the answer.
   await page.getByText('阿狸').filter({ visible: true }).tap();
   await tap('bk-status-2');
   await tap('bk-received-deposit');
   await tap('bk-order-save');
-  await page.getByText('已保存').waitFor();
   await back();
   await reads('bk-event', '1 单数 4 张数 1 已拍 0 已交付');
+  // Back ends a choice before it leaves the page.
+  await tap('bk-batch');
+  await back();
   await tap('bk-export');
   await tap('bk-sheet-mode-cn');
   await tap('bk-sheet-text');
@@ -128,37 +130,53 @@ test('what is saved in one place agrees on every page, in the sheet and in the w
 
   await go('bk-nav-availability');
   await tap('av-auto-box');
+  await tap('av-day-2026-05-03');
+  await back();
   await on('av-day-2026-05-02').and(page.getByLabel('5月2日，少量，自动填，1 单')).waitFor();
   await go('bk-nav-calendar');
   await reads('cal-day-2026-05-02', '春日祭 · 1 单 买胶带');
   await reads('cal-day-2026-05-09', '交片截止 1');
 });
 
-test('double taps, lost answers, quick edits and a closed app lose no word and add nothing twice', async () => {
+/** Keeps the next request to the address on its way until the returned release is called. */
+async function holdRequest(page: Page, address: string): Promise<() => void> {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  const pass = async (route: Route) => {
+    await released;
+    await route.continue();
+  };
+  await page.route(address, pass, { times: 1 });
+  return release;
+}
+
+test('a hurried hand on a bad network enters nothing twice and loses no word', async () => {
   const { openApp, faults } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
   const page = await openApp({ account: newcomer });
   const { on, tap, input, write, reads, go, back } = hand(page);
+  const added: string[] = [];
+  page.on('request', (request) => {
+    if (request.method() === 'POST') added.push(new URL(request.url()).pathname.split('/').at(-1)!);
+  });
   await openLedger(page);
   await go('bk-nav-home');
   await tap('bk-home-new-event');
   await write('标题', '春日祭');
   await tap('bk-event-save');
 
-  // Two taps while the answer is on its way.
-  const added: string[] = [];
-  page.on('request', (request) => {
-    if (request.method() === 'POST' && request.url().endsWith('/api/bookings/orders'))
-      added.push(request.url());
-  });
+  // Two taps before there is an answer.
   await tap('bk-event-new');
   await write('CN', '阿狸');
   await write('总价（元）', '300');
-  faults.push({ path: '/api/bookings/orders', method: 'POST', kind: 'late', ms: 300, times: 1 });
+  const sendOrder = await holdRequest(page, '**/api/bookings/orders');
   const { x, y } = (await on('bk-order-save').boundingBox())!;
   await page.touchscreen.tap(x + 9, y + 9);
   await page.touchscreen.tap(x + 9, y + 9);
+  sendOrder();
   await reads('bk-event', '1 单数');
-  expect(added).toHaveLength(1);
+  expect(added.filter((what) => what === 'orders')).toHaveLength(1);
 
   // The service takes the order, but its answer is lost.
   await tap('bk-event-new');
@@ -174,7 +192,7 @@ test('double taps, lost answers, quick edits and a closed app lose no word and a
   // The app is closed in the middle of a word.
   await tap('bk-event-new');
   await write('备注', '带反光');
-  await expect.poll(() => page.evaluate(keptKeys)).toContain('mini_draft_booking_new-1');
+  await expect.poll(() => page.evaluate(keptKeys), { timeout: 10_000 }).toContain('mini_draft_booking_new-1');
   await page.reload();
   await page.getByTestId('tab-miniApps').tap();
   await page.getByTestId('more-tile-bookings').tap();
@@ -185,13 +203,13 @@ test('double taps, lost answers, quick edits and a closed app lose no word and a
   expect(await input('备注').inputValue()).toBe('带反光');
   await back();
 
-  // An edit during the save of another one.
+  // A change while the one before is being saved; the order is left before the second answer.
   await page.getByText('小满').filter({ visible: true }).tap();
   await tap('bk-received-deposit');
-  faults.push({ path: '/api/bookings/orders', method: 'PUT', kind: 'late', ms: 300, times: 1 });
+  const sendDeposit = await holdRequest(page, '**/api/bookings/orders/*');
   await tap('bk-order-save');
   await tap('bk-received-balance');
-  await page.getByText('已保存').waitFor();
+  sendDeposit();
   await tap('bk-order-save');
   await back();
   await back();

@@ -94,15 +94,26 @@ async function measureSchedule(page, report) {
     'one more slot': 'as-add-slot',
     'one slot less': 'as-slot-x-3',
   };
+  const session = await page.context().newCDPSession(page);
   for (const [what, testId] of Object.entries(taps)) {
     const times = [];
     for (let run = 0; run < 5; run++) {
+      await page.getByTestId(testId).scrollIntoViewIfNeeded();
+      await page.waitForTimeout(1000);
       const time = page.evaluate(timeOfTap);
-      await page.getByTestId(testId).tap();
+      await touch(session, await page.getByTestId(testId).boundingBox());
       times.push(await time);
     }
     report(`auto-schedule, ${guests} guests and 40 slots: a tap on ${what}`, median(times), 'ms', 100);
   }
+}
+
+/** A finger stays on the glass for a moment; Playwright's own tap does not. */
+async function touch(session, { x, y, width, height }) {
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await new Promise((resolve) => setTimeout(resolve, 80));
+  await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
 /** Milliseconds from the next tap until the frame that answers it, as the browser counts them. */

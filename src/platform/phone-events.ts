@@ -17,6 +17,12 @@ export const lifecycle: Lifecycle = {
   onPaused: whenVisibility('hidden'),
 };
 
+/** Resolves once the phone has nothing better to do. */
+export const whenIdle = (): Promise<void> =>
+  new Promise((resolve) => {
+    requestIdleCallback(() => resolve());
+  });
+
 /** Calls back each time the phone has a network again; returns the undo. */
 export function onNetworkBack(listener: () => void): () => void {
   window.addEventListener('online', listener);

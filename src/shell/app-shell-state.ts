@@ -12,7 +12,7 @@ import { slotsOf } from './more/mini-apps-layout.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink } from './navigation/links.ts';
 import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
-import { NavigationState } from './navigation/navigation-state.ts';
+import { NavigationState, secondPressMs } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
@@ -61,7 +61,10 @@ export class AppShellState extends ScreenState implements PathOpener {
       routes: this.#routes,
       clock: deps.clock,
       slots: () => this.slots,
-      onLastBack: (isSecond) => (isSecond ? deps.closeApp() : showSnackMessage('再按一次退出 Tavlo')),
+      onLastBack: (isSecond) => {
+        if (isSecond) deps.closeApp();
+        else showSnackMessage('再按一次退出 Tavlo', { ms: secondPressMs });
+      },
     });
     this.actions = new ShellActions({
       controller,

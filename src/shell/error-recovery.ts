@@ -1,5 +1,6 @@
 import type { ApiError } from '../net/api-error.ts';
 import { recoveryAction } from '../net/recovery-action.ts';
+import { normalizedRoutePath } from './navigation/links.ts';
 import { showRecoverySheet } from './prompts.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
 import type { AppController } from './startup/app-controller.ts';
@@ -32,7 +33,10 @@ async function askGuest(controller: AppController): Promise<void> {
   if (!(await requireSignedIn(controller, 'page'))) controller.takeResumeHomeOnce();
 }
 
-/** The account's own pages open over what the user is doing, so that it is still there afterwards. */
+/**
+ * The account's own pages open over what the user is doing, and lead back to it: where the service would
+ * send someone who has just signed in plays no part.
+ */
 function openTarget(controller: AppController, path: string): void {
-  if (!controller.opener?.openAccountPage(path)) controller.openPath(path);
+  if (!controller.opener?.openAccountPage(normalizedRoutePath(path))) controller.openPath(path);
 }

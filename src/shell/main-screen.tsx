@@ -16,7 +16,7 @@ import { normalizedRoutePath } from './navigation/links.ts';
 import { isMainTabPath } from './navigation/main-tabs.ts';
 import type { NativeScreen, NavigationState } from './navigation/navigation-state.ts';
 import { isMiniAppsSectionPath, sectionTitleForPath } from './navigation/section-paths.ts';
-import { drawNativeScreen } from './route-table.tsx';
+import { drawNativeScreen, loadAhead } from './route-table.tsx';
 import type { AppController } from './startup/app-controller.ts';
 import { ShellPage } from './web/shell-page.ts';
 import { WebPageFrame } from './web/web-page-frame.tsx';
@@ -26,7 +26,10 @@ export function MainScreen({ controller }: { controller: AppController }) {
   const shell = useScreenState(
     () => new AppShellState(controller, (owner) => new ShellPage(controller, owner)),
   );
-  useEffect(() => shell.start(), [shell]);
+  useEffect(() => {
+    shell.start();
+    void loadAhead();
+  }, [shell]);
   const { navigation, web } = shell;
   const route = navigation.route.value;
   const shown = navigation.shown.value;

@@ -1,6 +1,7 @@
 import type { ComponentChildren, ComponentType } from 'preact';
 import { accountPageForLink } from '../account/account-pages.tsx';
 import { jsonIntOrNull } from '../net/json.ts';
+import { whenIdle } from '../platform/phone-events.ts';
 import { pushPage } from '../ui/layers.tsx';
 import { lazyView } from '../ui/lazy-view.tsx';
 import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
@@ -36,11 +37,10 @@ const none = () => ({});
 const numberAt = ({ segments }: RouteLink, place: number) => jsonIntOrNull(segments[place]);
 const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? undefined;
 
+const MorePage = lazyView(() => import('./more/more-page.tsx').then((module) => module.MorePage));
+
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
-  miniApps: screen(
-    () => import('./more/more-page.tsx').then((module) => module.MorePage),
-    (_link, { navLayout }) => ({ navLayout }),
-  ),
+  miniApps: (_link, { navLayout }) => <MorePage navLayout={navLayout} />,
   bookingCalendar: screen(
     () => import('../bookings/calendar/calendar-page.tsx').then((module) => module.BookingCalendarPage),
     (link) => ({ date: queryText(link, 'date'), view: queryText(link, 'view') }),
@@ -98,6 +98,11 @@ const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {};
 const SettingsActionPage = lazyView(() =>
   import('./actions/settings-action-page.tsx').then((module) => module.SettingsActionPage),
 );
+
+/** What the first taps in the shell lead to is there before them. */
+export async function loadAhead(): Promise<void> {
+  for (const view of [MorePage, SettingsActionPage]) await whenIdle().then(view.preload);
+}
 
 export const drawNativeScreen = ({ root, path }: NativeScreen, shell: AppShellState): ComponentChildren =>
   screens[root]?.(parseRouteLink(path), shell);

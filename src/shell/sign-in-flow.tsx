@@ -6,9 +6,9 @@ import { lazyView } from '../ui/lazy-view.tsx';
 import { showGuestLoginSheet } from './prompts.tsx';
 import type { AppController } from './startup/app-controller.ts';
 
-export const SignInPage = lazyView(() =>
-  import('../account/auth/sign-in-page.tsx').then((module) => module.SignInPage),
-);
+export const loadSignInPage = () =>
+  import('../account/auth/sign-in-page.tsx').then((module) => module.SignInPage);
+const SignInPage = lazyView(loadSignInPage);
 
 let running: Promise<boolean> | undefined;
 

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { TextButton, TextLinkButton } from './buttons.tsx';
 import css from './dialogs.module.css';
 import { type LayerOptions, layers } from './layer-stack.ts';
-import { useLayerTitleId } from './layers.tsx';
+import { useBack, useLayerTitleId } from './layers.tsx';
 
 /** Opens a dialog; resolves to what it was closed with, to nothing when it was dismissed. */
 export function showDialog<T = true>(
@@ -48,6 +48,22 @@ export async function showConfirmDialog(options: ConfirmOptions): Promise<boolea
     { testId, label: title ?? message },
   );
   return answer === true;
+}
+
+/** Back asks first while the view holds something typed that would be lost. */
+export function useUnsavedInput(isUnsaved: () => boolean, close: () => void): void {
+  useBack(() => {
+    if (!isUnsaved()) return false;
+    const question = showConfirmDialog({
+      message: '还没有保存，要放弃这次填写的内容吗？',
+      confirmLabel: '放弃',
+      cancelLabel: '继续填写',
+      danger: true,
+      confirmTestId: 'drop-input',
+    });
+    void question.then((drops) => drops && close());
+    return true;
+  });
 }
 
 interface NoticeOptions extends LayerOptions {

@@ -1,11 +1,10 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
 import { FilledButton, TextLinkButton } from './buttons.tsx';
 import type { Options } from './choices.tsx';
 import { FieldNameContext, useInputName, useNewFieldName, useValueName } from './field-name.ts';
 import css from './form-rows.module.css';
 import { type IconCommands, icons, PathIcon } from './icons.tsx';
-import { InlineMessageBox } from './messages.tsx';
+import { ErrorSlot } from './messages.tsx';
 import { FeaturePage } from './page-frames.tsx';
 import { SheetBody } from './sheets.tsx';
 import { TextControl } from './text-control.tsx';
@@ -179,20 +178,20 @@ interface EditPageProps {
 }
 
 /** The page of one field's editor: the fields, an error over them, and "保存" at the bottom. */
-export function EditPageFrame({ title, children, onBack, onSave, busy, errorText, testId }: EditPageProps) {
-  const error = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (errorText) error.current?.scrollIntoView({ block: 'nearest' });
-  }, [errorText]);
+export function EditPageFrame({
+  title,
+  children,
+  onBack,
+  onSave,
+  busy,
+  errorText = '',
+  testId,
+}: EditPageProps) {
   return (
     <FeaturePage title={title} onBack={onBack} testId={testId}>
       <SheetBody footer={<FilledButton label="保存" busy={busy} onTap={onSave} testId="edit-save" />}>
         <div class={css.edit}>
-          {errorText && (
-            <div ref={error} class={css.editError}>
-              <InlineMessageBox message={errorText} testId="edit-error" />
-            </div>
-          )}
+          <ErrorSlot message={errorText} busy={busy} testId="edit-error" />
           {children}
         </div>
       </SheetBody>

@@ -33,6 +33,23 @@ export function useLayerTitleId(): string | undefined {
   return layer && titleId(layer);
 }
 
+/** Closes the pushed page around the view; nothing where there is none. */
+export function usePageClose(): (() => void) | undefined {
+  const layer = useContext(LayerContext);
+  return layer?.kind === 'page' ? layer.dismiss : undefined;
+}
+
+/** Calls back each time the user returns to the view from a page that was pushed over it. */
+export function useReturn(listener: () => void): void {
+  const mine = useContext(LayerContext)?.id ?? 0;
+  const isCovered = layers.layers.some(({ id, kind, leaving }) => kind === 'page' && !leaving && id > mine);
+  const wasCovered = useRef(isCovered);
+  useEffect(() => {
+    if (wasCovered.current && !isCovered) listener();
+    wasCovered.current = isCovered;
+  });
+}
+
 const titleId = (layer: Layer) => `layer-title-${layer.id}`;
 
 /** Pushes a full page over everything; resolves to what it was closed with. */

@@ -10,18 +10,16 @@ export function followLongPress(element: HTMLElement, onPress: (target: Element)
   let timer: ReturnType<typeof setTimeout> | undefined;
   let start = { x: 0, y: 0 };
   let isTouch = false;
-  let wasPressed = false;
 
   const cancel = () => clearTimeout(timer);
   const begin = (event: PointerEvent) => {
     cancel();
     isTouch = event.pointerType === 'touch';
-    wasPressed = false;
     if (!event.isPrimary || event.button !== 0) return;
     start = { x: event.clientX, y: event.clientY };
     const target = event.target as Element;
     timer = setTimeout(() => {
-      wasPressed = true;
+      dropTapOfThisFinger();
       onPress(target);
     }, pressMs);
   };
@@ -31,10 +29,9 @@ export function followLongPress(element: HTMLElement, onPress: (target: Element)
   const openMenu = (event: Event) => {
     event.preventDefault();
     if (!isTouch) onPress(event.target as Element);
+    isTouch = false;
   };
-  const click = (event: Event) => {
-    if (wasPressed) event.stopPropagation();
-    wasPressed = false;
+  const click = () => {
     isTouch = false;
   };
 
@@ -45,7 +42,20 @@ export function followLongPress(element: HTMLElement, onPress: (target: Element)
   element.addEventListener('pointerup', cancel, listen);
   element.addEventListener('pointercancel', cancel, listen);
   element.addEventListener('contextmenu', openMenu, listen);
-  element.addEventListener('click', click, { ...listen, capture: true });
+  element.addEventListener('click', click, listen);
   undo.signal.addEventListener('abort', cancel);
   return () => undo.abort();
+}
+
+/** Where the finger is lifted there may be something else by then, such as the menu that it has opened. */
+function dropTapOfThisFinger(): void {
+  const done = new AbortController();
+  const listen = { capture: true, signal: done.signal };
+  const drop = (event: Event) => {
+    event.stopPropagation();
+    event.preventDefault();
+    done.abort();
+  };
+  document.addEventListener('click', drop, listen);
+  document.addEventListener('pointerdown', () => done.abort(), listen);
 }

@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
 import type { Clipboard } from '../platform/dependencies.ts';
 import css from './messages.module.css';
 
@@ -133,5 +134,38 @@ export function InlineMessageBox({ message, neutral, testId }: InlineMessageBoxP
     <p class={css.error} role="alert" data-testid={testId}>
       {message}
     </p>
+  );
+}
+
+interface ErrorSlotProps {
+  readonly message: string;
+  /** The action runs again. */
+  readonly busy: boolean;
+  readonly testId?: string;
+}
+
+/**
+ * Where a form says what went wrong. It comes into view, for the button that was pressed may stand far
+ * below; and its place stays while the next attempt runs, so that the form doesn't jump up and down.
+ */
+export function ErrorSlot({ message, busy, testId }: ErrorSlotProps) {
+  const slot = useRef<HTMLDivElement>(null);
+  const last = useRef('');
+  if (message || !busy) last.current = message;
+  useEffect(() => {
+    if (message) slot.current?.scrollIntoView({ block: 'nearest' });
+  }, [message]);
+  return (
+    <div ref={slot} class={css.slot}>
+      {message ? (
+        <InlineMessageBox message={message} testId={testId} />
+      ) : (
+        last.current && (
+          <div class={css.heldPlace}>
+            <InlineMessageBox message={last.current} />
+          </div>
+        )
+      )}
+    </div>
   );
 }

@@ -1,7 +1,10 @@
 import type { ComponentChildren, RefObject } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import { onNetworkBack } from '../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from './buttons.tsx';
 import { InfoCard } from './cards.tsx';
 import { icons } from './icons.tsx';
+import { useReturn } from './layers.tsx';
 import { InlineMessageBox } from './messages.tsx';
 import css from './page-frames.module.css';
 import { ScrollArea } from './scroll-area.tsx';
@@ -102,15 +105,27 @@ export function SectionHeading({ title, note }: { title: string; note?: string }
   );
 }
 
+interface LoadErrorViewProps {
+  readonly message?: string;
+  readonly onRetry?: () => void;
+}
+
 /** In place of content: a spinner until there is a message, then the message and "重试". */
-export function LoadErrorView({ message, onRetry }: { message?: string; onRetry?: () => void }) {
-  if (!message) {
-    return (
-      <div class={css.loading}>
-        <Spinner label="正在加载" />
-      </div>
-    );
-  }
+export function LoadErrorView({ message, onRetry }: LoadErrorViewProps) {
+  if (message) return <LoadFailed message={message} onRetry={onRetry} />;
+  return (
+    <div class={css.loading}>
+      <Spinner label="正在加载" late />
+    </div>
+  );
+}
+
+/** It tries again by itself once there is a network, or the user comes back from what the failure led to. */
+function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
+  const retry = useRef(onRetry);
+  retry.current = onRetry;
+  useEffect(() => onNetworkBack(() => retry.current?.()), []);
+  useReturn(() => retry.current?.());
   return (
     <div class={css.failed}>
       <InlineMessageBox message={message} />

@@ -5,15 +5,17 @@ interface SpinnerProps {
   readonly stroke?: number;
   /** What is being waited for, for screen readers; without it the spinner is decoration. */
   readonly label?: string;
+  /** Comes into view only when the wait is long enough to notice: most ends sooner. */
+  readonly late?: boolean;
   readonly testId?: string;
 }
 
 /** An endless progress ring in the colour of the text around it. */
-export function Spinner({ size = 28, stroke = 2.5, label, testId }: SpinnerProps) {
+export function Spinner({ size = 28, stroke = 2.5, label, late, testId }: SpinnerProps) {
   const radius = (size - stroke) / 2;
   const meaning = label === undefined ? {} : ({ role: 'progressbar', 'aria-label': label } as const);
   return (
-    <span class={css.spinner} data-testid={testId} {...meaning}>
+    <span class={`${css.spinner} ${late ? css.late : ''}`} data-testid={testId} {...meaning}>
       <svg
         class={css.ring}
         width={size}

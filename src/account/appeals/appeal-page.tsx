@@ -4,7 +4,9 @@ import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { TextButton } from '../../ui/buttons.tsx';
+import { useUnsavedInput } from '../../ui/dialogs.tsx';
 import { DropDownField, FormSectionLabel } from '../../ui/form-rows.tsx';
+import { layers } from '../../ui/layer-stack.ts';
 import { FeaturePage } from '../../ui/page-frames.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { MultilineInputField, PasswordInput } from '../../ui/text-inputs.tsx';
@@ -22,12 +24,13 @@ export function AppealPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useScreenState(() => new AppealState(app));
   useEffect(() => void state.load(), [state]);
+  useUnsavedInput(() => state.statement.value.trim() !== '', onClose);
   return (
-    <FeaturePage title="申诉" onBack={onClose} testId="appeal-page">
+    <FeaturePage title="申诉" onBack={() => void layers.back()} testId="appeal-page">
       <ScrollArea class={css.page}>
         <AppWordmark height={28} />
         <h2 class={css.title}>申诉</h2>
-        <AuthErrorSlot message={state.errorText.value} />
+        <AuthErrorSlot state={state} />
         <Notice text={state.notice.value} />
         <Content state={state} />
       </ScrollArea>

@@ -3,7 +3,7 @@ import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { BlockButton, TextButton } from '../../ui/buttons.tsx';
 import { RadioOptionTiles } from '../../ui/choices.tsx';
-import { DialogFrame, showDialog } from '../../ui/dialogs.tsx';
+import { DialogFrame, showDialog, useUnsavedInput } from '../../ui/dialogs.tsx';
 import { FormSectionLabel } from '../../ui/form-rows.tsx';
 import { Spinner } from '../../ui/spinner.tsx';
 import { MultilineInputField } from '../../ui/text-inputs.tsx';
@@ -42,6 +42,10 @@ function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
   const app = useAppScope();
   const state = useScreenState(() => new ReportState(app, target, targetId, onClose));
   useEffect(() => void state.load(), [state]);
+  useUnsavedInput(
+    () => !state.busy.value && state.description.value.trim() !== '',
+    () => onClose(false),
+  );
   const reasons = state.reasons.value;
   const status = state.statusText.value;
   const isBusy = state.busy.value;
@@ -60,7 +64,7 @@ function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
       }
     >
       <FormSectionLabel label="举报原因" first>
-        {!reasons && !status && <Spinner size={20} label="正在加载" />}
+        {!reasons && !status && <Spinner size={20} label="正在加载" late />}
         <RadioOptionTiles
           options={state.offeredReasons}
           value={state.reason.value}

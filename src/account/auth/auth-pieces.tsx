@@ -1,9 +1,10 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import type { ScreenState } from '../../state/screen-state.ts';
 import { icons, PathIcon } from '../../ui/icons.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
+import { ErrorSlot } from '../../ui/messages.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { RoundCheckBox } from '../../ui/switches.tsx';
 import { BareTextInput, InputFrame } from '../../ui/text-inputs.tsx';
@@ -53,17 +54,13 @@ export function AuthPageFrame({ children, testId, above, onBack, step }: AuthPag
   );
 }
 
-/** What went wrong. It comes into view, for the button that was pressed may stand far below. */
-export function AuthErrorSlot({ message, testId = 'auth-error' }: { message: string; testId?: string }) {
-  const slot = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (message) slot.current?.scrollIntoView({ block: 'nearest' });
-  }, [message]);
-  return (
-    <div ref={slot} class={css.message}>
-      <InlineMessageBox message={message} testId={testId} />
-    </div>
-  );
+interface AuthErrorSlotProps {
+  readonly state: Pick<ScreenState, 'errorText' | 'busy'>;
+  readonly testId?: string;
+}
+
+export function AuthErrorSlot({ state, testId = 'auth-error' }: AuthErrorSlotProps) {
+  return <ErrorSlot message={state.errorText.value} busy={state.busy.value} testId={testId} />;
 }
 
 interface DialCodePickerProps {

@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
+import { useUnsavedInput } from '../../ui/dialogs.tsx';
 import { FormSectionLabel } from '../../ui/form-rows.tsx';
 import type { IconCommands } from '../../ui/icons.tsx';
 import { MultilineInputField } from '../../ui/text-inputs.tsx';
@@ -34,11 +35,12 @@ export function RecoveryPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useScreenState(() => new RecoveryState(app));
   useEffect(() => void state.load(), [state]);
+  useUnsavedInput(() => !['choose', 'done'].includes(state.step.value), onClose);
   const config = state.config.value;
   const error = state.errorText.value;
   return (
     <AuthPageFrame testId="recover-page" onBack={onClose} step={state.step.value}>
-      <AuthErrorSlot message={error} />
+      <AuthErrorSlot state={state} />
       {config ? (
         <StepView state={state} config={config} onClose={onClose} />
       ) : (

@@ -76,7 +76,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             <InlineMessageBox neutral message="App 登录暂未开放，请稍后再试。" />
           </div>
         )}
-        <AuthErrorSlot message={state.errorText.value} testId="login-notice" />
+        <AuthErrorSlot state={state} testId="login-notice" />
         <FormSectionLabel label="手机号 / 邮箱" first>
           <AccountNameField
             account={state.account}

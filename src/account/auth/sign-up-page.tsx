@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
+import { useUnsavedInput } from '../../ui/dialogs.tsx';
 import { FormSectionLabel } from '../../ui/form-rows.tsx';
 import type { SignUpConfig } from './auth-api.ts';
 import { AuthAgreementLine, AuthCheckRow, AuthErrorSlot, AuthPageFrame } from './auth-pieces.tsx';
@@ -29,13 +30,14 @@ export function SignUpPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useScreenState(() => new SignUpState(app));
   useEffect(() => void state.load(), [state]);
+  useUnsavedInput(() => state.step.value !== 'start', onClose);
   const config = state.config.value;
   const step = state.step.value;
   const error = state.errorText.value;
   return (
     <AuthPageFrame testId="register-page" onBack={onClose} step={step}>
       <SignUpStepIndicator step={stepNumbers[step]} />
-      <AuthErrorSlot message={error} />
+      <AuthErrorSlot state={state} />
       {config ? (
         <StepView state={state} config={config} />
       ) : (

@@ -71,7 +71,7 @@ export function LoadingStep({ failed, onRetry }: { failed: boolean; onRetry: () 
   if (failed) return <AuthPrimaryButton label="重试" onTap={onRetry} />;
   return (
     <div class={css.loading}>
-      <Spinner label="正在加载" />
+      <Spinner label="正在加载" late />
     </div>
   );
 }

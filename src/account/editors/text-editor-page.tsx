@@ -1,6 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
+import { useUnsavedInput } from '../../ui/dialogs.tsx';
 import { EditPageFrame } from '../../ui/form-rows.tsx';
+import { layers } from '../../ui/layer-stack.ts';
 import { BareTextInput, InputFrame, MultilineInputField } from '../../ui/text-inputs.tsx';
 import { TextEditorState, type TextField } from './text-editor-state.ts';
 
@@ -17,6 +19,8 @@ export function TextFieldEditorPage(props: TextEditorProps) {
   const { title, maxLength, multiline, onClose, testId } = props;
   const app = useAppScope();
   const state = useScreenState(() => new TextEditorState(app, props, onClose));
+  // One line is soon typed again.
+  useUnsavedInput(() => !!multiline && state.isChanged, onClose);
   const isBusy = state.busy.value;
   const save = state.canSave.value ? () => void state.save() : undefined;
   const input = {
@@ -31,7 +35,7 @@ export function TextFieldEditorPage(props: TextEditorProps) {
   return (
     <EditPageFrame
       title={title}
-      onBack={onClose}
+      onBack={() => void layers.back()}
       onSave={save}
       busy={isBusy}
       errorText={state.errorText.value}

@@ -19,10 +19,14 @@ export class TextEditorState extends ProfileEditorState {
     this.text.value = field.initial;
   }
 
+  get isChanged(): boolean {
+    return this.text.value.trim() !== this.#field.initial.trim();
+  }
+
   async save(): Promise<void> {
     if (!this.canSave.value) return;
     const text = this.text.value.trim();
-    if (text === this.#field.initial.trim()) this.leave();
+    if (!this.isChanged) this.leave();
     else await this.runProfileEditorSave(() => this.#field.save(text));
   }
 }

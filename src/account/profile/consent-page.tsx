@@ -34,7 +34,7 @@ export function ConsentPage({ next, onClose }: ConsentPageProps) {
   const error = state.errorText.value;
   return (
     <AuthPageFrame testId="consent-update-page">
-      <AuthErrorSlot message={error} />
+      <AuthErrorSlot state={state} />
       {requirement ? (
         <ChangedDocuments state={state} requirement={requirement} />
       ) : (

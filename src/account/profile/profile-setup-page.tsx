@@ -30,7 +30,7 @@ export function ProfileSetupPage({ onClose }: { onClose: () => void }) {
   return (
     <AuthPageFrame testId="profile-setup-page">
       <SignUpStepIndicator step={4} />
-      <AuthErrorSlot message={error} />
+      <AuthErrorSlot state={state} />
       {requirement ? (
         <ProfileForm state={state} requirement={requirement} />
       ) : (

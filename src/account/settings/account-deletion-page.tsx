@@ -30,7 +30,7 @@ export function AccountDeletionPage({ onClose }: { onClose: () => void }) {
       {status ? (
         <>
           <Content state={state} status={status} />
-          <AuthErrorSlot message={error} testId="deletion-error" />
+          <AuthErrorSlot state={state} testId="deletion-error" />
         </>
       ) : (
         <LoadErrorView message={error} />

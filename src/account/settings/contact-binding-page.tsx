@@ -61,7 +61,7 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
           ) : (
             <InlineMessageBox neutral message={`${names[kind]}绑定暂未开放，请稍后再试。`} />
           )}
-          <AuthErrorSlot message={state.errorText.value} testId="contact-error" />
+          <AuthErrorSlot state={state} testId="contact-error" />
         </>
       ) : (
         <LoadErrorView />

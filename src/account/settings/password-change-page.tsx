@@ -39,7 +39,7 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
       />
       <LabeledTextField {...field} label="再输一次新密码" value={state.repeated} testId="password-again" />
       <NoticeBanner message="改好后，除这台手机外，其他已登录的设备都会退出登录。" />
-      <AuthErrorSlot message={state.errorText.value} testId="password-error" />
+      <AuthErrorSlot state={state} testId="password-error" />
     </SecurityPageFrame>
   );
 }

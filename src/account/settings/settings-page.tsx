@@ -37,7 +37,7 @@ export function SettingsPage(props: SettingsPageProps) {
     return true;
   });
   const view = page.currentView.value;
-  const scroller = useKeptScroll(page.viewStack.value.length);
+  const scroller = useKeptPlace(page.viewStack.value.length);
   return (
     <FeaturePage
       title={view ? settingsViewTitles[view] : '设置'}
@@ -92,19 +92,29 @@ function SectionRows({ page, view, openLegalDocument, navSettings, ...updates }:
   }
 }
 
-/** A view opens at its top; the one that back leads to is found where it was left. */
-function useKeptScroll(depth: number) {
+/** A view opens at its top; the one that back leads to is found where it was left, focus included. */
+function useKeptPlace(depth: number) {
   const scroller = useRef<HTMLDivElement>(null);
-  const places = useRef<number[]>([]);
+  const places = useRef<{ top: number; row?: string }[]>([]);
   useLayoutEffect(() => {
     const element = scroller.current!;
-    element.scrollTop = places.current[depth] ?? 0;
+    const place = places.current[depth] ?? { top: 0 };
     places.current.length = depth;
-    const remember = () => {
-      places.current[depth] = element.scrollTop;
-    };
-    element.addEventListener('scroll', remember, { passive: true });
-    return () => element.removeEventListener('scroll', remember);
+    places.current[depth] = place;
+    element.scrollTop = place.top;
+    if (place.row && document.activeElement === document.body) {
+      const row = element.querySelector<HTMLElement>(`[data-testid="${CSS.escape(place.row)}"]`);
+      row?.focus({ preventScroll: true });
+    }
+    const undo = new AbortController();
+    const listen = { passive: true, signal: undo.signal };
+    element.addEventListener('scroll', () => (place.top = element.scrollTop), listen);
+    element.addEventListener(
+      'focusin',
+      ({ target }) => (place.row = (target as HTMLElement).dataset.testid),
+      listen,
+    );
+    return () => undo.abort();
   }, [depth]);
   return scroller;
 }

@@ -5,6 +5,7 @@ import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
 import { CardBox } from '../../ui/cards.tsx';
 import { ChoiceChipGroup } from '../../ui/choices.tsx';
+import { useBack } from '../../ui/layers.tsx';
 import { copyTextWithSnack, NoticeBanner, showSnackMessage } from '../../ui/messages.tsx';
 import { LoadErrorView, MiniAppPageBody } from '../../ui/page-frames.tsx';
 import { ToggleSwitch } from '../../ui/switches.tsx';
@@ -24,6 +25,7 @@ export function AvailabilityPage() {
   const reply = state.reply.value;
   return (
     <BookingsShell section="availability" title={<span data-testid="bk-title">档期</span>}>
+      <BackFromSelection state={state} />
       <MiniAppPageBody
         testId="av-page"
         onRefresh={() => state.load()}
@@ -55,6 +57,12 @@ export function AvailabilityPage() {
 
 interface PartProps {
   readonly state: AvailabilityPageState;
+}
+
+/** Back drops the picked days before it leaves the page. Inside the frame, so that the drawer is asked first. */
+function BackFromSelection({ state }: PartProps) {
+  useBack(() => state.selection.clearSelection());
+  return null;
 }
 
 function AutoFillCard({ state }: PartProps) {

@@ -73,9 +73,12 @@ export class DaySelection extends ScreenState {
     });
   }
 
-  clearSelection(): void {
+  /** False when nothing was picked. */
+  clearSelection(): boolean {
+    const hadDays = this.#days.value.size > 0;
     this.#anchor = undefined;
     this.#days.value = new Set();
+    return hadDays;
   }
 
   pickState(state: number): void {

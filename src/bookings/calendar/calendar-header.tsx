@@ -1,4 +1,4 @@
-import { icons, PathIcon } from '../../ui/icons.tsx';
+import { PathIcon } from '../../ui/icons.tsx';
 import { BookingsNavEntry } from '../frame/drawer.tsx';
 import css from './calendar-header.module.css';
 import type { BookingCalendarState } from './calendar-state.ts';
@@ -23,7 +23,7 @@ export function HeaderLabel({ state }: HeaderProps) {
         {state.headerLabelText.value}
       </span>
       <span class={`${css.chevron} ${isOpen ? css.open : ''}`}>
-        <PathIcon commands={icons.chevronDown} size={18} strokeWidth={2} />
+        <PathIcon commands={['p:m7 10 5 5 5-5']} size={18} strokeWidth={2} />
       </span>
     </button>
   );

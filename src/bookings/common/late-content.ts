@@ -25,10 +25,16 @@ function drawNextWhenIdle(): void {
   });
 }
 
+function isInSight(element: Element): boolean {
+  const { top, bottom } = element.getBoundingClientRect();
+  return bottom > 0 && top < document.documentElement.clientHeight;
+}
+
 /**
- * A signal's value as a block of a long page shows it: at once while the block is near the screen, else in
- * an idle moment, so that a tap waits only for what is in sight. The block has `content-visibility: auto`,
- * which tells when it comes near. Nothing before the first drawing, unless the block begins near.
+ * A signal's value as a block of a long page shows it: at once while the block is in sight, after the next
+ * frame while it is near, else in an idle moment. So a tap waits only for what one sees. The block has
+ * `content-visibility: auto`, which tells when it comes near. Nothing before the first drawing, unless the
+ * block begins near.
  */
 export function useLateValue<T>(
   block: RefObject<HTMLElement | null>,
@@ -42,13 +48,14 @@ export function useLateValue<T>(
     let isNear = beginsNear;
     const draw = () => {
       waiting.delete(draw);
-      if (shown.current === source.peek()) return;
+      if (!element.isConnected || shown.current === source.peek()) return;
       shown.current = source.peek();
       redraw((count) => count + 1);
     };
     const stop = effect(() => {
       if (source.value === shown.current) return;
-      if (isNear) draw();
+      if (isInSight(element)) draw();
+      else if (isNear) requestAnimationFrame(() => setTimeout(draw));
       else drawWhenIdle(draw);
     });
     const follow = (event: Event) => {

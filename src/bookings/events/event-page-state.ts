@@ -96,8 +96,11 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
     this.#setBulkMode(!this.#bulkMode.value);
   }
 
-  leaveBulkMode(): void {
+  /** False when there was nothing to leave. */
+  leaveBulkMode(): boolean {
+    const wasOn = this.#bulkMode.value;
     this.#setBulkMode(false);
+    return wasOn;
   }
 
   #setBulkMode(isOn: boolean): void {

@@ -6,6 +6,7 @@ import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx'
 import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
 import { CardBox } from '../../ui/cards.tsx';
 import { ChoiceChipGroup } from '../../ui/choices.tsx';
+import { useBack } from '../../ui/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { statusLabels } from '../common/order-labels.ts';
@@ -26,6 +27,8 @@ export function BookingEventPage({ eventId }: { eventId: number }) {
   const state = useLedgerPage(() => new BookingEventPageState(scope, eventId));
   const page = useRef<HTMLDivElement>(null);
   useLedgerOnReturn(page);
+  // Leaving the page here would lose the ticks.
+  useBack(() => state.leaveBulkMode());
   const event = state.event.value;
   return (
     <MiniAppPageBody

@@ -32,6 +32,10 @@ export function BookingMoneyPage() {
   const form = useRef<HTMLDivElement>(null);
   const reply = state.reply.value;
   const showForm = () => form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });
+  const add = () => {
+    if (state.form.editedId.value !== undefined) state.form.clear();
+    showForm();
+  };
   const edit = (expense: JsonObject) => {
     state.form.edit(expense);
     showForm();
@@ -54,7 +58,7 @@ export function BookingMoneyPage() {
       {reply ? (
         <>
           <Statistics state={state} reply={reply} />
-          <Expenses state={state} expenses={asJsonMapList(reply.expenses)} onAdd={showForm} onEdit={edit} />
+          <Expenses state={state} expenses={asJsonMapList(reply.expenses)} onAdd={add} onEdit={edit} />
           <div ref={form} class={css.form}>
             <ExpenseFormCard state={state} events={asJsonMapList(reply.event_options)} />
           </div>

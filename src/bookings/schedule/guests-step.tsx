@@ -1,5 +1,5 @@
 import { useComputed } from '@preact/signals';
-import { useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { textOrEmpty } from '../../net/json.ts';
 import { RoundCheckBox } from '../../ui/switches.tsx';
 import { bookingClientLabel } from '../calendar/calendar-entries.ts';
@@ -14,11 +14,19 @@ const firstScreen = 4;
 
 /** Who takes part, and which slots suit. A tap redraws one guest alone. */
 export function GuestsStep({ plan }: { plan: SlotPlan }) {
+  const list = useRef<HTMLDivElement>(null);
   const guests = plan.guests.value;
+  const count = plan.slotCount.value;
+  // About four slots fill a line. Written straight to the boxes: anything that the slots themselves inherit
+  // would make the browser look at each of them again.
+  useLayoutEffect(() => {
+    const height = `auto ${98 + count * 11}px`;
+    for (const box of list.current?.children ?? [])
+      (box as HTMLElement).style.containIntrinsicHeight = height;
+  }, [count, guests]);
   if (guests.length === 0) return <p class={css.none}>这一天还没有单子。</p>;
   return (
-    // Here and not on each guest, so that drawing one later moves nothing.
-    <div style={{ '--slots': plan.slotCount.value }}>
+    <div ref={list}>
       {guests.map((guest, place) => (
         <GuestBox key={guest.key} plan={plan} guest={guest} beginsNear={place < firstScreen} />
       ))}

@@ -5,10 +5,10 @@ import { textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
+import { showConfirmDialog, useUnsavedInput } from '../../ui/dialogs.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
 import { icons } from '../../ui/icons.tsx';
-import { useBack, useLayerTitleId } from '../../ui/layers.tsx';
+import { useLayerTitleId } from '../../ui/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/sheets.tsx';
 import { AppTextInput } from '../../ui/text-inputs.tsx';
@@ -55,11 +55,10 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   const isNew = state.todoId === undefined;
   // The sheet stands before the orders of two months are asked for.
   useEffect(() => void state.loadBookingChoices(), [state]);
-  useBack(() => {
-    if (!state.isChanged) return false;
-    void askWhetherToDrop().then((drops) => drops && close(false));
-    return true;
-  });
+  useUnsavedInput(
+    () => state.isChanged,
+    () => close(false),
+  );
 
   const pickDay = async () => {
     const day = await pickDayKey(deps.clock, state.dueDay.value);
@@ -149,15 +148,6 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
     </>
   );
 }
-
-const askWhetherToDrop = () =>
-  showConfirmDialog({
-    message: '还没有保存，要放弃这次填写的内容吗？',
-    confirmLabel: '放弃',
-    cancelLabel: '继续填写',
-    danger: true,
-    confirmTestId: 'bk-todo-drop',
-  });
 
 /** The orders by day and client. One that is linked but not among them keeps an entry, so that it can go. */
 function bookingChoices(bookings: readonly JsonObject[], linked: number | undefined) {

@@ -33,6 +33,8 @@ interface ActionContext {
   readonly closed: AbortSignal;
 }
 
+const pageReadsMs = 2000;
+
 const FeaturePlaceholderPage = lazyView(() =>
   import('./feature-placeholder-page.tsx').then((module) => module.FeaturePlaceholderPage),
 );
@@ -61,12 +63,14 @@ export class ShellActions {
   }
 
   async openNotifications(): Promise<void> {
-    const { badge, navigation, pageFor, web } = this.#context;
+    const { badge, closed, navigation, pageFor, web } = this.#context;
     const page = pageFor('notifications');
     if (!page) {
       // The list is the web page's: a native screen would hide it.
       navigation.showWeb();
       web.openNotifications();
+      // By then the page has told the service what the user has seen.
+      setTimeout(() => closed.aborted || void badge.refresh(), pageReadsMs);
       return;
     }
     await this.#open(page);

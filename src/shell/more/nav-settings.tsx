@@ -30,7 +30,7 @@ export function NavSettings({ navLayout, onChanged }: NavSettingsProps) {
         state.errorText.value ? (
           error
         ) : (
-          <Spinner size={22} label="正在加载" />
+          <Spinner size={22} label="正在加载" late />
         )
       ) : (
         <>

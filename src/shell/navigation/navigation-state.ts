@@ -44,7 +44,8 @@ interface Place {
 /** Native screens that stay drawn behind the shown one, so that back finds them as they were left. */
 const keptScreens = 5;
 const longestHistory = 50;
-const secondPressMs = 2000;
+/** How long a press of back at the end waits for the second one, which leaves the app. */
+export const secondPressMs = 2000;
 
 /** Where the user is in the app: on a native screen, or on the service's page that lies under it. */
 export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLink'> {
@@ -70,14 +71,19 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     this.#options = options;
   }
 
-  /** The first place. The web page loads behind a native page or screen too. */
+  /** The first place. The web page loads behind a native screen too. */
   start(path: string): void {
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
+    if (page) {
+      // Back leads from it to the start page, not to the same again on the web.
+      routes.openPage(page, link);
+      this.#loadWeb('/');
+      return;
+    }
     const root = routes.rootFor(link);
-    if (page) routes.openPage(page, link);
-    else if (root) this.#showNew(root, path, []);
+    if (root) this.#showNew(root, path, []);
     this.#loadWeb(path);
   }
 

@@ -77,8 +77,15 @@ test('signing out reaches the sign-in page though cookies and service fail', asy
   expect(await controller.ensureCookiesCleared()).toBe(false);
   phone.deps.clearWebCookies = async () => {};
   expect(await controller.ensureCookiesCleared()).toBe(true);
-  await controller.endSessionWithMessage('在别处登录了');
+});
+
+test('requests that hear together of the end of a session leave one notice', async () => {
+  const { controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  await Promise.all([1, 2].map(() => controller.endSessionWithMessage('在别处登录了')));
   expect([controller.takeSignOutNotice(), controller.takeSignOutNotice()]).toEqual(['在别处登录了', '']);
+  await controller.endSessionWithMessage('迟到的回复');
+  expect(controller.takeSignOutNotice()).toBe('');
 });
 
 test("a late reply about the former user is dropped, and their drafts go with another's sign-in", async () => {

@@ -212,9 +212,11 @@ export class AppController {
   }
 
   /** The service ended the session, and says why. */
-  endSessionWithMessage(message: string): Promise<void> {
+  async endSessionWithMessage(message: string): Promise<void> {
+    // Several requests may hear of the same end; its notice shows once.
+    if (this.#stage.value === 'login') return;
     this.#signOutNotice = message.trim() ? message : '';
-    return this.#leave(() => this.api.tokens.clear());
+    await this.#leave(() => this.api.tokens.clear());
   }
 
   /** The sign-in page is reached whatever fails on the way. */

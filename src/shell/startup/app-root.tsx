@@ -2,12 +2,13 @@ import { effect } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { ImageLoader } from '../../images/image-loader.ts';
+import { whenIdle } from '../../platform/phone-events.ts';
 import { showNoticeDialog } from '../../ui/dialogs.tsx';
 import { layers } from '../../ui/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers.tsx';
 import { lazyView } from '../../ui/lazy-view.tsx';
 import { createAppScope } from '../create-app-scope.ts';
-import { SignInPage } from '../sign-in-flow.tsx';
+import { loadSignInPage } from '../sign-in-flow.tsx';
 import { openTitledPage } from '../web/open-titled-page.tsx';
 import type { AppController, AppStage } from './app-controller.ts';
 import { ConsentGate } from './consent-gate.tsx';
@@ -15,6 +16,7 @@ import { offerUpdate } from './offer-update.ts';
 import { SplashPage, StartupErrorView, UnsupportedVersionPage } from './start-up-pages.tsx';
 
 const MainScreen = lazyView(() => import('../main-screen.tsx').then((module) => module.MainScreen));
+const SignInPage = lazyView(loadSignInPage);
 
 /** The view under everything: one screen for each stage, and the layers over it. */
 export function AppRoot({ controller, images }: { controller: AppController; images: ImageLoader }) {
@@ -38,9 +40,19 @@ function pressBack(controller: AppController): void {
   controller.opener?.back();
 }
 
+/** Whether the code of a stage's screen has come, or has failed to. */
+function useScreenCode(stage: AppStage): boolean {
+  const screen = stage === 'login' ? SignInPage : stage === 'main' ? MainScreen : undefined;
+  const [tried, setTried] = useState<AppStage>();
+  useEffect(() => void screen?.preload().then(() => setTried(stage)), [screen, stage]);
+  return !screen || screen.isLoaded() || tried === stage;
+}
+
 function StageView({ controller }: { controller: AppController }) {
   const checkAgain = () => void controller.runStartupCheck();
-  switch (controller.stage.value) {
+  const stage = controller.stage.value;
+  if (!useScreenCode(stage)) return <SplashPage />;
+  switch (stage) {
     case 'starting':
     case 'checking':
       return <SplashPage />;
@@ -64,10 +76,16 @@ function StageView({ controller }: { controller: AppController }) {
         />
       );
     case 'login':
-      return <SignInPage openAuthPage={controller.openWebPage} />;
+      return <LoginStage controller={controller} />;
     case 'main':
       return <MainScreen controller={controller} />;
   }
+}
+
+function LoginStage({ controller }: { controller: AppController }) {
+  // By the time the user has typed the password, the app stands ready behind it.
+  useEffect(() => void whenIdle().then(MainScreen.preload), []);
+  return <SignInPage openAuthPage={controller.openWebPage} />;
 }
 
 /** What a change of stage brings with it: pages close, and a notice waits for the sign-in page. */

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { OfflineNotice } from '../../ui/notice-page.tsx';
 import type { ShellWebPage } from '../navigation/shell-web-page.ts';
-import { FeedSkeleton, OfflineNotice } from '../startup/start-up-pages.tsx';
+import { FeedSkeleton } from '../startup/start-up-pages.tsx';
 import css from './web-page-frame.module.css';
 
 interface WebPageFrameProps {

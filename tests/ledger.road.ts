@@ -171,6 +171,7 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   await write('CN', '阿狸');
   await write('总价（元）', '300');
   const sendOrder = await holdRequest(page, '**/api/bookings/orders');
+  await on('bk-order-save').tap({ trial: true });
   const { x, y } = (await on('bk-order-save').boundingBox())!;
   await page.touchscreen.tap(x + 9, y + 9);
   await page.touchscreen.tap(x + 9, y + 9);

@@ -52,3 +52,19 @@ test('without a network the app waits, and goes on by itself once there is one',
   await page.context().setOffline(false);
   await page.getByTestId('login-page').waitFor();
 });
+
+test('an app that was updated while it was open finds its new files', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'new' });
+  let isNewStart = false;
+  await page.route('**/assets/sign-in-page-*.js', (route) =>
+    isNewStart ? route.continue() : route.fulfill({ status: 404 }),
+  );
+  await page.getByTestId('firstrun-accept').click();
+  await page.getByText('页面没有打开').waitFor();
+  page.on('request', (request) => {
+    isNewStart ||= request.isNavigationRequest();
+  });
+  await page.getByTestId('offline-retry').click();
+  await page.getByTestId('login-page').waitFor();
+});

@@ -37,7 +37,8 @@ async function measureView(page, report, view, shown) {
 
 /** Milliseconds from the last reply that a new calendar waits for until its view has been painted. */
 async function timeFromData(shown) {
-  const start = performance.now();
+  // The browser keeps only so many.
+  performance.clearResourceTimings();
   const known = new Set(document.querySelectorAll(shown));
   const isThere = () => [...document.querySelectorAll(shown)].some((element) => !known.has(element));
   await new Promise((resolve) => {
@@ -51,7 +52,7 @@ async function timeFromData(shown) {
   });
   const replies = performance
     .getEntriesByType('resource')
-    .filter(({ name, startTime }) => startTime > start && name.includes('/api/bookings/calendar'));
+    .filter(({ name }) => name.includes('/api/bookings/calendar'));
   return performance.now() - Math.max(...replies.map(({ responseEnd }) => responseEnd));
 }
 

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
+import { onNetworkBack } from '../platform/phone-events.ts';
 import { firstCharacters } from './characters.ts';
 import { icons, PathIcon } from './icons.tsx';
 import css from './images.module.css';
@@ -90,21 +91,26 @@ function usePicture(url: URL, priority = false): { address: string | undefined; 
     return () => source?.release(wanted);
   }, [href]);
   const inMemory = source?.addressInMemory(url);
+  const [attempt, setAttempt] = useState(0);
   useEffect(() => {
     if (inMemory) return;
     let isWanted = true;
+    let stopWaiting = () => {};
     const wanted = new URL(href);
     Promise.resolve(source?.load(wanted, priority)).then(
       () => {
         if (isWanted) setLoaded({ href, address: source?.addressInMemory(wanted) });
       },
-      // A picture that fails or was cancelled leaves its placeholder.
-      () => {},
+      // Its placeholder stays until there is a network again.
+      () => {
+        if (isWanted) stopWaiting = onNetworkBack(() => setAttempt(attempt + 1));
+      },
     );
     return () => {
       isWanted = false;
+      stopWaiting();
     };
-  }, [href, inMemory, priority]);
+  }, [href, inMemory, priority, attempt]);
   const isLoaded = loaded?.href === href && loaded.address !== undefined;
   return { address: isLoaded ? loaded.address : inMemory, isFresh: isLoaded };
 }

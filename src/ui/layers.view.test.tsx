@@ -186,3 +186,20 @@ test('a menu hangs from its button, inside the screen, and works with the arrow 
   await userEvent.keyboard('{ArrowDown}{ArrowUp}{ArrowUp}{Enter}');
   expect(await choice).toBe('导出');
 });
+
+test('the screen does not shift when something comes into view while a sheet leaves', async () => {
+  const screen = showView(
+    <LayerHost>
+      <p style={{ position: 'absolute', bottom: '0px' }}>密码不正确</p>
+    </LayerHost>,
+  );
+  void showStyledBottomSheet(() => <div style={{ height: '300px' }}>协议</div>);
+  await expect.element(page.getByText('协议')).toBeVisible();
+  layers.closeAll();
+  await vi.waitUntil(() => getComputedStyle(page.getByRole('dialog').element()).translate !== 'none');
+  const text = page.getByText('密码不正确').element();
+  const before = text.getBoundingClientRect().top;
+  text.scrollIntoView({ block: 'start' });
+  expect(text.getBoundingClientRect().top).toBe(before);
+  expect(screen.scrollTop).toBe(0);
+});

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
+import { restartApp } from '../platform/restart-app.ts';
 import { usePageClose } from './layers.tsx';
 import { OfflineNotice } from './notice-page.tsx';
 import { FeaturePage, LoadErrorView } from './page-frames.tsx';
@@ -17,17 +18,26 @@ export function lazyView<Props extends object>(load: () => Promise<ComponentType
     loaded ??= await load();
   };
   function View(props: Props) {
-    const [state, setState] = useState<'loading' | 'failed' | 'ready'>('loading');
+    const [state, setState] = useState<'loading' | 'failed' | 'retrying' | 'ready'>('loading');
+    // As drawn: code that arrives between drawing and effect needs another drawing.
+    const Loaded = loaded;
     useEffect(() => {
-      if (state !== 'loading' || loaded) return;
+      if (state !== 'loading' || Loaded) return;
       loadOnce().then(
         () => setState('ready'),
         () => setState('failed'),
       );
     }, [state]);
-    const Loaded = loaded;
+    const retry = async () => {
+      setState('retrying');
+      const isThere = await loadOnce().then(
+        () => true,
+        () => restartApp(),
+      );
+      setState(isThere ? 'ready' : 'failed');
+    };
     if (Loaded) return <Loaded {...props} />;
-    return state === 'failed' ? <NotLoaded onRetry={() => setState('loading')} /> : <LoadErrorView />;
+    return state === 'failed' ? <NotLoaded onRetry={() => void retry()} /> : <LoadErrorView />;
   }
   return Object.assign(View, {
     preload: () => loadOnce().catch(() => {}),

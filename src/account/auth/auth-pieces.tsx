@@ -38,19 +38,21 @@ export function AuthPageFrame({ children, testId, above, onBack, step }: AuthPag
     page.scrollTop = Math.min(page.scrollTop, card.current!.offsetTop);
   }, [step]);
   return (
-    <ScrollArea class={css.page} testId={testId} scrollerRef={scroller}>
-      <AuthImageWall />
-      {above}
-      <div ref={card} class={css.card}>
-        {onBack && (
-          <button type="button" class={css.back} data-testid="auth-back" onClick={onBack}>
-            <PathIcon commands={icons.back} size={16} strokeWidth={2} />
-            返回登录
-          </button>
-        )}
-        {children}
-      </div>
-    </ScrollArea>
+    <div class={css.page}>
+      <ScrollArea testId={testId} scrollerRef={scroller}>
+        <AuthImageWall />
+        {above}
+        <div ref={card} class={css.card}>
+          {onBack && (
+            <button type="button" class={css.back} data-testid="auth-back" onClick={onBack}>
+              <PathIcon commands={icons.back} size={16} strokeWidth={2} />
+              返回登录
+            </button>
+          )}
+          {children}
+        </div>
+      </ScrollArea>
+    </div>
   );
 }
 

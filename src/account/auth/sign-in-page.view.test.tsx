@@ -5,7 +5,7 @@ import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { testClient } from '../../net/test-client.ts';
 import { layers } from '../../ui/layer-stack.ts';
 import { LayerHost } from '../../ui/layers.tsx';
-import { showView } from '../../ui/show-view.ts';
+import { dragFinger, showView } from '../../ui/show-view.ts';
 import { SignInPage } from './sign-in-page.tsx';
 
 const refusal = { ok: false, code: 'account_restricted', message: '账号已被停用' };
@@ -55,4 +55,14 @@ test('someone whose account is disabled gets to the appeal from the refusal', as
   await tap('login-submit');
   await tap('gate-go');
   await expect.element(page.getByTestId('appeal-account')).toBeVisible();
+});
+
+test('a finger reaches the end of the page on a short phone', async () => {
+  await page.viewport(360, 480);
+  onTestFinished(() => page.viewport(412, 860));
+  await openSignIn({ isNative: true });
+  const appeal = page.getByTestId('login-appeal').element();
+  expect(appeal.getBoundingClientRect().top).toBeGreaterThan(480);
+  await dragFinger([180, 400], [180, 60]);
+  await expect.poll(() => appeal.getBoundingClientRect().bottom).toBeLessThan(480);
 });

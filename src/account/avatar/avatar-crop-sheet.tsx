@@ -42,7 +42,7 @@ function AvatarCropSheet({ photo, onClose }: AvatarCropProps) {
       ) : (
         <>
           <Stage state={state} />
-          {state.photo.value && <ZoomRow state={state} />}
+          <ZoomRow state={state} />
         </>
       )}
       <div class={css.repick}>
@@ -109,9 +109,10 @@ function Photo({ state }: { state: AvatarCropState }) {
   );
 }
 
+/** Its place is there from the start, so that the sheet does not grow under the finger. */
 function ZoomRow({ state }: { state: AvatarCropState }) {
   return (
-    <div class={css.zoom}>
+    <div class={`${css.zoom} ${state.photo.value ? '' : css.waiting}`}>
       <RoundSymbolButton symbol="−" label="缩小" onTap={() => state.zoomOut()} />
       <input
         type="range"

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/buttons.tsx';
@@ -107,8 +108,14 @@ function RegionRow({ region, state }: { region: Region; state: RegionEditorState
 function RegionSearch({ state }: { state: RegionEditorState }) {
   const results = state.results.value;
   const isBusy = state.busy.value;
+  const box = useRef<HTMLDivElement>(null);
+  const hasResults = results !== undefined;
+  // Below the field the keyboard leaves no room for them.
+  useEffect(() => {
+    if (hasResults) box.current!.scrollIntoView({ block: 'start', behavior: 'smooth' });
+  }, [hasResults]);
   return (
-    <div class={css.search}>
+    <div ref={box} class={css.search}>
       <InputFrame
         leading={
           <span class={css.glass}>

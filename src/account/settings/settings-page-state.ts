@@ -74,7 +74,7 @@ export class SettingsPageState extends SettingsFrameState {
     ]);
   }
 
-  /** What failed is asked for again when the next view opens. */
+  /** What failed is asked for again when the next view opens, or the network is back. */
   async #loadOnce(name: string, load: () => Promise<void>): Promise<void> {
     if (this.#asked.has(name)) return;
     this.#asked.add(name);
@@ -88,8 +88,14 @@ export class SettingsPageState extends SettingsFrameState {
 
   override openView(view: SettingsView): void {
     super.openView(view);
+    this.loadMissing();
+  }
+
+  /** What could not be read before, and what only the shown view needs. */
+  loadMissing(): void {
+    this.showError('');
     void this.loadAll();
-    if (view !== 'account') return;
+    if (this.currentView.value !== 'account') return;
     void this.#loadOnce('devices', () => this.#fetchDevices());
     void this.#loadOnce('contacts', () => this.#fetchContacts());
   }

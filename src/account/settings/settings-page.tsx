@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { useBack } from '../../ui/layers.tsx';
 import { InlineMessageBox } from '../../ui/messages.tsx';
@@ -31,7 +32,10 @@ export interface SettingsPageProps extends AppUpdates {
 export function SettingsPage(props: SettingsPageProps) {
   const app = useAppScope();
   const page = useScreenState(() => new SettingsPageState(app, props.onClose));
-  useEffect(() => void page.loadAll(), [page]);
+  useEffect(() => {
+    void page.loadAll();
+    return onNetworkBack(() => page.loadMissing());
+  }, [page]);
   useBack(() => {
     page.goBack();
     return true;

@@ -22,6 +22,7 @@ interface LoadedCalendar {
 
 /** The list loads and grows by this many days; no request asks for more. */
 const windowDays = 62;
+const mostKnown = 12;
 
 export const listWindow = (start: string): DayRange => ({ start, end: addDays(start, windowDays - 1) });
 
@@ -61,6 +62,27 @@ export class CalendarData extends ScreenState {
     return this.refresh();
   }
 
+  /** Fetches days that the user may turn to next, so that they stand there at once. */
+  async prepare(range: DayRange): Promise<void> {
+    if (this.#known.has(keyOf(range))) return;
+    try {
+      const loaded = { range, reply: await this.#fetch(range, this.closed) };
+      this.#remember(loaded);
+      const isAwaited = this.#wanted && keyOf(this.#wanted) === keyOf(range) && !this.#loaded.value;
+      if (isAwaited) this.#loaded.value = loaded;
+    } catch {
+      // Turning there asks again, and says what is wrong.
+    }
+  }
+
+  #remember(loaded: LoadedCalendar): void {
+    const key = keyOf(loaded.range);
+    this.#known.delete(key);
+    this.#known.set(key, loaded);
+    const [oldest] = this.#known.keys();
+    if (this.#known.size > mostKnown) this.#known.delete(oldest!);
+  }
+
   /** Loads again what is in sight, where it stands. */
   async refresh(): Promise<void> {
     const range = this.#wanted;
@@ -98,7 +120,7 @@ export class CalendarData extends ScreenState {
       if (!reply) return;
       const loaded = { range, reply };
       this.#wanted = range;
-      this.#known.set(keyOf(range), loaded);
+      this.#remember(loaded);
       this.#loaded.value = loaded;
     } catch (error) {
       await this.#tell(error);

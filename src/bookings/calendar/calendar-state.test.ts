@@ -99,6 +99,19 @@ test('only the period asked for last shows, and a known one comes back at once',
   await vi.waitFor(() => expect(ranges().at(-1)).toBe('2026-04-27 2026-06-07'));
 });
 
+test('a swipe finds the next period ready', async () => {
+  const { state } = await openCalendar({
+    calendar: ({ url }) => {
+      const date = url.searchParams.get('start');
+      return { json: { ok: true, todos: [{ todo_id: date, date }] } };
+    },
+  });
+  void state.reload();
+  await vi.advanceTimersByTimeAsync(1000);
+  state.shiftPeriod(1);
+  expect(state.entriesForDay('2026-06-01').todos).toHaveLength(1);
+});
+
 test('the selected day stays only while the month draws it', async () => {
   const { state } = await openCalendar({}, { date: '2026-07-08' });
   state.selectDay('2026-07-08');

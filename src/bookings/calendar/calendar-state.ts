@@ -24,6 +24,7 @@ import { WallClock } from './wall-clock.ts';
 
 const viewKey = 'mini_calendar_view_v2';
 const layersKey = 'mini_calendar_layers_v2';
+const neighboursAfterMs = 400;
 
 /** Where the user is in the calendar. */
 interface CalendarPlace {
@@ -179,7 +180,7 @@ export class BookingCalendarState extends ScreenState {
   }
 
   /** Loads what the view shows; the list begins again with today. */
-  reload(): Promise<void> {
+  async reload(): Promise<void> {
     const { viewMode, anchorDay, selectedDay } = this.#place.value;
     if (viewMode === 'list') return this.loadListWindow();
     const range = this.visibleRange.value;
@@ -189,7 +190,19 @@ export class BookingCalendarState extends ScreenState {
       }
       this.#panelMonth.value = monthStart(anchorDay);
     });
-    return this.data.show(range);
+    await this.data.show(range);
+    void this.#prepareNeighbours();
+  }
+
+  /** A swipe should find them ready; the period itself is drawn first. */
+  async #prepareNeighbours(): Promise<void> {
+    const range = this.visibleRange.value;
+    await new Promise((resolve) => setTimeout(resolve, neighboursAfterMs));
+    if (!this.isShown || this.visibleRange.value !== range || !this.data.loaded.value) return;
+    const { viewMode, anchorDay } = this.#place.value;
+    for (const direction of [1, -1] as const) {
+      void this.data.prepare(visibleRange(viewMode, shiftedDay(viewMode, anchorDay, direction)));
+    }
   }
 
   /** The list from today on, or more of it before its first or after its last day. */

@@ -54,9 +54,9 @@ export function useLateValue<T>(
     };
     const stop = effect(() => {
       if (source.value === shown.current) return;
-      if (isInSight(element)) draw();
-      else if (isNear) requestAnimationFrame(() => setTimeout(draw));
-      else drawWhenIdle(draw);
+      if (!isNear) drawWhenIdle(draw);
+      else if (isInSight(element)) draw();
+      else requestAnimationFrame(() => setTimeout(draw));
     });
     const follow = (event: Event) => {
       isNear = !(event as ContentVisibilityAutoStateChangeEvent).skipped;

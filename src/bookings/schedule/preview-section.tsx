@@ -79,7 +79,7 @@ function Arrangement({ state, preview, onApply }: PreviewSectionProps & { previe
 function Conflicts({ state, preview }: { state: AutoScheduleState; preview: JsonObject }) {
   const [placeable, total] = [preview.placeable, preview.total].map((count) => jsonIntOrNull(count) ?? 0);
   return (
-    <div data-testid="as-conflicts">
+    <div class={css.conflicts} data-testid="as-conflicts">
       <NoticeBanner
         message={`找不到互不冲突的安排：最多能排下 ${placeable} / ${total} 位。下面这些客人排不进去，请给他们多勾几个时段，或加坑位。`}
       />

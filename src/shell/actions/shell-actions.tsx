@@ -34,6 +34,7 @@ interface ActionContext {
 }
 
 const pageReadsMs = 2000;
+const doubleTapMs = 400;
 
 const FeaturePlaceholderPage = lazyView(() =>
   import('./feature-placeholder-page.tsx').then((module) => module.FeaturePlaceholderPage),
@@ -43,6 +44,7 @@ const FeaturePlaceholderPage = lazyView(() =>
 export class ShellActions {
   readonly #context: ActionContext;
   #isOpen = false;
+  #lastBellAt = Number.NEGATIVE_INFINITY;
 
   constructor(context: ActionContext) {
     this.#context = context;
@@ -63,9 +65,14 @@ export class ShellActions {
   }
 
   async openNotifications(): Promise<void> {
-    const { badge, closed, navigation, pageFor, web } = this.#context;
+    const { badge, closed, controller, navigation, pageFor, web } = this.#context;
     const page = pageFor('notifications');
     if (!page) {
+      // A second press closes what the first has opened: that of a double tap does not count.
+      const now = controller.deps.clock.elapsed();
+      const isDoubleTap = now - this.#lastBellAt < doubleTapMs;
+      this.#lastBellAt = now;
+      if (isDoubleTap) return;
       // The list is the web page's: a native screen would hide it.
       navigation.showWeb();
       web.openNotifications();

@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList } from '../../net/json.ts';
@@ -12,7 +12,7 @@ type MoreScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'requireS
 export class MorePageState extends ScreenState {
   readonly #scope: MoreScope;
   readonly #navLayout: NavLayoutState;
-  readonly #catalogue = signal<readonly JsonObject[] | undefined>(undefined);
+  readonly #catalogue: Signal<readonly JsonObject[] | undefined>;
   readonly #loadError = signal('');
   readonly #isHiddenOpen = signal(false);
 
@@ -20,6 +20,7 @@ export class MorePageState extends ScreenState {
     super();
     this.#scope = scope;
     this.#navLayout = navLayout;
+    this.#catalogue = signal(navLayout.lastCatalogue);
   }
 
   /** All tools that the service has; nothing until they are loaded. */
@@ -48,7 +49,9 @@ export class MorePageState extends ScreenState {
         api.requestJson('GET', '/api/app/v1/mini-apps', { signal }),
       );
       await layout;
-      if (reply) this.#catalogue.value = asJsonMapList(reply.items);
+      if (!reply) return;
+      this.#catalogue.value = asJsonMapList(reply.items);
+      this.#navLayout.lastCatalogue = this.#catalogue.value;
     } catch (error) {
       this.#loadError.value = error instanceof ApiError ? error.message : '加载失败，请稍后重试。';
       if (!(error instanceof ApiError)) throw error;

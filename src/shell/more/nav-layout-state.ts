@@ -15,6 +15,8 @@ export class NavLayoutState extends ScreenState {
   readonly #api: ApiClient;
   readonly #layout = signal<MiniAppsLayout | undefined>(undefined);
   readonly layout: ReadonlySignal<MiniAppsLayout | undefined> = this.#layout;
+  /** The tools that the page "更多" showed last: it opens with them, and looks for new ones meanwhile. */
+  lastCatalogue: readonly JsonObject[] | undefined;
   #changes: Promise<unknown> = Promise.resolve();
   #user = 0;
   #recent: Arrange[] = [];
@@ -30,6 +32,7 @@ export class NavLayoutState extends ScreenState {
   reset(): void {
     this.#user++;
     this.#layout.value = undefined;
+    this.lastCatalogue = undefined;
     this.#recent = [];
     clearTimeout(this.#check);
   }

@@ -76,7 +76,7 @@ export function ProfileView({ page }: SettingsViewProps) {
       />
       <SettingsRow
         title="活动城市"
-        value={activeRegionsText(regions)}
+        value={regions && activeRegionsText(regions)}
         strongValue
         chevron
         testId="set-regions"

@@ -39,7 +39,7 @@ test.each([
   const { client, hosts, seen } = await clientFor(answer);
   await expect(client.sendJson('POST', '/api/x')).rejects.toThrow();
   expect(seen).toEqual(['POST www.tavlo.test']);
-  expect(hosts.baseUri.host).toBe('tavlo.test');
+  expect(hosts.apiBaseUri.host).toBe('tavlo.test');
   await expect(client.sendJson('POST', '/api/x')).resolves.toEqual({ ok: true });
 
   const reader = await clientFor(answer);

@@ -87,3 +87,38 @@ test('a session that was ended elsewhere says so, and the next one goes on', asy
   await on('tab-miniApps').click();
   await on('more-edit').waitFor();
 });
+
+test('the second tap of a double tap does not hit what the first one has opened', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { on } = phone(page);
+  const tapTwice = async (id: string) => {
+    await on(id).click({ trial: true });
+    const { x, y, width, height } = (await on(id).boundingBox())!;
+    const middle = [x + width / 2, y + height / 2] as const;
+    await page.touchscreen.tap(...middle);
+    await page.touchscreen.tap(...middle);
+  };
+  await tapTwice('tab-miniApps');
+  await on('more-edit').waitFor();
+  await tapTwice('top-menu');
+  await on('drawer-settings').click();
+  await tapTwice('settings-tab-profile');
+  await on('set-nickname').click();
+  await on('edit-nickname').waitFor();
+});
+
+test('who is asked for something first finds the screen they wanted behind it', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ account: '13800138002' });
+  const { on, title, back } = phone(page);
+  await on('consent-update-page').waitFor();
+  await back();
+  await on('tab-miniApps').click();
+  await on('more-tile-bookings_tasks').click();
+  await on('gate-go').click();
+  await on('consent-agree').click();
+  await on('consent-accept').click();
+  await title('我的任务').waitFor();
+  await on('tk-empty').waitFor();
+});

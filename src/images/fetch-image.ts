@@ -1,7 +1,6 @@
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
-import { asJsonMap } from '../net/json.ts';
-import { decodeObject } from '../net/transport.ts';
+import { asJsonMap, decodeJson } from '../net/json.ts';
 
 const foreignImage = () => new ApiError(400, 'foreign_url', '不是 Tavlo 的图片地址。');
 
@@ -39,7 +38,7 @@ async function fetchPicture(
   const { status, bytes } = await api.send({ method: 'GET', url, headers, signal });
   if (status === 200 && bytes.length > 0) return bytes;
   if (status !== 401) throw new ApiError(status, `http_${status}`, '图片加载失败。');
-  const { code, message } = asJsonMap(decodeObject(bytes));
+  const { code, message } = asJsonMap(decodeJson(bytes));
   throw new ApiError(
     401,
     typeof code === 'string' ? code : 'login_required',

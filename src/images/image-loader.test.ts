@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { CachedFile, CacheFolder } from '../platform/cache-folder.ts';
 import { deferred } from '../platform/test-dependencies.ts';
 import { ImageLoadCancelled } from './download-queue.ts';
@@ -98,6 +98,34 @@ test('the disk keeps pictures over a restart and stays within its bounds', async
   const second = slowLoader(folder);
   expect((await second.loader.load(picture('empty'))).length).toBe(15 * mebibyte);
   expect(second.started).toEqual([]);
+});
+
+test('storing a picture does not look through all that are stored', async () => {
+  const folder = new MemoryFolder();
+  const list = vi.spyOn(folder, 'list');
+  const { loader, started } = slowLoader(folder);
+  for (const name of ['a', 'b', 'c']) {
+    const load = loader.load(picture(name));
+    await turn();
+    started.at(-1)?.finish(new Uint8Array(9));
+    await load;
+    await turn();
+  }
+  expect([folder.files.size, list.mock.calls.length]).toEqual([3, 1]);
+});
+
+test('a picture that is wanted again right after it was given up loads anew', async () => {
+  const { loader, started } = slowLoader();
+  loader.retain(picture(1));
+  const first = loader.load(picture(1));
+  await turn();
+  loader.release(picture(1));
+  loader.retain(picture(1));
+  const second = loader.load(picture(1));
+  await expect(first).rejects.toBeInstanceOf(ImageLoadCancelled);
+  await turn();
+  started[1]?.finish(new Uint8Array(3));
+  expect(await second).toHaveLength(3);
 });
 
 test('memory drops the picture not used for the longest time, but none that is shown', async () => {

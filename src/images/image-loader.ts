@@ -29,6 +29,8 @@ export class ImageLoader {
   /** Given up while the disk was still being asked. */
   readonly #unwanted = new Set<string>();
   #memoryBytes = 0;
+  /** Unknown until the folder has been looked through. */
+  #diskBytes: number | undefined;
 
   constructor(fetch: FetchImage, folder?: CacheFolder) {
     this.#fetch = fetch;
@@ -75,7 +77,9 @@ export class ImageLoader {
       return;
     }
     this.#views.delete(key);
-    if (!this.#queue.cancel(key) && this.#loading.has(key)) this.#unwanted.add(key);
+    // A view that wants it again must not be handed the load that was given up.
+    if (this.#queue.cancel(key)) this.#loading.delete(key);
+    else if (this.#loading.has(key)) this.#unwanted.add(key);
     this.#shrinkMemory();
   }
 
@@ -89,6 +93,7 @@ export class ImageLoader {
     this.#loading.clear();
     this.#queue.cancelAll();
     await this.#folder?.clear().catch(() => {});
+    this.#diskBytes = undefined;
   }
 
   #use(key: string): Held | undefined {
@@ -101,14 +106,15 @@ export class ImageLoader {
 
   async #loadAfresh(key: string, url: URL, priority: boolean): Promise<Uint8Array<ArrayBuffer>> {
     const stored = await this.#folder?.read(key).catch(() => undefined);
+    const isUnwanted = this.#unwanted.delete(key);
     if (stored?.length) {
       this.#remember(key, stored);
       return stored;
     }
-    if (this.#unwanted.delete(key)) throw new ImageLoadCancelled();
+    if (isUnwanted) throw new ImageLoadCancelled();
     const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), priority);
     this.#remember(key, bytes);
-    void this.#store(key, bytes);
+    void this.#writeDiskFile(key, bytes);
     return bytes;
   }
 
@@ -135,23 +141,33 @@ export class ImageLoader {
     if (held.address) URL.revokeObjectURL(held.address);
   }
 
-  async #store(key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+  async #writeDiskFile(key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
     if (!this.#folder) return;
     try {
       await this.#folder.write(key, bytes);
-      const files = await this.#folder.list();
-      let total = files.reduce((sum, file) => sum + file.size, 0);
-      if (total <= diskLimit) return;
-      for (const file of files.sort((a, b) => a.modified - b.modified)) {
-        if (total <= diskAfterTrim) return;
-        const isDeleted = await this.#folder.delete(file.name).then(
-          () => true,
-          () => false,
-        );
-        if (isDeleted) total -= file.size;
-      }
+      // Looking through thousands of files takes a phone seconds: between two looks the sizes are added up.
+      if (this.#diskBytes !== undefined) this.#diskBytes += bytes.length;
+      if (this.#diskBytes === undefined || this.#diskBytes > diskLimit)
+        await this.#trimDiskCache(this.#folder);
     } catch {
       // the picture is shown all the same
     }
+  }
+
+  async #trimDiskCache(folder: CacheFolder): Promise<void> {
+    // What is written meanwhile adds to it.
+    this.#diskBytes = 0;
+    const files = await folder.list();
+    let total = files.reduce((sum, file) => sum + file.size, 0);
+    const oldest = total > diskLimit ? files.sort((a, b) => a.modified - b.modified) : [];
+    for (const file of oldest) {
+      if (total <= diskAfterTrim) break;
+      const isDeleted = await folder.delete(file.name).then(
+        () => true,
+        () => false,
+      );
+      if (isDeleted) total -= file.size;
+    }
+    this.#diskBytes += total;
   }
 }

@@ -1,5 +1,5 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, asJsonMapList, decodeJson, textOrEmpty } from '../net/json.ts';
 
 /** Random works of the service, for walls and empty states. Bad replies give no pictures. */
 export async function fetchRandomImageUrls(
@@ -13,17 +13,7 @@ export async function fetchRandomImageUrls(
     limit: String(options.lowDataMode ? Math.min(count, 8) : count),
     lang: 'zh',
   });
-  return parseImageWallLinks(text, api);
-}
-
-function parseImageWallLinks(text: string, api: ApiClient): URL[] {
-  let reply: unknown;
-  try {
-    reply = JSON.parse(text);
-  } catch {
-    return [];
-  }
-  return asJsonMapList(asJsonMap(reply).items)
+  return asJsonMapList(asJsonMap(decodeJson(text)).items)
     .map((item) => api.hosts.parseTrustedUrl(textOrEmpty(item.thumb_url ?? item.image_url)))
     .filter((url) => url !== undefined);
 }

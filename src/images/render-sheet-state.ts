@@ -67,7 +67,7 @@ export class RenderSheetState extends ScreenState {
       const id = textOrEmpty(url);
       const { hosts } = this.#api;
       // What may not be followed is refused there, with its message.
-      const address = hosts.parseTrustedUrl(id) ?? URL.parse(id, hosts.baseUri) ?? new URL('about:blank');
+      const address = hosts.parseTrustedUrl(id) ?? URL.parse(id, hosts.apiBaseUri) ?? new URL('about:blank');
       images.push({ id, bytes: await fetchImageBytes(this.#api, address, signal) });
     }
     return images;

@@ -7,10 +7,10 @@ import {
   unreadableReply,
 } from './api-error.ts';
 import { appendAppUserAgent, appVersion } from './app-version.ts';
+import { decodeJson, isJsonObject } from './json.ts';
 import { needsRefresh, parseSessionTokens, type SessionTokens } from './session-tokens.ts';
 import type { TokenStore } from './token-store.ts';
 import {
-  decodeObject,
   type FullReply,
   type OutgoingRequest,
   sendWithHostFallback,
@@ -93,7 +93,7 @@ export class ApiClient {
     if (carriesBody) headers['content-type'] = 'application/json; charset=utf-8';
     const reply = await this.send({
       method,
-      url: this.hosts.uri(path, options.query),
+      url: this.hosts.apiUri(path, options.query),
       headers,
       body: carriesBody ? new TextEncoder().encode(JSON.stringify(options.body ?? {})) : undefined,
       signal: options.signal,
@@ -118,7 +118,7 @@ export class ApiClient {
   async fetchPlainText(path: string, query: Readonly<Record<string, string>> = {}): Promise<string> {
     const reply = await this.send({
       method: 'GET',
-      url: this.hosts.uri(path, query),
+      url: this.hosts.apiUri(path, query),
       headers: this.headers(),
     });
     if (reply.status !== 200) throw refusedReply(reply.status);
@@ -134,13 +134,13 @@ export class ApiClient {
     options: SessionOptions & { readonly allowAnonymous?: boolean } = {},
   ): Promise<T> {
     const { tokens: store } = this.#options;
-    let tokens = await store.read();
     const { epoch } = store;
+    let tokens = await store.read();
     if (!tokens) {
       if (options.allowAnonymous) return request(undefined);
       throw loginRequired();
     }
-    if (needsRefresh(tokens, this.clock.now())) tokens = await this.#refresh();
+    if (needsRefresh(tokens, this.clock.now())) tokens = await this.#sharedSessionRefresh();
     try {
       return await request(tokens.accessToken);
     } catch (error) {
@@ -152,13 +152,13 @@ export class ApiClient {
       const current = await store.read();
       // The token was renewed while the request was under way.
       if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);
-      if (isExpired) return request((await this.#refresh()).accessToken);
+      if (isExpired) return request((await this.#sharedSessionRefresh()).accessToken);
       if (options.clearSessionOnEnd !== false) await store.clear();
       throw error;
     }
   }
 
-  #refresh(): Promise<SessionTokens> {
+  #sharedSessionRefresh(): Promise<SessionTokens> {
     return this.tokens.refresh(async ({ refreshToken }) => {
       const body = { refresh_token: refreshToken, app_version: appVersion };
       const reply = await this.sendJson('POST', refreshPath, { body });
@@ -178,15 +178,9 @@ export class ApiClient {
 
 /** The reply's object when the service accepted the request; otherwise an ApiError with its words. */
 export function decodeReply(reply: FullReply, requireOk = true): JsonObject {
-  const object = decodeObject(reply.bytes);
-  if (!object) throw unreadableReply(reply.status);
+  const object = decodeJson(reply.bytes);
+  if (!isJsonObject(object)) throw unreadableReply(reply.status);
   const isAccepted = requireOk ? object.ok === true : object.ok !== false;
   if (isAccepted && reply.status >= 200 && reply.status <= 299) return object;
-  const refused = refusedReply(reply.status);
-  throw new ApiError(
-    reply.status,
-    typeof object.code === 'string' ? object.code : refused.code,
-    typeof object.message === 'string' && object.message ? object.message : refused.message,
-    object,
-  );
+  throw refusedReply(reply.status, object);
 }

@@ -43,8 +43,14 @@ export const loginRequired = () => new ApiError(401, 'login_required', '请先�
 export const unreadableReply = (status: number) =>
   new ApiError(status === 200 ? 502 : status, 'bad_response', 'Tavlo 暂时无法访问，请稍后重试。');
 
-export const refusedReply = (status: number) =>
-  new ApiError(status, `http_${status}`, `请求失败（${status}），请稍后重试。`);
+/** In the service's own words, as far as its reply has some. */
+export const refusedReply = (status: number, reply: JsonObject = {}) =>
+  new ApiError(
+    status,
+    typeof reply.code === 'string' ? reply.code : `http_${status}`,
+    (typeof reply.message === 'string' && reply.message) || `请求失败（${status}），请稍后重试。`,
+    reply,
+  );
 
 export const connectionFailed = (details: JsonObject = {}) =>
   new ApiError(0, 'network', '网络连接失败，请检查网络后重试。', details);

@@ -2,7 +2,18 @@ import type { JsonObject } from './api-error.ts';
 
 // Replies stay JSON and are read through these: a wrong type gives the stated default, never an error.
 
-const isObject = (value: unknown): value is JsonObject =>
+/** The value of a JSON text, or of its bytes in UTF-8; nothing when it is none. */
+export function decodeJson(json: string | Uint8Array): unknown {
+  try {
+    return JSON.parse(
+      typeof json === 'string' ? json : new TextDecoder('utf-8', { fatal: true }).decode(json),
+    );
+  } catch {
+    return undefined;
+  }
+}
+
+export const isJsonObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Nothing reads as the empty text; a number or truth value as its text. */
@@ -37,11 +48,11 @@ export const jsonToDouble = (value: unknown): number =>
 export const isJsonTruthy = (value: unknown): boolean => value === true || value === 1 || value === '1';
 
 /** Always an object, so that look-ups can be chained. */
-export const asJsonMap = (value: unknown): JsonObject => (isObject(value) ? value : {});
+export const asJsonMap = (value: unknown): JsonObject => (isJsonObject(value) ? value : {});
 
 /** The objects of a list; other items are skipped. */
 export const asJsonMapList = (value: unknown): JsonObject[] =>
-  Array.isArray(value) ? value.filter(isObject) : [];
+  Array.isArray(value) ? value.filter(isJsonObject) : [];
 
 export const asStringList = (value: unknown): string[] =>
   Array.isArray(value) ? value.map((item) => (typeof item === 'string' ? item : String(item))) : [];

@@ -30,7 +30,7 @@ export function uploadMultipart(
     const headers = client.headers({ 'content-type': form.contentType }, token);
     for (const [name, value] of Object.entries(options.extraHeaders ?? {}))
       headers[name.toLowerCase()] = value;
-    const request = { method: 'POST', url: client.hosts.uri(path), headers, body: form.body };
+    const request = { method: 'POST', url: client.hosts.apiUri(path), headers, body: form.body };
     return decodeReply(await sendWithStallWatchdog(client, request, { ...options, replyWindowMs }));
   });
 }

@@ -6,13 +6,12 @@ const maxLinkLength = 4096;
 
 /**
  * The service's two hosts. When the www host cannot be reached, a window of ten minutes opens in which
- * new requests go to the bare domain. Ask for `baseUri` anew for every request; never keep it.
+ * new requests go to the bare domain. Ask for `apiBaseUri` anew for every request; never keep it.
  */
 export class ServiceHosts {
   readonly #address: ServiceAddress;
   readonly #clock: Clock;
-  readonly #listeners = new Set<() => void>();
-  #until: number | undefined;
+  #until = 0;
   /** Further origins that links may point to, as the service names them at start. */
   mediaOrigins: readonly string[] = [];
 
@@ -22,32 +21,22 @@ export class ServiceHosts {
   }
 
   get isFallbackActive(): boolean {
-    if (this.#until !== undefined && this.#clock.elapsed() >= this.#until) this.#until = undefined;
-    return this.#until !== undefined;
+    return this.#clock.elapsed() < this.#until;
   }
 
-  /** Opens or extends the window; true when it was closed before. */
-  activateFallback(): boolean {
-    const opens = !this.isFallbackActive;
+  /** Opens or extends the window. */
+  activateFallback(): void {
     this.#until = this.#clock.elapsed() + windowMs;
-    if (opens) for (const listener of this.#listeners) listener();
-    return opens;
   }
 
-  /** Calls back when the window opens; returns the undo. */
-  onFallback(listener: () => void): () => void {
-    this.#listeners.add(listener);
-    return () => void this.#listeners.delete(listener);
-  }
-
-  get baseUri(): URL {
+  get apiBaseUri(): URL {
     const { primary, alternate } = this.#address;
     return alternate && this.isFallbackActive ? alternate : primary;
   }
 
   /** The path is set, not resolved, so that it can never name another host. */
-  uri(path: string, query: Readonly<Record<string, string>> = {}): URL {
-    const url = new URL(this.baseUri);
+  apiUri(path: string, query: Readonly<Record<string, string>> = {}): URL {
+    const url = new URL(this.apiBaseUri);
     const [pathname, ...search] = path.split('?');
     url.pathname = pathname ?? '/';
     url.search = search.join('?');
@@ -69,7 +58,7 @@ export class ServiceHosts {
 
   /** Whether the session's token may go to this address. */
   isServiceUrl(url: URL): boolean {
-    const base = this.baseUri;
+    const base = this.apiBaseUri;
     return (
       url.protocol === base.protocol &&
       url.port === base.port &&
@@ -80,37 +69,42 @@ export class ServiceHosts {
   }
 
   isOwnHost(url: URL): boolean {
-    return url.hostname.replace(/^www\./, '') === this.baseUri.hostname.replace(/^www\./, '');
+    return url.hostname.replace(/^www\./, '') === this.apiBaseUri.hostname.replace(/^www\./, '');
   }
 
   /** A link to the service as it is given to other people: whole, on the bare domain. Other texts stay. */
   canonicalSiteUrl(link: string): string {
     const text = link.trim();
-    const url = URL.parse(text, text.startsWith('/') ? this.baseUri : undefined);
+    const url = URL.parse(text, text.startsWith('/') ? this.apiBaseUri : undefined);
     if (!url || !/^https?:$/.test(url.protocol) || !this.isOwnHost(url)) return link;
     url.hostname = url.hostname.replace(/^www\./, '');
     return url.href;
   }
 
-  /** A link from the service's data, when it leads to the service or to one of the named origins. */
-  parseTrustedUrl(link: string, origins: readonly string[] = this.mediaOrigins): URL | undefined {
+  /** A link from the service's data, when it leads to the service or to an origin that it has named. */
+  parseTrustedUrl(link: string): URL | undefined {
+    return this.parseHttpsUrlForHosts(link, this.mediaOrigins);
+  }
+
+  /** The same, with the origins given; none leaves the service alone. */
+  parseHttpsUrlForHosts(link: string, origins: readonly string[]): URL | undefined {
     const text = link.trim();
     if (!text || text.length > maxLinkLength) return undefined;
     const path = validateInAppPath(text);
     if (path) {
       const [beforeHash, ...hash] = path.split('#');
-      const url = this.uri(beforeHash ?? '/');
+      const url = this.apiUri(beforeHash ?? '/');
       if (hash.length > 0) url.hash = hash.join('#');
       return url;
     }
     // The parser forgives much that must not pass: "https:host", "https:///host", user info.
     if (hasForbiddenCharacter(text) || !/^https:\/\/[^/?#@]+([/?#]|$)/i.test(text)) return undefined;
     const url = URL.parse(text);
-    return url && this.#isAllowed(url, origins) ? url : undefined;
+    return url && this.#isAllowedHttpsUri(url, origins) ? url : undefined;
   }
 
-  #isAllowed(url: URL, origins: readonly string[]): boolean {
-    if (this.isOwnHost(url) && url.port === this.baseUri.port) return true;
+  #isAllowedHttpsUri(url: URL, origins: readonly string[]): boolean {
+    if (this.isOwnHost(url) && url.port === this.apiBaseUri.port) return true;
     return origins.some((entry) => {
       const origin = URL.parse(entry.trim());
       const isBare = origin?.protocol === 'https:' && `${origin.origin}/` === origin.href;

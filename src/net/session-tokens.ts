@@ -1,5 +1,5 @@
 import { ApiError, type JsonObject } from './api-error.ts';
-import { asJsonMap, jsonIntOrNull } from './json.ts';
+import { asJsonMap, decodeJson, jsonIntOrNull } from './json.ts';
 
 export interface SessionTokens {
   readonly accessToken: string;
@@ -35,13 +35,7 @@ export function parseSessionTokens(reply: JsonObject, now: number): SessionToken
 
 /** A stored text that cannot be read is no session; it stays stored. */
 export function parseStoredTokens(text: string | undefined): SessionTokens | undefined {
-  if (!text) return undefined;
-  let stored: JsonObject;
-  try {
-    stored = asJsonMap(JSON.parse(text));
-  } catch {
-    return undefined;
-  }
+  const stored = asJsonMap(decodeJson(text ?? ''));
   const { access_token: accessToken, refresh_token: refreshToken, access_expires_at: expiry } = stored;
   if (typeof accessToken !== 'string' || typeof refreshToken !== 'string') return undefined;
   // Date.parse takes nearly any text with a digit in it.

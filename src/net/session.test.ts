@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
 import { testClient, testTokens } from './test-client.ts';
+import { TokenStore } from './token-store.ts';
 
 const refreshPath = '/api/app/v1/auth/refresh';
 const ok: TestAnswer = { json: { ok: true } };
@@ -105,6 +106,40 @@ test.each([
   await waiting;
   expect(phone.requests.at(-1)?.headers.authorization).toBe('Bearer access-changed');
   expect(phone.storage.values.get('app_tokens_production')).toContain('refresh-changed');
+});
+
+test('a window never goes on as the user who has signed in in another one', async () => {
+  const { phone, client } = await testClient(() => renewed('spent'));
+  const otherWindow = new TokenStore(phone.storage);
+  await otherWindow.startSession({ ...testTokens(phone, 'other'), sessionId: 2 });
+  phone.advance(3_600_000);
+  await expect(client.requestJson('POST', '/api/x')).rejects.toMatchObject({ isSessionEnded: true });
+  expect(phone.requests).toEqual([]);
+});
+
+test('a sign-in that the phone cannot store lasts until the app closes', async () => {
+  const { phone, client } = await testClient();
+  const fail = () => Promise.reject(new Error('The disk is full.'));
+  Object.assign(phone.storage, { write: fail, delete: fail });
+  await client.tokens.startSession(testTokens(phone, 'kept'));
+  await client.requestJson('POST', '/api/x');
+  await client.logout();
+  await expect
+    .poll(() => phone.requests.map(({ url }) => url.pathname))
+    .toEqual(['/api/x', '/api/app/v1/auth/logout']);
+});
+
+test('a refresh that had to wait for its turn spends no token of a later session', async () => {
+  const turn = deferred<void>();
+  const { phone, client, tokens } = await testClient();
+  phone.storage.exclusive = (_, action) => turn.promise.then(action);
+  phone.advance(3_600_000);
+  const waiting = client.requestJson('GET', '/api/x');
+  await new Promise((resolve) => setTimeout(resolve));
+  await tokens.startSession(testTokens(phone, 'other'));
+  turn.resolve();
+  await expect(waiting).rejects.toMatchObject({ status: 0 });
+  expect(phone.requests).toEqual([]);
 });
 
 test('a sign-in during the first read of the storage is not undone by it', async () => {

@@ -14,7 +14,7 @@ export interface WatchedUpload {
   readonly signal?: AbortSignal;
 }
 
-export const uploadStalled = () =>
+const uploadStalled = () =>
   new ApiError(0, 'network', '上传长时间没有进展，已中断，请检查网络后重试。', { stalled: true });
 
 /** Sends an upload, and breaks it off when no bytes move or no reply comes. */
@@ -48,7 +48,7 @@ class UploadStallWatchdog {
   readonly #tripped = new AbortController();
   readonly #timer: ReturnType<typeof setInterval>;
   readonly #periodMs: number;
-  #lastMove: number;
+  #lastProgressAt: number;
   #lastCheck: number;
   #isBodyDone = false;
   #spared: number | undefined;
@@ -56,8 +56,8 @@ class UploadStallWatchdog {
   constructor(clock: Clock, replyWindowMs: number) {
     this.#clock = clock;
     this.#replyWindowMs = replyWindowMs;
-    this.#lastMove = clock.elapsed();
-    this.#lastCheck = this.#lastMove;
+    this.#lastProgressAt = clock.elapsed();
+    this.#lastCheck = this.#lastProgressAt;
     this.#periodMs = Math.min(Math.max(Math.min(replyWindowMs, stallLimitMs) / 4, 20), 2000);
     this.#timer = setInterval(() => this.#check(), this.#periodMs);
   }
@@ -67,7 +67,7 @@ class UploadStallWatchdog {
   }
 
   noteProgress(isBodyDone: boolean): void {
-    this.#lastMove = this.#clock.elapsed();
+    this.#lastProgressAt = this.#clock.elapsed();
     this.#isBodyDone = isBodyDone;
   }
 
@@ -76,11 +76,11 @@ class UploadStallWatchdog {
     const wasFrozen = now - this.#lastCheck > this.#periodMs * 5;
     this.#lastCheck = now;
     // After a spell in which the phone froze the app, the upload gets one more check to move.
-    if (wasFrozen && this.#spared !== this.#lastMove) {
-      this.#spared = this.#lastMove;
+    if (wasFrozen && this.#spared !== this.#lastProgressAt) {
+      this.#spared = this.#lastProgressAt;
       return;
     }
-    if (now - this.#lastMove < (this.#isBodyDone ? this.#replyWindowMs : stallLimitMs)) return;
+    if (now - this.#lastProgressAt < (this.#isBodyDone ? this.#replyWindowMs : stallLimitMs)) return;
     this.#tripped.abort();
     this.stop();
   }

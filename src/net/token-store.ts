@@ -4,17 +4,22 @@ import { parseStoredTokens, type SessionTokens, storedForm } from './session-tok
 
 const storageKey = 'app_tokens_production';
 
+/** The service need not name its sessions. */
+const isSameSession = (a: SessionTokens, b: SessionTokens) =>
+  a.sessionId === undefined || b.sessionId === undefined || a.sessionId === b.sessionId;
+
 /**
  * The stored session, shared by all clients, with the one refresh that may run. The epoch changes with
  * each sign-in and each end of a session, and stays when the same account's tokens are renewed: what
- * began in another epoch may neither write nor clear.
+ * began in another epoch may neither write nor clear. What counts is in memory: a storage that fails to
+ * keep or forget it costs at most a sign-in at the next start.
  */
 export class TokenStore {
   readonly #storage: SecureStorage;
   #current: SessionTokens | undefined;
   #loaded = false;
   #firstRead: Promise<void> | undefined;
-  #refresh: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
+  #refreshInFlight: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
   #epoch = 0;
 
   constructor(storage: SecureStorage) {
@@ -53,38 +58,41 @@ export class TokenStore {
   renew(tokens: SessionTokens): Promise<void> {
     this.#current = tokens;
     this.#loaded = true;
-    return this.#storage.write(storageKey, storedForm(tokens));
+    return this.#storage.write(storageKey, storedForm(tokens)).catch(() => {});
   }
 
   clear(): Promise<void> {
     this.#epoch++;
     this.#current = undefined;
     this.#loaded = true;
-    return this.#storage.delete(storageKey);
+    return this.#storage.delete(storageKey).catch(() => {});
   }
 
   /** One refresh for all who wait, whichever client asks. */
   refresh(request: (tokens: SessionTokens) => Promise<SessionTokens>): Promise<SessionTokens> {
     const epoch = this.#epoch;
-    if (this.#refresh?.epoch === epoch) return this.#refresh.result;
+    if (this.#refreshInFlight?.epoch === epoch) return this.#refreshInFlight.result;
     const result = this.#storage
-      .exclusive('tavlo-session-refresh', () => this.#runRefresh(epoch, request))
+      .exclusive('tavlo-session-refresh', () => this.#refreshSession(epoch, request))
       .finally(() => {
-        if (this.#refresh?.result === result) this.#refresh = undefined;
+        if (this.#refreshInFlight?.result === result) this.#refreshInFlight = undefined;
       });
-    this.#refresh = { epoch, result };
+    this.#refreshInFlight = { epoch, result };
     return result;
   }
 
-  async #runRefresh(
+  async #refreshSession(
     epoch: number,
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
   ): Promise<SessionTokens> {
     const tokens = await this.read();
-    if (!tokens) throw loginRequired();
-    // Another window of the app may have used this refresh token up already.
     const stored = parseStoredTokens(await this.#storage.read(storageKey));
-    if (epoch === this.#epoch && stored && stored.refreshToken !== tokens.refreshToken) {
+    // A refresh token counts once: the new session's must not be spent for the former one.
+    if (epoch !== this.#epoch) throw connectionFailed();
+    if (!tokens) throw loginRequired();
+    if (stored && stored.refreshToken !== tokens.refreshToken) {
+      // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
+      if (!isSameSession(stored, tokens)) throw loginRequired();
       this.#current = stored;
       return stored;
     }

@@ -27,9 +27,9 @@ test.each([
     await client.requestJson(method, '/api/x').catch(() => {});
     expect(hostsOf(phone.requests)).toEqual(['www.tavlo.test', ...(isRepeated ? ['tavlo.test'] : [])]);
     expect(hosts.isFallbackActive).toBe(opens);
-    expect(hosts.baseUri.host).toBe(opens ? 'tavlo.test' : 'www.tavlo.test');
+    expect(hosts.apiBaseUri.host).toBe(opens ? 'tavlo.test' : 'www.tavlo.test');
     phone.advance(600_000);
-    expect(hosts.baseUri.host).toBe('www.tavlo.test');
+    expect(hosts.apiBaseUri.host).toBe('www.tavlo.test');
   },
 );
 

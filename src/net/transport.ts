@@ -1,6 +1,6 @@
 import type { Clock } from '../platform/dependencies.ts';
 import { type HttpClient, type HttpRequest, TransportFault } from '../platform/http-client.ts';
-import { ApiError, connectionFailed, type JsonObject } from './api-error.ts';
+import { ApiError, connectionFailed } from './api-error.ts';
 import type { ServiceHosts } from './service-hosts.ts';
 
 export interface TransportOptions {
@@ -22,7 +22,7 @@ export interface FullReply {
 }
 
 /** Why a request failed, with the words that travel to the service in reports. */
-export function describeFault(fault: TransportFault): ApiError {
+function describeFault(fault: TransportFault): ApiError {
   const failure = (message: string, cause: string) => new ApiError(0, 'network', message, { cause });
   switch (fault.kind) {
     case 'timeout':
@@ -103,16 +103,4 @@ export async function sendWithHostFallback(
   if (!isGatewayFailure(reply.status, reply.header('content-type'))) return reply;
   hosts.activateFallback();
   return mayRepeat ? repeat() : reply;
-}
-
-/** The reply as a JSON object, or nothing when it is none or not in UTF-8. */
-export function decodeObject(bytes: Uint8Array): JsonObject | undefined {
-  try {
-    const value: unknown = JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
-    return typeof value === 'object' && value !== null && !Array.isArray(value)
-      ? (value as JsonObject)
-      : undefined;
-  } catch {
-    return undefined;
-  }
 }

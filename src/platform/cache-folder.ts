@@ -41,13 +41,13 @@ export class ChromiumCacheFolder implements CacheFolder {
   }
 
   async list(): Promise<CachedFile[]> {
-    const files: CachedFile[] = [];
+    const handles: FileSystemFileHandle[] = [];
     for await (const handle of (await this.#open()).values()) {
-      if (handle.kind !== 'file') continue;
-      const file = await (handle as FileSystemFileHandle).getFile();
-      files.push({ name: handle.name, size: file.size, modified: file.lastModified });
+      if (handle.kind === 'file') handles.push(handle as FileSystemFileHandle);
     }
-    return files;
+    // All at once: one after the other takes seven times as long.
+    const files = await Promise.all(handles.map((handle) => handle.getFile()));
+    return files.map(({ name, size, lastModified }) => ({ name, size, modified: lastModified }));
   }
 
   async delete(name: string): Promise<void> {

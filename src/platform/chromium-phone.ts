@@ -49,6 +49,8 @@ export function createChromiumPhone(): AppDependencies {
 
 /** Must run inside the user's tap, or the browser blocks it. */
 async function openExternalUrl(address: string): Promise<boolean> {
+  // It would run here, with all that the app may do.
+  if (address.startsWith('javascript:')) return false;
   if (!/^https?:/.test(address)) {
     // Calls, mails and messages go to other apps; nothing tells whether one took them.
     const link = document.createElement('a');

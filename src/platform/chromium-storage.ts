@@ -88,6 +88,8 @@ async function open(): Promise<{ database: IDBDatabase; key: CryptoKey }> {
     request.result.createObjectStore('keys');
   };
   const database = await done(request);
+  // A browser may empty what it was not asked to keep when the disk is full; drafts lie here too.
+  void navigator.storage.persist().catch(() => {});
   // Two windows may start at once: whichever key is stored first counts for both.
   const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',

@@ -1,6 +1,6 @@
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject, refusedReply } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, asJsonMapList, decodeJson, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 
 /** One tag as the service describes it; what only some screens read, they read from `json`. */
 export class Tag {
@@ -82,24 +82,10 @@ async function fetchTags(client: ApiClient): Promise<readonly Tag[]> {
 
 /** The catalogue is a plain list: neither an object nor a mark of success is asked of the reply. */
 async function fetchCatalogTags(client: ApiClient, token: string | undefined): Promise<unknown> {
-  const url = client.hosts.uri('/api/catalog/tags', { lang: 'zh' });
+  const url = client.hosts.apiUri('/api/catalog/tags', { lang: 'zh' });
   const reply = await client.send({ method: 'GET', url, headers: client.headers({}, token) });
   const value = decodeJson(reply.bytes);
   if (value !== undefined && reply.status >= 200 && reply.status <= 299) return value;
-  const details = asJsonMap(value);
-  const refused = refusedReply(reply.status);
-  throw new ApiError(
-    reply.status === 200 ? 502 : reply.status,
-    typeof details.code === 'string' ? details.code : refused.code,
-    (typeof details.message === 'string' && details.message) || refused.message,
-    details,
-  );
-}
-
-function decodeJson(bytes: Uint8Array): unknown {
-  try {
-    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(bytes));
-  } catch {
-    return undefined;
-  }
+  const { code, message, details } = refusedReply(reply.status, asJsonMap(value));
+  throw new ApiError(reply.status === 200 ? 502 : reply.status, code, message, details);
 }

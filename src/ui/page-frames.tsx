@@ -122,12 +122,17 @@ export function LoadErrorView({ message, onRetry }: LoadErrorViewProps) {
 
 /** It tries again by itself once there is a network, or the user comes back from what the failure led to. */
 function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
-  const retry = useRef(onRetry);
-  retry.current = onRetry;
-  useEffect(() => onNetworkBack(() => retry.current?.()), []);
-  useReturn(() => retry.current?.());
+  const box = useRef<HTMLDivElement>(null);
+  const latest = useRef(onRetry);
+  latest.current = onRetry;
+  // A screen that lies behind another one must not raise its questions there.
+  const retry = () => {
+    if (!box.current!.closest('[inert]')) latest.current?.();
+  };
+  useEffect(() => onNetworkBack(retry), []);
+  useReturn(retry);
   return (
-    <div class={css.failed}>
+    <div ref={box} class={css.failed}>
       <InlineMessageBox message={message} />
       {onRetry && <ActionPillButton label="重试" compact onTap={onRetry} />}
     </div>

@@ -2,7 +2,9 @@ import type { RefObject } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { BackToTopOverlay } from './back-to-top.tsx';
-import { buildLoadStateBody, MiniAppPageBody } from './page-frames.tsx';
+import { layers } from './layer-stack.ts';
+import { LayerHost, pushPage } from './layers.tsx';
+import { buildLoadStateBody, LoadErrorView, MiniAppPageBody } from './page-frames.tsx';
 import { dragFinger, showView } from './show-view.ts';
 
 function showList(onRefresh?: () => Promise<void>): HTMLElement {
@@ -80,4 +82,24 @@ test.each([
   const place = showView(buildLoadStateBody({ ...usual, ...state }));
   expect(place.textContent).toBe(text);
   if (role) expect(page.getByRole(role).elements()).toHaveLength(1);
+});
+
+test('what failed to load tries again with the network, and when the user comes back to it', async () => {
+  const retry = vi.fn();
+  showView(
+    <LayerHost>
+      <LoadErrorView message="网络连接失败" onRetry={retry} />
+      <div inert>
+        <LoadErrorView message="网络连接失败" onRetry={() => expect.fail('Nobody sees this one.')} />
+      </div>
+    </LayerHost>,
+  );
+  await vi.waitFor(() => {
+    dispatchEvent(new Event('online'));
+    expect(retry).toHaveBeenCalledOnce();
+  });
+  void pushPage(() => <p>协议更新</p>);
+  await expect.element(page.getByText('协议更新')).toBeVisible();
+  layers.closeAll();
+  await vi.waitFor(() => expect(retry).toHaveBeenCalledTimes(2));
 });

@@ -31,18 +31,19 @@ export function AppealPage({ onClose }: { onClose: () => void }) {
         <AppWordmark height={28} />
         <h2 class={css.title}>申诉</h2>
         <AuthErrorSlot state={state} />
-        <Notice text={state.notice.value} />
+        <Notice text={state.notice.value} busy={state.busy.value} />
         <Content state={state} />
       </ScrollArea>
     </FeaturePage>
   );
 }
 
-function Notice({ text }: { text: string }) {
+/** In view when it comes, and still so once the page around it has settled. */
+function Notice({ text, busy }: { text: string; busy: boolean }) {
   const card = useRef<HTMLParagraphElement>(null);
   useEffect(() => {
     if (text) card.current?.scrollIntoView({ block: 'nearest' });
-  }, [text]);
+  }, [text, busy]);
   if (!text) return null;
   return (
     <p ref={card} class={css.notice} role="status" data-testid="appeal-notice">

@@ -4,6 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/buttons.tsx';
+import { useReturn } from '../../ui/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
 import { appealText, reportText } from './appeal-texts.ts';
 import type { ModerationOverview } from './appeals-api.ts';
@@ -15,6 +16,8 @@ export function ModerationPage() {
   const app = useAppScope();
   const state = useScreenState(() => new ModerationState(app));
   useEffect(() => void state.load(), [state]);
+  // An appeal may have been sent meanwhile.
+  useReturn(() => void state.load());
   const overview = state.overview.value;
   return (
     <MiniAppPageBody testId="moderation-list">

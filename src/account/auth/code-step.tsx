@@ -18,7 +18,11 @@ interface CodeFormProps {
 export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps) {
   const box = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (!busy) box.current!.querySelector('input')!.focus({ preventScroll: true });
+    if (busy) return;
+    const input = box.current!.querySelector('input')!;
+    input.focus({ preventScroll: true });
+    // After a refusal the first digit typed begins a new code.
+    input.select();
   }, [busy]);
   return (
     <StepForm>

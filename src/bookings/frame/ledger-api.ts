@@ -33,7 +33,7 @@ export class LedgerApi {
       async (token) => {
         const reply = await client.send({
           method: 'GET',
-          url: client.hosts.uri('/api/bookings/export.xlsx'),
+          url: client.hosts.apiUri('/api/bookings/export.xlsx'),
           headers: client.headers({ accept: workbookType }, token),
         });
         if (reply.status !== 200) decodeReply(reply);

@@ -41,7 +41,7 @@ export function parseBridgeMessage(text: string, hosts: ServiceHosts): BridgeMes
   }
   const id = readId(message.id);
   if (action === 'viewImage' && id === undefined) return undefined;
-  const link = typeof message.url === 'string' ? hosts.parseTrustedUrl(message.url, []) : undefined;
+  const link = typeof message.url === 'string' ? hosts.parseHttpsUrlForHosts(message.url, []) : undefined;
   return { action, id, link };
 }
 

@@ -48,7 +48,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
 
   get #neededSession(): string {
     const { api, isGuest, session } = this.controller;
-    return isGuest.peek() ? '' : `${session.peek()} ${api.hosts.baseUri.host}`;
+    return isGuest.peek() ? '' : `${session.peek()} ${api.hosts.apiBaseUri.host}`;
   }
 
   protected override async addressOf(path: string, signal: AbortSignal): Promise<URL> {

@@ -15,7 +15,7 @@ export function classifyNavigation(url: URL, hosts: ServiceHosts): NavigationKin
 
 /** A page of the service, on either of its hosts. */
 export function isOwnWebOrigin(url: URL, hosts: ServiceHosts): boolean {
-  const { protocol, port } = hosts.baseUri;
+  const { protocol, port } = hosts.apiBaseUri;
   return url.protocol === protocol && hosts.isOwnHost(url) && (url.port === port || url.port === '80');
 }
 

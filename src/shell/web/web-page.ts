@@ -126,7 +126,7 @@ export class WebPage extends ScreenState {
     // With a former user's cookies the page would be theirs.
     if (!(await this.controller.ensureCookiesCleared())) throw connectionFailed();
     const { hosts } = this.controller.api;
-    return hosts.parseTrustedUrl(path, []) ?? hosts.uri('/');
+    return hosts.parseHttpsUrlForHosts(path, []) ?? hosts.apiUri('/');
   }
 
   /** There is no address to load. */
@@ -147,7 +147,7 @@ export class WebPage extends ScreenState {
   /** A link that leads on within the service; true when the page may follow it by itself. */
   protected follow(url: URL, _kind: NavigationKind): boolean {
     const path = inAppPathOf(url);
-    if (!url.href.startsWith(`${this.controller.api.hosts.baseUri.origin}/`)) {
+    if (!url.href.startsWith(`${this.controller.api.hosts.apiBaseUri.origin}/`)) {
       this.load(path);
       return false;
     }
@@ -219,7 +219,7 @@ export class WebPage extends ScreenState {
   /** The other host may give what this one did not. */
   #triesOtherHost(): boolean {
     const { hosts } = this.controller.api;
-    if (!this.#isRepeatable || !hosts.isOnPrimaryHost(hosts.baseUri)) return false;
+    if (!this.#isRepeatable || !hosts.isOnPrimaryHost(hosts.apiBaseUri)) return false;
     hosts.activateFallback();
     void this.open(this.#path, { replace: true });
     return true;

@@ -8,5 +8,5 @@ export const sessionPath = '/app/session';
 export async function requestWebSessionUrl(api: ApiClient, path: string, signal?: AbortSignal): Promise<URL> {
   const { code } = await api.requestJson('POST', '/api/app/v1/auth/web-session', { signal });
   if (typeof code !== 'string' || !code) throw unreadableReply(200);
-  return api.hosts.uri(sessionPath, { code, next: path });
+  return api.hosts.apiUri(sessionPath, { code, next: path });
 }

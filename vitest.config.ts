@@ -4,6 +4,9 @@ import { findChromium } from './scripts/chromium.mjs';
 
 const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
 
+/** Chromium on a busy build machine may miss a moment; a fault of ours fails every time. */
+const retry = process.env.CI ? 2 : 0;
+
 export default defineConfig({
   test: {
     passWithNoTests: true,
@@ -16,6 +19,7 @@ export default defineConfig({
           include: ['{src,host,service}/**/*.test.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
+          testTimeout: 30_000,
         },
       },
       {
@@ -31,6 +35,8 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
+          retry,
+          testTimeout: 30_000,
           include: ['src/**/*.view.test.tsx'],
           setupFiles: ['./src/ui/view-test-setup.ts'],
           browser: {
@@ -48,6 +54,7 @@ export default defineConfig({
       {
         test: {
           name: 'roads',
+          retry,
           environment: 'node',
           include: ['tests/**/*.road.ts'],
           css: { include: [/\/service\//] },

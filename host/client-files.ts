@@ -80,6 +80,7 @@ export class ClientFiles implements ClientSource {
           ? 'public, max-age=31536000, immutable'
           : 'no-cache',
       'x-content-type-options': 'nosniff',
+      'content-security-policy': "frame-ancestors 'self'",
       vary: 'accept-encoding',
       ...(encoding !== 'identity' && { 'content-encoding': encoding }),
     });

@@ -1,6 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { appOrigin, isApiName } from './known-names.ts';
 
+/** Another site's page makes the browser ask; other programs on this machine count as others too. */
+export const isForeignRequest = ({ headers }: IncomingMessage): boolean =>
+  /^(cross|same)-site$/.test(String(headers['sec-fetch-site']));
+
 /** Lets the app's own page in, from its origin alone. False when the request is answered with this. */
 export function admitApp(address: URL, request: IncomingMessage, response: ServerResponse): boolean {
   const isOtherName = isApiName(address.hostname);

@@ -1,7 +1,7 @@
 import type { IncomingHttpHeaders } from 'node:http';
 
 /** The host and the app tell each other things in headers of this prefix; the service never sees or sets them. */
-export const hostHeaderPrefix = 'x-host-';
+const hostHeaderPrefix = 'x-host-';
 
 // They belong to one connection, not to the request.
 const connectionHeaders =

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { serviceAddress } from '../service/core/address.ts';
 import { type Listener, listen } from './listener.ts';
 
 /** The service's stand-in on this machine, as service/ builds it. */
@@ -7,13 +8,13 @@ export interface LocalService {
   close(): void | Promise<void>;
 }
 
-/** The address under which the stand-in answers; no such domain exists in the world. */
-export const localServiceAddress = 'https://www.tavlo.test';
+const { host } = new URL(serviceAddress);
+const ownHosts = [host, host.replace('www.', '')];
 
 /** Gives the stand-in a port of this machine; only the host asks there by the service's names. */
 export async function openLocalService(service: LocalService): Promise<Listener> {
   const listener = await listen({ port: 0, address: '127.0.0.1' }, (request, response) => {
-    if (/^(www\.)?tavlo\.test$/.test(request.headers.host ?? '')) service.handle(request, response);
+    if (ownHosts.includes(request.headers.host ?? '')) service.handle(request, response);
     else response.writeHead(421).end();
   });
   return {

@@ -3,8 +3,6 @@ import { resolve } from 'node:path';
 import type { Certificate } from './listener.ts';
 import { type Host, type HostOptions, startHost } from './start-host.ts';
 
-export { startHost } from './start-host.ts';
-
 type Settings = Readonly<Record<string, string | undefined>>;
 
 /** Starts the host as the environment says, and the local service unless another one is named. */

@@ -1,6 +1,8 @@
 import type { IncomingMessage } from 'node:http';
 import { Transform, type TransformCallback } from 'node:stream';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
+import type { JsonObject } from '../src/net/api-error.ts';
+import { asJsonMap, decodeJson } from '../src/net/json.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 
 const maxRead = 512 * 1024;
@@ -19,29 +21,24 @@ export function readNamedOrigins(
   const isJson = reply.headers['content-type']?.includes('json') ?? false;
   if (!isJson || (!isBootstrap && asked.method !== 'POST')) return undefined;
   return new ReadAlong((bytes) => {
-    const value = parse(bytes, reply.headers['content-encoding']);
-    const named = isBootstrap ? value?.media_origins : [uploadAddress(value)];
+    const value = asJsonMap(decodeJson(unpack(bytes, reply.headers['content-encoding'])));
+    const named = isBootstrap ? value.media_origins : [uploadAddress(value)];
     if (Array.isArray(named)) for (const address of named) origins.allow(address);
   });
 }
 
-type Json = Readonly<Record<string, unknown>> | undefined;
-
 /** A ticket is known by its shape: the service may have moved its path. */
-function uploadAddress(value: Json): unknown {
-  const upload = value?.upload as Json | null;
-  return typeof value?.token === 'string' && typeof upload === 'object' ? upload?.url : undefined;
-}
+const uploadAddress = ({ token, upload }: JsonObject): unknown =>
+  typeof token === 'string' ? asJsonMap(upload).url : undefined;
 
-function parse(bytes: Buffer, encoding: string | undefined): Json {
+/** Nothing when the bytes are not what they are said to be. */
+function unpack(bytes: Buffer, encoding: string | undefined): Buffer {
+  const limit = { maxOutputLength: 4 * maxRead };
   try {
-    const limit = { maxOutputLength: 4 * maxRead };
-    if (encoding === 'gzip') bytes = gunzipSync(bytes, limit);
-    else if (encoding === 'br') bytes = brotliDecompressSync(bytes, limit);
-    const value: unknown = JSON.parse(bytes.toString());
-    return typeof value === 'object' && value !== null ? (value as Json) : undefined;
+    if (encoding === 'gzip') return gunzipSync(bytes, limit);
+    return encoding === 'br' ? brotliDecompressSync(bytes, limit) : bytes;
   } catch {
-    return undefined;
+    return Buffer.alloc(0);
   }
 }
 

@@ -78,6 +78,15 @@ test('only known names and the app itself are answered', async () => {
   });
 });
 
+test("another program's page on this machine changes nothing with the user's cookies", async () => {
+  const host = await startTestHost((_, response) => response.end('saved'));
+  const post = (site: string) => ask(host, '/settings', { 'sec-fetch-site': site }, 'POST');
+  const statuses = (await Promise.all(['same-origin', 'same-site', 'cross-site'].map(post))).map(
+    ({ status }) => status,
+  );
+  expect(statuses).toEqual([200, 403, 403]);
+});
+
 test('a port that is taken is named, with a way on', async () => {
   const host = await startTestHost(() => {});
   const next = host.port + 1;

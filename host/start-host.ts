@@ -1,6 +1,7 @@
+import { serviceAddress } from '../service/core/address.ts';
 import type { ClientSource } from './client-files.ts';
 import { type Certificate, cut, listen } from './listener.ts';
-import { type LocalService, localServiceAddress, openLocalService } from './local-service.ts';
+import { type LocalService, openLocalService } from './local-service.ts';
 import { createRoutes } from './routes.ts';
 import { ServiceOrigins } from './service-origins.ts';
 import { Upstream } from './upstream.ts';
@@ -44,7 +45,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     // A browser that goes away in the middle is no fault of the host's.
     for (const half of [request, response]) half.on('error', () => {});
     handle(request, response).catch((error: unknown) => {
-      console.error(`${request.method} ${request.url?.slice(0, 200)} failed:`, error);
+      // Without the query, which may hold a code that signs in.
+      console.error(`${request.method} ${request.url?.split('?')[0]} failed:`, error);
       cut(response);
     });
   }).catch(async (error: unknown) => {
@@ -66,7 +68,7 @@ const nameOf = (address: string) =>
   /^(127\.0\.0\.1|0\.0\.0\.0|::1?)$/.test(address) ? 'localhost' : address;
 
 function readServiceAddress(service: string | LocalService): URL {
-  if (typeof service !== 'string') return new URL(localServiceAddress);
+  if (typeof service !== 'string') return new URL(serviceAddress);
   const url = URL.parse(service);
   if (url?.protocol !== 'https:') throw new Error(`"${service}" is no https address of the service.`);
   return new URL(url.origin);

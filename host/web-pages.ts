@@ -2,6 +2,7 @@ import type { IncomingHttpHeaders, IncomingMessage, OutgoingHttpHeaders, ServerR
 import { PassThrough, pipeline } from 'node:stream';
 import { createBrotliDecompress, createGunzip } from 'node:zlib';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
+import { isForeignRequest } from './cross-origin.ts';
 import { cut } from './listener.ts';
 import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
 import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
@@ -23,8 +24,7 @@ export class WebPages {
     const asked = new URL(request.url ?? '', here).searchParams;
     const url = URL.parse(asked.get('url') ?? '');
     const destination = url ? this.#origins.findUrl(url) : undefined;
-    const isForeign = request.headers['sec-fetch-site'] === 'cross-site';
-    if (!url || !destination || !this.#origins.isOwn(destination) || isForeign) {
+    if (!url || !destination || !this.#origins.isOwn(destination) || isForeignRequest(request)) {
       response.writeHead(403, { 'content-type': 'text/plain' }).end('Not a page of the service');
       return;
     }
@@ -47,15 +47,21 @@ export class WebPages {
       response.writeHead(404).end();
       return;
     }
-    const view = new PageMapping(here, this.#origins, request.headers);
     const { method = 'GET', url: path = '/' } = request;
+    const isReading = method === 'GET' || method === 'HEAD';
+    // The service's cookies keep other sites out by its own name, which does not count on this machine.
+    if (!isReading && isForeignRequest(request)) {
+      response.writeHead(403).end();
+      return;
+    }
+    const view = new PageMapping(here, this.#origins, request.headers);
     const isPage = isPageRequest(request.headers);
     const headers = view.requestHeaders(request.headers);
     if (isPage) headers['accept-encoding'] = 'gzip, br';
     const stopped = new AbortController();
     response.on('close', () => stopped.abort());
     try {
-      const body = method === 'GET' || method === 'HEAD' ? undefined : request;
+      const body = isReading ? undefined : request;
       const asked = { method, path, headers, body, destination: view.destination, signal: stopped.signal };
       const reply = await this.#upstream.send(asked);
       this.#passOn(view, path, isPage, reply, response);
@@ -89,6 +95,8 @@ export class WebPages {
     }
     const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
     if (!isPage || !unpack || !reply.headers['content-type']?.startsWith('text/html')) {
+      // A picture may hold a script too, and this is also the app's origin.
+      if (isPage) headers['content-security-policy'] = "script-src 'none'";
       response.writeHead(reply.statusCode ?? 502, headers);
       pipeline(reply, response, finish);
       return;

@@ -275,6 +275,15 @@ test('a page may take the place of another one, or be given up', async () => {
   expect(await page.evaluate('window.app.view.position')).toBe(0);
 });
 
+test('a script inside a picture does not run beside the app', async () => {
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg"><script>parent.isTaken = true</script></svg>';
+  const { page, open } = await startWithPages({
+    '/picture': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture),
+  });
+  await open('/picture');
+  expect(await page.evaluate('window.isTaken')).toBe(undefined);
+});
+
 test('failures are told apart, and the history stays usable after them', async () => {
   const { page, events, load, open } = await startWithPages({
     '/first': 'first',

@@ -25,6 +25,7 @@ const vite = await createServer({
 });
 const { startHost } = await vite.ssrLoadModule('/host/start-host.ts');
 const { createService } = await vite.ssrLoadModule('/service/main.ts');
+const { demoAccount } = await vite.ssrLoadModule('/service/accounts/samples.ts');
 const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
 const switches = { guest_browse: false, large_ledger: true };
 const service = createService({ dataFolder, switches, log: () => {} });
@@ -52,8 +53,8 @@ async function openPage({ slowdown = 4 } = {}) {
 async function openSignedIn(options) {
   const page = await openPage(options);
   await page.getByTestId('firstrun-accept').click();
-  await page.getByTestId('login-account').fill('13800138000');
-  await page.getByTestId('login-password').fill('tavlo-demo-2026');
+  await page.getByTestId('login-account').fill(demoAccount.account);
+  await page.getByTestId('login-password').fill(demoAccount.password);
   await page.getByTestId('login-agree').click();
   await page.getByTestId('login-submit').click();
   await page.getByTestId('main-shell').waitFor();

@@ -1,4 +1,5 @@
 import { spawnSync } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
 
 /** Runs a program of the project's own packages and gives its exit code. */
 export function run(command, args, options = {}) {
@@ -7,4 +8,4 @@ export function run(command, args, options = {}) {
   return result.status ?? 1;
 }
 
-export const tool = (name) => new URL(`../node_modules/.bin/${name}`, import.meta.url).pathname;
+export const tool = (name) => fileURLToPath(new URL(`../node_modules/.bin/${name}`, import.meta.url));

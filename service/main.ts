@@ -33,7 +33,7 @@ export function createService(options: ServiceOptions): LocalService {
   const faults = options.faults ?? [];
 
   const handle = async (request: IncomingMessage, response: ServerResponse) => {
-    if (await applyFault(faults, request, response)) return;
+    if (applyFault(faults, request, response)) return;
     const reply = await answer(made, request).catch((error: unknown) => refusal(error, log));
     if (request.method !== 'GET') store.save();
     response.writeHead(reply.status, reply.headers).end(reply.body);
@@ -59,7 +59,8 @@ async function answer(made: readonly Area[], request: IncomingMessage): Promise<
   const headers = Object.fromEntries(
     Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]),
   );
-  const caller = authenticate(made, headers, found.route.open);
+  const caller = made.find((area) => area.authenticate)?.authenticate?.(headers);
+  if (!caller && !found.route.open) throw new Refusal(401, 'login_required', '请先登录。');
   const call: Call = {
     method: request.method ?? 'GET',
     path,
@@ -68,18 +69,11 @@ async function answer(made: readonly Area[], request: IncomingMessage): Promise<
     headers,
     body,
     files,
-    ...caller,
+    ...(caller ?? { userId: 0, sessionId: 0 }),
   };
   if (!found.route.open) for (const area of made) area.admit?.(call);
   const result = await found.route.handler(call);
   return result instanceof RawReply ? result : json(200, { ok: true, ...result });
-}
-
-function authenticate(made: readonly Area[], headers: Readonly<Record<string, string>>, open: boolean) {
-  const area = made.find((one) => one.authenticate);
-  const caller = area?.authenticate?.(headers, open);
-  if (!caller && !open) throw new Refusal(401, 'login_required', '请先登录。');
-  return caller ?? { userId: 0, sessionId: 0 };
 }
 
 function findRoute(made: readonly Area[], method: string, path: string) {

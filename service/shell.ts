@@ -1,7 +1,6 @@
+import { appVersion } from '../src/net/app-version.ts';
 import { serviceAddress } from './core/address.ts';
 import { type CreateArea, openGet } from './core/area.ts';
-
-const version = '1.01.11';
 
 /** What a guest reads when something needs an account. */
 const guestPrompts = {
@@ -26,7 +25,7 @@ export const createShell: CreateArea = ({ switches }) => ({
     openGet('/api/app/v1/bootstrap', () => ({
       features: switches,
       min_version: '1.00.00',
-      latest_version: version,
+      latest_version: appVersion,
       download_url: `${serviceAddress}/app/download`,
       // Pictures lie on the service's own hosts.
       media_origins: [],

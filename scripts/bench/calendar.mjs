@@ -60,24 +60,7 @@ async function measureSchedule(page, report) {
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   await seen('bk-menu').click();
   await seen('bk-nav-home').click();
-  await page
-    .getByText('第 15 场漫展')
-    .click({ timeout: 8000 })
-    .catch(async (e) => {
-      await page.screenshot({ path: '/tmp/calpage/ev.png' });
-      console.log(
-        await page.evaluate(() =>
-          [
-            ...document.querySelectorAll(
-              '[data-testid^=bk-nav],[data-testid=bk-home],[data-testid^=bk-event-]',
-            ),
-          ]
-            .map((e) => e.dataset.testid + getComputedStyle(e).visibility)
-            .join(' '),
-        ),
-      );
-      throw e;
-    });
+  await page.getByText('第 15 场漫展').click();
   await seen('bk-auto-schedule').click();
   await page.getByTestId('as-gen-count').fill('40');
   await page.getByTestId('as-generate').click();

@@ -1,10 +1,10 @@
-import { createHash, randomBytes } from 'node:crypto';
 import { badRequest, type Call, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
 import { lengthOf, textOf, trimmed } from '../core/values.ts';
 import { sampleWorks } from '../samples/works.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
-import { confirmPassword } from './passwords.ts';
+import { hashOf, newToken } from './sessions.ts';
+import { accountBySignIn } from './sign-in.ts';
 
 export interface Appeal {
   readonly id: number;
@@ -94,7 +94,6 @@ function targetsOf(account: Account, now: number) {
 export const appealRoutes = (desk: AccountDesk): Route[] => {
   const store = appealStore(desk);
   const tokenOf = ({ headers }: Call) => headers['x-tavlo-appeal-token'] ?? '';
-  const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url');
 
   /** A signed-in caller, or one who has signed in to appeal alone. */
   const whoAppeals = (call: Call) => {
@@ -168,11 +167,10 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
     openPost('/api/app/v1/appeals', submit),
 
     openPost('/api/app/v1/appeals/login', ({ body }) => {
-      const account = desk.book.bySignInName(trimmed(body.email), textOf(body.dial_code));
-      if (!account) throw new Refusal(400, 'wrong_password', '账号或密码不正确。');
-      confirmPassword(account, textOf(body.password), desk.now, '账号或密码不正确。');
+      const { email, dial_code, password } = body;
+      const account = accountBySignIn(desk, trimmed(email), textOf(dial_code), textOf(password));
       if (!account.banned) throw badRequest('账号状态正常，请正常登录后再申诉。');
-      const token = randomBytes(32).toString('base64url');
+      const token = newToken();
       store.tokens = store.tokens.filter((one) => one.until > desk.now);
       store.tokens.push({ hash: hashOf(token), userId: account.id, until: desk.now + hour });
       return { appeal_token: token };

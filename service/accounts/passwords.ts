@@ -18,7 +18,7 @@ export function storePassword(password: string): StoredPassword {
   return { salt, hash: hashOf(password, salt).toString('hex') };
 }
 
-export const isPassword = (stored: StoredPassword, password: string): boolean =>
+const isPassword = (stored: StoredPassword, password: string): boolean =>
   timingSafeEqual(Buffer.from(stored.hash, 'hex'), hashOf(password, stored.salt));
 
 /** Refuses what may not become a password; each form states its own least length. */

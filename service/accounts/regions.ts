@@ -33,13 +33,13 @@ for (const line of regionTable.trim().split('\n')) {
 
 const shown = ({ code, name, short, parent_name }: Region): Region => ({ code, name, short, parent_name });
 
-export const regionByCode = (code: string): Region | undefined => {
+const regionByCode = (code: string): Region | undefined => {
   const city = cities.find((one) => one.code === code);
   return city && shown(city);
 };
 
 /** By the first characters, the sounds or their first letters: 杭州, hangzhou, hz. */
-export function findRegions(text: string): Region[] {
+function findRegions(text: string): Region[] {
   const wanted = text.trim().toLowerCase().replaceAll(' ', '');
   if (!wanted) return [];
   const rank = ({ name, sounds, parent_name }: City) => {

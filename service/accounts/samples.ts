@@ -1,3 +1,4 @@
+import { appVersion } from '../../src/net/app-version.ts';
 import { pictureUrl } from '../samples/works.ts';
 import { type Account, newAccount } from './account.ts';
 import { currentAgreements } from './agreements.ts';
@@ -115,7 +116,7 @@ export function sampleAccounts(now: number): Account[] {
 /** The demo account is signed in elsewhere too, so that its list of devices shows something. */
 export function sampleSessions(now: number): Session[] {
   const devices: [Device, number][] = [
-    [{ type: 'tablet', os: 'Android', browser: 'Tavlo 1.01.11', location: '浙江 杭州' }, 5 / 24],
+    [{ type: 'tablet', os: 'Android', browser: `Tavlo ${appVersion}`, location: '浙江 杭州' }, 5 / 24],
     [{ type: 'desktop', os: 'Windows', browser: 'Edge', location: '上海' }, 4],
   ];
   return devices.map(([device, age], index) => ({

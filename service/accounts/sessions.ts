@@ -21,7 +21,7 @@ interface Access {
   readonly until: number;
 }
 
-/** One signed-in device. Tokens are kept as hashes alone. */
+/** One signed-in device. */
 export interface Session {
   readonly id: number;
   readonly userId: number;
@@ -39,8 +39,9 @@ export interface Session {
   ended: string;
 }
 
-const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url');
-const newToken = () => randomBytes(32).toString('base64url');
+/** Tokens are kept as hashes alone. */
+export const hashOf = (token: string) => createHash('sha256').update(token).digest('base64url');
+export const newToken = () => randomBytes(32).toString('base64url');
 
 const ended = (code: string, message: string) => new Refusal(401, code, message);
 

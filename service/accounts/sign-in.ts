@@ -6,6 +6,20 @@ import { openStep } from './gates.ts';
 import { confirmPassword } from './passwords.ts';
 import { deviceOf } from './sessions.ts';
 
+/** The account that someone signs in to with what he has typed. */
+export function accountBySignIn(
+  desk: AccountDesk,
+  name: string,
+  dialCode: string,
+  password: string,
+): Account {
+  const wrong = '账号或密码不正确。';
+  const account = desk.book.bySignInName(name, dialCode);
+  if (!account) throw new Refusal(400, 'wrong_password', wrong);
+  confirmPassword(account, password, desk.now, wrong);
+  return account;
+}
+
 /** Opens a session for the device that asks; what every way of signing in answers. */
 export function openSession(desk: AccountDesk, account: Account, body: Json): Json {
   if (account.banned) {
@@ -23,11 +37,7 @@ export const signInRoutes = (desk: AccountDesk): Route[] => [
     const name = trimmed(body.email);
     const password = textOf(body.password);
     if (!name || !password) throw badRequest('请输入手机号或邮箱和密码。');
-    const account = desk.book.bySignInName(name, textOf(body.dial_code));
-    const wrong = '账号或密码不正确。';
-    if (!account) throw new Refusal(400, 'wrong_password', wrong);
-    confirmPassword(account, password, desk.now, wrong);
-    return openSession(desk, account, body);
+    return openSession(desk, accountBySignIn(desk, name, textOf(body.dial_code), password), body);
   }),
 
   openPost('/api/app/v1/auth/refresh', ({ body }) => desk.sessions.refresh(textOf(body.refresh_token))),

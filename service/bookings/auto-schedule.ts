@@ -1,3 +1,4 @@
+import { asJsonMapList } from '../../src/net/json.ts';
 import {
   badRequest,
   type Call,
@@ -17,11 +18,8 @@ import { idOf, readClock, readDay, readText, wholeOf } from './read-fields.ts';
 
 const mostSlots = 300;
 
-const objectsOf = (value: unknown): Json[] =>
-  Array.isArray(value) ? value.filter((one) => typeof one === 'object' && one !== null) : [];
-
 function readSlots(value: unknown): Slot[] {
-  const slots = objectsOf(value).map((slot) => ({
+  const slots = asJsonMapList(value).map((slot) => ({
     start: readClock(slot, 'start'),
     end: readClock(slot, 'end'),
   }));
@@ -120,7 +118,7 @@ const ordersOfDay = (ledger: Ledger, call: Call, date: string): Order[] =>
 function apply(ledger: Ledger, call: Call): Json {
   const date = readDay(call.body, 'date');
   const orders = ordersOfDay(ledger, call, date);
-  const changes = objectsOf(call.body.assignment).map((item) => {
+  const changes = asJsonMapList(call.body.assignment).map((item) => {
     const order = orders.find((one) => one.booking_id === wholeOf(item.booking_id));
     if (!order) throw badRequest('有的单子已经不在这一天，请重新分配。');
     const [start_time, end_time] = [readClock(item, 'start_time'), readClock(item, 'end_time')];

@@ -20,7 +20,7 @@ export interface OpenDay extends DayMark {
   readonly manual: boolean;
 }
 
-export function countsByDay({ data }: Ledger): Map<string, number> {
+function countsByDay({ data }: Ledger): Map<string, number> {
   const counts = new Map<string, number>();
   for (const { date } of data.orders.filter(isLive)) {
     if (date !== null) counts.set(date, (counts.get(date) ?? 0) + 1);

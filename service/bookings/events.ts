@@ -31,7 +31,7 @@ function phaseOf(event: BookingEvent, today: string): string {
   return today > event.end_date ? 'ended' : 'ongoing';
 }
 
-export function describeEvent(ledger: Ledger, event: BookingEvent, today: string): Json {
+function describeEvent(ledger: Ledger, event: BookingEvent, today: string): Json {
   const orders = ledger.data.orders.filter((order) => order.event_id === event.event_id && isLive(order));
   const shot = orders.filter((order) => order.status !== orderStatus.booked);
   return {

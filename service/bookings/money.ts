@@ -22,7 +22,7 @@ export interface Amounts {
 }
 
 /** A cancelled order counts only with what has come in. */
-export function amountsOf(orders: readonly Order[], expenses: readonly Expense[]): Amounts {
+function amountsOf(orders: readonly Order[], expenses: readonly Expense[]): Amounts {
   const sum = { received: 0, pending: 0, expense: 0 };
   for (const order of orders) {
     for (const [amount, received] of [

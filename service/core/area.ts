@@ -9,8 +9,14 @@ export interface UploadedFile {
   readonly bytes: Uint8Array;
 }
 
+/** Who calls; both are 0 for anonymous callers of open routes. */
+export interface Caller {
+  readonly userId: number;
+  readonly sessionId: number;
+}
+
 /** One request, read: JSON or form fields in `body`, files apart. */
-export interface Call {
+export interface Call extends Caller {
   readonly method: string;
   readonly path: string;
   readonly params: Readonly<Record<string, string>>;
@@ -18,10 +24,6 @@ export interface Call {
   readonly headers: Readonly<Record<string, string>>;
   readonly body: Json;
   readonly files: readonly UploadedFile[];
-  /** The signed-in user; 0 for anonymous callers of open routes. */
-  readonly userId: number;
-  /** The signed-in session; 0 for anonymous callers. */
-  readonly sessionId: number;
 }
 
 /** A reply that is no JSON object. */
@@ -104,10 +106,7 @@ export interface Area {
    * Who calls, by the request's headers; the accounts area has it. Throws for a token that no longer
    * counts, gives nothing for a caller without one.
    */
-  readonly authenticate?: (
-    headers: Readonly<Record<string, string>>,
-    open: boolean,
-  ) => { userId: number; sessionId: number } | undefined;
+  readonly authenticate?: (headers: Readonly<Record<string, string>>) => Caller | undefined;
   /** Refuses a signed-in caller who has to settle something first; the accounts area has it. */
   readonly admit?: (call: Call) => void;
 }

@@ -9,27 +9,16 @@ export interface Fault {
    * 'drop' breaks the connection, 'unanswered' does so once the request was carried out, 'stall' never
    * answers, 'gateway' answers an HTML error page.
    */
-  readonly kind: 'drop' | 'unanswered' | 'stall' | 'gateway' | 'late';
-  /** 'late' answers after this many milliseconds. */
-  readonly ms?: number;
+  readonly kind: 'drop' | 'unanswered' | 'stall' | 'gateway';
   /** How often it strikes; always, when not given. */
   times?: number;
-  /** Strikes requests to the www host alone. */
-  readonly onlyPrimaryHost?: boolean;
 }
 
 /** True when the request was taken care of here. */
-export async function applyFault(
-  faults: Fault[],
-  request: IncomingMessage,
-  response: ServerResponse,
-): Promise<boolean> {
+export function applyFault(faults: Fault[], request: IncomingMessage, response: ServerResponse): boolean {
   const fault = faults.find(
     (one) =>
-      request.url?.startsWith(one.path) &&
-      (!one.method || one.method === request.method) &&
-      (!one.onlyPrimaryHost || request.headers.host?.startsWith('www.')) &&
-      one.times !== 0,
+      request.url?.startsWith(one.path) && (!one.method || one.method === request.method) && one.times !== 0,
   );
   if (!fault) return false;
   if (fault.times) fault.times--;
@@ -47,8 +36,5 @@ export async function applyFault(
       request.resume();
       response.writeHead(502, { 'content-type': 'text/html' }).end('<h1>502 Bad Gateway</h1>');
       return true;
-    case 'late':
-      await new Promise((resolve) => setTimeout(resolve, fault.ms ?? 1000));
-      return false;
   }
 }

@@ -1,31 +1,26 @@
 import type { IncomingMessage } from 'node:http';
+import { buffer } from 'node:stream/consumers';
+import { decodeJson, isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Json, type UploadedFile } from './area.ts';
-
-const isObject = (value: unknown): value is Json =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Reads a request's body: a JSON object, a form, or a multipart form with files. */
 export async function readBody(request: IncomingMessage): Promise<{ body: Json; files: UploadedFile[] }> {
-  const chunks: Buffer[] = [];
-  for await (const chunk of request) chunks.push(chunk);
-  const bytes = Buffer.concat(chunks);
+  const bytes = await buffer(request).catch(() => {
+    throw badRequest('请求没有传完，请重试。');
+  });
   if (bytes.length === 0) return { body: {}, files: [] };
   const type = request.headers['content-type'] ?? '';
-  if (type.startsWith('application/json')) return { body: readJson(bytes.toString('utf8')), files: [] };
+  if (type.startsWith('application/json')) return { body: readJson(bytes), files: [] };
   if (type.startsWith('multipart/form-data') || type.startsWith('application/x-www-form-urlencoded')) {
     return readForm(bytes, type);
   }
   return { body: {}, files: [{ field: '', name: '', type, bytes }] };
 }
 
-function readJson(text: string): Json {
-  try {
-    const value: unknown = JSON.parse(text);
-    if (isObject(value)) return value;
-  } catch {
-    // refused below
-  }
-  throw badRequest('请求格式不正确。');
+function readJson(bytes: Buffer): Json {
+  const value = decodeJson(bytes);
+  if (!isJsonObject(value)) throw badRequest('请求格式不正确。');
+  return value;
 }
 
 async function readForm(bytes: Buffer, type: string): Promise<{ body: Json; files: UploadedFile[] }> {

@@ -1,9 +1,8 @@
+import { appVersion } from '../../src/net/app-version.ts';
 import { openGet, RawReply, type Route } from '../core/area.ts';
 import { checklist, documents } from './documents.ts';
 import { html } from './markup.ts';
 import { rows, sitePage } from './site-page.ts';
-
-const version = '1.01.11';
 
 export const documentPages = (): Route[] => [
   ...Object.entries(documents).map(([path, { title, lead, sections }]) =>
@@ -52,7 +51,7 @@ ${rows([
     sitePage(
       call,
       '下载 App',
-      html`<h1>下载 App</h1><p class="lead">当前版本 ${version}，你用的就是最新版本。</p>
+      html`<h1>下载 App</h1><p class="lead">当前版本 ${appVersion}，你用的就是最新版本。</p>
 <a class="button" href="/">回到首页</a>`,
     ),
   ),

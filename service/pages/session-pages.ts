@@ -1,6 +1,6 @@
 import { validateInAppPath } from '../../src/net/in-app-path.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
-import { confirmPassword } from '../accounts/passwords.ts';
+import { accountBySignIn } from '../accounts/sign-in.ts';
 import { type Call, openGet, openPost, Refusal, type Route, redirect } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { html } from './markup.ts';
@@ -37,10 +37,7 @@ function signIn(desk: AccountDesk, call: Call) {
   const next = nextPath(textOf(call.body.next));
   const name = trimmed(call.body.account);
   try {
-    const account = desk.book.bySignInName(name, '86');
-    const wrong = '账号或密码不正确。';
-    if (!account) throw new Refusal(400, 'wrong_password', wrong);
-    confirmPassword(account, textOf(call.body.password), desk.now, wrong);
+    const account = accountBySignIn(desk, name, '86', textOf(call.body.password));
     if (account.banned) throw new Refusal(403, 'account_restricted', '账号已被停用，可以在 App 里提交申诉。');
     const device = { type: 'desktop', os: '', browser: '浏览器', location: '' } as const;
     const { session_id } = desk.sessions.open(account.id, device);

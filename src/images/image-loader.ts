@@ -89,7 +89,7 @@ export class ImageLoader {
   }
 
   async clearAll(): Promise<void> {
-    for (const key of [...this.#memory.keys()]) this.#forget(key);
+    for (const key of this.#memory.keys()) this.#forget(key);
     this.#loading.clear();
     this.#queue.cancelAll();
     await this.#folder?.clear().catch(() => {});
@@ -127,7 +127,7 @@ export class ImageLoader {
 
   /** What is on the screen stays, or its address would go dead under the view. */
   #shrinkMemory(): void {
-    for (const key of [...this.#memory.keys()]) {
+    for (const key of this.#memory.keys()) {
       if (this.#memoryBytes <= memoryLimit) return;
       if (!this.#views.has(key)) this.#forget(key);
     }

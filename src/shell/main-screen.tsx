@@ -146,7 +146,7 @@ function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }
       <AccountDrawer
         isGuest={controller.isGuest.value}
         account={account.value}
-        vipBar={parseVipBarInfo(billing.value, controller.deps.clock.now())}
+        vipBar={billing.value && parseVipBarInfo(billing.value, controller.deps.clock.now())}
         onOpenPath={(path) => closing(() => shell.open(path))()}
         onSignIn={closing(() => void actions.signIn())}
         onScan={closing(() => void actions.scan())}

@@ -1,6 +1,13 @@
+import { render } from 'preact';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { copyTextWithSnack, MessageHost, showSnackMessage, withPermissionBanner } from './messages.tsx';
+import {
+  copyTextWithSnack,
+  ErrorSlot,
+  MessageHost,
+  showSnackMessage,
+  withPermissionBanner,
+} from './messages.tsx';
 import { showView } from './show-view.ts';
 
 const snack = () =>
@@ -61,4 +68,16 @@ test('the permission banner goes with its request, also when that fails', async 
   await expect(request).rejects.toThrow('refused');
   await drawn();
   expect(page.getByTestId('permission-banner').elements()).toEqual([]);
+});
+
+test("a form's error keeps its place while the next attempt runs", () => {
+  const form = showView(<div />);
+  const heightWith = (message: string, busy: boolean) => {
+    render(<ErrorSlot message={message} busy={busy} />, form);
+    return form.offsetHeight;
+  };
+  const shown = heightWith('账号或密码不正确', false);
+  expect(heightWith('', true)).toBe(shown);
+  expect(page.getByRole('alert').elements()).toEqual([]);
+  expect(heightWith('', false)).toBe(0);
 });

@@ -126,7 +126,7 @@ function CalendarView({ state, size, scroller }: CalendarViewProps) {
     const weeks = monthWeeks(anchor);
     return (
       <>
-        <MonthGrid key={weeks.start} state={state} weeks={weeks} {...size} />
+        <MonthGrid key={weeks.start} state={state} weeks={weeks} {...size} scroller={scroller} />
         <SelectedDayList state={state} />
       </>
     );

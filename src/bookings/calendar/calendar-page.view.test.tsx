@@ -76,7 +76,8 @@ test('in the month a tap shows the day, a long press plans a shoot and shows not
   }));
   const cell = page.getByTestId('cal-day-2026-05-12');
   await userEvent.click(cell);
-  await expect.element(page.getByTestId('cal-item-todo-1')).toBeInTheDocument();
+  await expect.element(page.getByTestId('cal-item-todo-1')).toBeInViewport();
+  await expect.element(cell).toBeInViewport({ ratio: 0.9 });
   const { left, top } = page.getByTestId('cal-day-2026-05-20').element().getBoundingClientRect();
   await dragFinger([left + 20, top + 20], [left + 20, top + 20], 700);
   expect(opened).toEqual(['web /mini-apps/shoot-plans/new?date=2026-05-20']);

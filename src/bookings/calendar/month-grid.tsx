@@ -1,4 +1,5 @@
 import { useComputed } from '@preact/signals';
+import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
@@ -8,6 +9,7 @@ import { followGridTouch } from './grid-touch.ts';
 import { HolidayBadge } from './holiday-marks.tsx';
 import { type MonthChip, monthChipsForDay } from './month-chips.ts';
 import css from './month-grid.module.css';
+import { revealDayList } from './reveal-day-list.ts';
 
 interface MonthGridProps {
   readonly state: BookingCalendarState;
@@ -16,12 +18,13 @@ interface MonthGridProps {
   /** The room that the page has for it. */
   readonly height: number;
   readonly width: number;
+  readonly scroller: RefObject<HTMLDivElement | null>;
 }
 
 const weekdayRow = 26;
 
 /** The month at a glance. A tap shows a day below, a long press plans a shoot there. */
-export function MonthGrid({ state, weeks, height, width }: MonthGridProps) {
+export function MonthGrid({ state, weeks, height, width, scroller }: MonthGridProps) {
   const scope = useAppScope();
   const grid = useRef<HTMLDivElement>(null);
   useEffect(
@@ -32,6 +35,12 @@ export function MonthGrid({ state, weeks, height, width }: MonthGridProps) {
       }),
     [state, scope],
   );
+  // By the next frame the list shows the tapped day.
+  const reveal = (cell: Element) =>
+    requestAnimationFrame(() => {
+      const list = grid.current?.nextElementSibling;
+      if (list && scroller.current) revealDayList(cell, list, scroller.current);
+    });
   const days = [...eachDay(weeks)];
   const gridHeight = Math.max(420, height - 6);
   const isWide = width >= 600;
@@ -51,7 +60,7 @@ export function MonthGrid({ state, weeks, height, width }: MonthGridProps) {
         </span>
       ))}
       {days.map((day) => (
-        <MonthCell key={day} state={state} day={day} lanes={lanes} />
+        <MonthCell key={day} state={state} day={day} lanes={lanes} onPick={reveal} />
       ))}
     </div>
   );
@@ -62,9 +71,10 @@ interface MonthCellProps {
   /** The cell's key too: a cell keeps its day. */
   readonly day: string;
   readonly lanes: number;
+  readonly onPick: (cell: Element) => void;
 }
 
-function MonthCell({ state, day, lanes }: MonthCellProps) {
+function MonthCell({ state, day, lanes, onPick }: MonthCellProps) {
   const isSelected = useComputed(() => state.selectedDay.value === day);
   const isToday = useComputed(() => state.time.today.value === day);
   const entries = state.entriesForDay(day);
@@ -80,7 +90,10 @@ function MonthCell({ state, day, lanes }: MonthCellProps) {
       aria-pressed={isSelected.value}
       data-day={day}
       data-testid={`cal-day-${day}`}
-      onClick={() => state.selectDay(day)}
+      onClick={(event) => {
+        state.selectDay(day);
+        onPick(event.currentTarget);
+      }}
     >
       <span class={css.head}>
         <span class={look.join(' ')}>{Number(day.slice(8))}</span>

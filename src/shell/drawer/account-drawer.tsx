@@ -9,7 +9,8 @@ import type { VipBarInfo } from './vip-bar.ts';
 interface AccountDrawerProps {
   readonly isGuest: boolean;
   readonly account: AccountSummary | undefined;
-  readonly vipBar: VipBarInfo;
+  /** None until the service has told. */
+  readonly vipBar: VipBarInfo | undefined;
   readonly onOpenPath: (path: string) => void;
   readonly onSignIn: () => void;
   readonly onScan: () => void;
@@ -81,7 +82,10 @@ function Header({ account, onOpenPath }: HeaderProps) {
   );
 }
 
-function MembershipCard({ info, onTap }: { info: VipBarInfo; onTap: () => void }) {
+/** Nobody who has paid is called a free member while the answer is on its way. */
+const notKnown: VipBarInfo = { isVip: false, title: '会员', detail: '', action: '' };
+
+function MembershipCard({ info = notKnown, onTap }: { info?: VipBarInfo; onTap: () => void }) {
   const { isVip, title, detail, action } = info;
   return (
     <Pressable

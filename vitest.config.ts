@@ -15,6 +15,7 @@ export default defineConfig({
         oxc: jsx,
         test: {
           name: 'node',
+          retry,
           environment: 'node',
           include: ['{src,host,service}/**/*.test.ts'],
           css: { include: [/\/service\//] },
@@ -41,6 +42,8 @@ export default defineConfig({
           setupFiles: ['./src/ui/view-test-setup.ts'],
           browser: {
             enabled: true,
+            // Fingers and scrolling need a page in the foreground.
+            fileParallelism: false,
             headless: true,
             screenshotFailures: false,
             provider: playwright({

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { appOrigin, isApiName } from './known-names.ts';
 
-/** Another site's page makes the browser ask; other programs on this machine count as others too. */
+/** A page of another site, or of another program on this machine, makes the browser ask. */
 export const isForeignRequest = ({ headers }: IncomingMessage): boolean =>
   /^(cross|same)-site$/.test(String(headers['sec-fetch-site']));
 

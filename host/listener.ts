@@ -71,7 +71,8 @@ function createSecure({ cert, key }: Certificate, handler: Handler): http2.Http2
 function explain(error: NodeJS.ErrnoException, { port, address }: ListenerOptions): Error {
   if (error.code === 'EADDRINUSE') {
     return new Error(
-      `Port ${port} is taken by another program. Stop that one, or choose another port: PORT=${port + 1} npm start`,
+      `Port ${port} is taken by another program. Stop that one, or choose another port: PORT=${port + 1} npm start
+If it is Tavlo itself, the second one needs data of its own too: TAVLO_DATA=.data/second`,
       { cause: error },
     );
   }

@@ -49,7 +49,7 @@ export class WebPages {
     }
     const { method = 'GET', url: path = '/' } = request;
     const isReading = method === 'GET' || method === 'HEAD';
-    // The service's cookies keep other sites out by its own name, which does not count on this machine.
+    // Cookies are withheld from other sites alone, and to a browser all programs on localhost are one site.
     if (!isReading && isForeignRequest(request)) {
       response.writeHead(403).end();
       return;
@@ -94,7 +94,7 @@ export class WebPages {
       headers.location = inside ?? location;
     }
     const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
-    if (!isPage || !unpack || !reply.headers['content-type']?.startsWith('text/html')) {
+    if (!isPage || !unpack || !/^text\/html/i.test(reply.headers['content-type'] ?? '')) {
       // A picture may hold a script too, and this is also the app's origin.
       if (isPage) headers['content-security-policy'] = "script-src 'none'";
       response.writeHead(reply.statusCode ?? 502, headers);

@@ -28,10 +28,20 @@ function hand(page: Page) {
   };
 }
 
-async function openLedger(page: Page): Promise<void> {
-  await page.getByTestId('tab-miniApps').tap();
-  await page.getByTestId('more-tile-bookings').tap();
-  await page.getByTestId('bk-intro-ok').tap();
+/** A ledger that holds nothing but this event, which is shown. */
+async function openNewEvent(title: string) {
+  const { openApp, faults } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
+  const page = await openApp({ account: newcomer });
+  const fingers = hand(page);
+  const { tap, write, go } = fingers;
+  await tap('tab-miniApps');
+  await tap('more-tile-bookings');
+  await tap('bk-intro-ok');
+  await go('bk-nav-home');
+  await tap('bk-home-new-event');
+  await write('标题', title);
+  await tap('bk-event-save');
+  return { page, faults, ...fingers };
 }
 
 /** The texts and numbers of a sheet's rows. */
@@ -55,14 +65,7 @@ function keptKeys(): Promise<IDBValidKey[]> {
 }
 
 test('what is saved in one place agrees on every page, in the sheet and in the workbook', async () => {
-  const { openApp } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
-  const page = await openApp({ account: newcomer });
-  const { on, tap, write, reads, go, back } = hand(page);
-  await openLedger(page);
-  await go('bk-nav-home');
-  await tap('bk-home-new-event');
-  await write('标题', '春日祭');
-  await tap('bk-event-save');
+  const { page, on, tap, write, reads, go, back } = await openNewEvent('春日祭');
   await tap('bk-event-new');
   await write('CN', '阿狸');
   await write('张数', '4');
@@ -153,18 +156,11 @@ async function holdRequest(page: Page, address: string): Promise<() => void> {
 }
 
 test('a hurried hand on a bad network enters nothing twice and loses no word', async () => {
-  const { openApp, faults } = await startTavlo({ now: '2026-05-02T09:00:00+08:00' });
-  const page = await openApp({ account: newcomer });
-  const { on, tap, input, write, reads, go, back } = hand(page);
+  const { page, faults, on, tap, input, write, reads, go, back } = await openNewEvent('春日祭');
   const added: string[] = [];
   page.on('request', (request) => {
     if (request.method() === 'POST') added.push(new URL(request.url()).pathname.split('/').at(-1)!);
   });
-  await openLedger(page);
-  await go('bk-nav-home');
-  await tap('bk-home-new-event');
-  await write('标题', '春日祭');
-  await tap('bk-event-save');
 
   // Two taps before there is an answer.
   await tap('bk-event-new');

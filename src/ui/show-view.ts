@@ -15,6 +15,8 @@ export function showView(view: ComponentChildren): HTMLElement {
   return place;
 }
 
+const nextFrame = () => new Promise(requestAnimationFrame);
+
 type Point = readonly [x: number, y: number];
 
 /**
@@ -25,6 +27,9 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
   // The runner shows a test in a frame of its page, made smaller where it does not fit.
   const frame = frameElement!.getBoundingClientRect();
   const scale = frame.width / innerWidth;
+  // A finger touches what has been drawn, not what is about to be.
+  await nextFrame();
+  await nextFrame();
   let time = Date.now();
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) => {
     time += 16;
@@ -43,4 +48,16 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
   if (restMs) await new Promise((done) => setTimeout(done, restMs));
   time += restMs;
   await touch('touchEnd');
+  await scrollingEnds();
+}
+
+/** What still rolls on would swallow the next touch, also that of the next test. */
+async function scrollingEnds(): Promise<void> {
+  let calmFrames = 0;
+  const scrolled = () => {
+    calmFrames = 0;
+  };
+  document.addEventListener('scroll', scrolled, true);
+  while (calmFrames++ < 6) await nextFrame();
+  document.removeEventListener('scroll', scrolled, true);
 }

@@ -95,6 +95,9 @@ interface MonthPagesProps extends CalendarProps {
   readonly onMonth: (month: string) => void;
 }
 
+/** Pages that have not moved for this long have arrived. */
+const restMs = 60;
+
 const dayKeys: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
 const monthKeys: Record<string, number> = { PageUp: -1, PageDown: 1 };
 
@@ -119,10 +122,17 @@ function MonthPages(props: MonthPagesProps) {
   });
 
   const settle = () => {
-    const element = scroller.current!;
+    const element = scroller.current;
+    if (!element) return;
     const page = element.scrollLeft / element.clientWidth;
     const arrived = Math.abs(page - Math.round(page)) < 0.01 ? months[Math.round(page)] : undefined;
     if (arrived && arrived !== month) onMonth(arrived);
+  };
+  // Taking the pages anew while they still roll would carry them a month too far.
+  const settling = useRef<ReturnType<typeof setTimeout>>();
+  const onScroll = () => {
+    clearTimeout(settling.current);
+    settling.current = setTimeout(settle, restMs);
   };
   const move = (event: KeyboardEvent) => {
     const days = dayKeys[event.key];
@@ -137,7 +147,7 @@ function MonthPages(props: MonthPagesProps) {
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the days in it.
-    <div ref={scroller} class={css.pages} onScroll={settle} onKeyDown={move}>
+    <div ref={scroller} class={css.pages} onScroll={onScroll} onKeyDown={move}>
       {months.map((each) => (
         <MonthTable key={each} {...props} month={each} reachable={each === month ? reachable : undefined} />
       ))}

@@ -188,8 +188,8 @@ test('redirects are followed five times, to allowed origins only, and leave the 
 });
 
 test('an upload counts what the service has taken, and its abort ends it there', async () => {
-  // The system's own buffers take up to some 20 MB.
-  const total = 60 * 1024 * 1024;
+  // The system's own buffers take up to some 40 MB.
+  const total = 120 * 1024 * 1024;
   let readOn = () => {};
   let isGone = () => false;
   const host = await startTestHost((request, response) => {

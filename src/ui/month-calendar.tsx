@@ -129,7 +129,7 @@ function MonthPages(props: MonthPagesProps) {
     if (arrived && arrived !== month) onMonth(arrived);
   };
   // Taking the pages anew while they still roll would carry them a month too far.
-  const settling = useRef<ReturnType<typeof setTimeout>>();
+  const settling = useRef<ReturnType<typeof setTimeout>>(undefined);
   const onScroll = () => {
     clearTimeout(settling.current);
     settling.current = setTimeout(settle, restMs);

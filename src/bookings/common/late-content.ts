@@ -25,14 +25,9 @@ function drawNextWhenIdle(): void {
   });
 }
 
-function isInSight(element: Element): boolean {
-  const { top, bottom } = element.getBoundingClientRect();
-  return bottom > 0 && top < document.documentElement.clientHeight;
-}
-
 /**
- * A signal's value as a block of a long page shows it: at once while the block is in sight, after the next
- * frame while it is near, else in an idle moment. So a tap waits only for what one sees. The block has
+ * A signal's value as a block of a long page shows it: at once in the block that was tapped, after the next
+ * frame in those near, else in an idle moment. So a tap waits only for its own answer. The block has
  * `content-visibility: auto`, which tells when it comes near. Nothing before the first drawing, unless the
  * block begins near.
  */
@@ -55,7 +50,7 @@ export function useLateValue<T>(
     const stop = effect(() => {
       if (source.value === shown.current) return;
       if (!isNear) drawWhenIdle(draw);
-      else if (isInSight(element)) draw();
+      else if (element.contains(document.activeElement)) draw();
       else requestAnimationFrame(() => setTimeout(draw));
     });
     const follow = (event: Event) => {

@@ -16,14 +16,17 @@ const firstScreen = 4;
 export function GuestsStep({ plan }: { plan: SlotPlan }) {
   const list = useRef<HTMLDivElement>(null);
   const guests = plan.guests.value;
-  const count = plan.slotCount.value;
   // About four slots fill a line. Written straight to the boxes: anything that the slots themselves inherit
-  // would make the browser look at each of them again.
+  // would make the browser look at each of them again. The tap that adds a slot does not wait for it.
   useLayoutEffect(() => {
-    const height = `auto ${98 + count * 11}px`;
-    for (const box of list.current?.children ?? [])
-      (box as HTMLElement).style.containIntrinsicHeight = height;
-  }, [count, guests]);
+    const guess = () => {
+      const height = `auto ${98 + plan.slotCount.peek() * 11}px`;
+      for (const box of list.current?.children ?? [])
+        (box as HTMLElement).style.containIntrinsicHeight = height;
+    };
+    guess();
+    return plan.slotCount.subscribe(() => void setTimeout(guess, 200));
+  }, [plan, guests]);
   if (guests.length === 0) return <p class={css.none}>这一天还没有单子。</p>;
   return (
     <div ref={list}>

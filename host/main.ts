@@ -10,15 +10,19 @@ export async function startFromSettings(
   clientFolder: HostOptions['clientFolder'],
   settings: Settings = process.env,
 ): Promise<Host> {
-  const service = settings.TAVLO_SERVICE || (await createLocalService(settings.TAVLO_DATA));
+  const service = settings.TAVLO_SERVICE || (await createLocalService(resolve(settings.TAVLO_DATA || '.data')));
+  const tls = readCertificate(settings);
   const host = await startHost({
     clientFolder,
     port: readPort(settings.PORT),
     address: settings.TAVLO_ADDRESS || '127.0.0.1',
     service,
-    tls: readCertificate(settings),
+    tls,
   });
   console.log(`Tavlo runs at ${host.address}`);
+  if (settings.TAVLO_ADDRESS && !tls) {
+    console.log('On a phone it starts over https alone: set TAVLO_CERTIFICATE and TAVLO_KEY.');
+  }
   if (typeof service !== 'string') {
     const { account, password } = service.demoAccount;
     console.log(`Its service is the local one. Sign in as ${account} with the password ${password}`);
@@ -26,10 +30,18 @@ export async function startFromSettings(
   return host;
 }
 
-async function createLocalService(dataFolder = '.data') {
+async function createLocalService(dataFolder: string) {
   const { createService } = await import('../service/main.ts');
   const { demoAccount } = await import('../service/accounts/samples.ts');
-  return { ...createService({ dataFolder: resolve(dataFolder) }), demoAccount };
+  try {
+    return { ...createService({ dataFolder }), demoAccount };
+  } catch (cause) {
+    throw new Error(
+      `The local service cannot use its data in ${dataFolder} (${cause}).
+Give it another folder: TAVLO_DATA=.data/new npm start`,
+      { cause },
+    );
+  }
 }
 
 function readPort(text: string | undefined): number {

@@ -144,3 +144,31 @@ test('memory drops the picture not used for the longest time, but none that is s
   await loader.clearAll();
   expect(await loader.cacheSizeBytes()).toBe(0);
 });
+
+test('clearing empties the disk also while a picture is being stored, and loads anew what is waited for', async () => {
+  const folder = new MemoryFolder();
+  const stored = deferred<void>();
+  folder.write = async (name, bytes) => {
+    await stored.promise;
+    folder.files.set(name, { bytes, modified: 1 });
+  };
+  const { loader, started } = slowLoader(folder);
+  void loader.load(picture('stored'));
+  loader.retain(picture('shown'));
+  const shown = loader.load(picture('shown'));
+  await turn();
+  started[0]?.finish(new Uint8Array(5));
+  await turn();
+  const cleared = loader.clearAll();
+  await turn();
+  stored.resolve();
+  await cleared;
+  expect(folder.files.size).toBe(0);
+  expect(started.map(({ name, signal }) => [name, signal.aborted])).toEqual([
+    ['stored', false],
+    ['shown', true],
+    ['shown', false],
+  ]);
+  started[2]?.finish(new Uint8Array(7));
+  expect(await shown).toHaveLength(7);
+});

@@ -28,6 +28,9 @@ export class ImageLoader {
   readonly #queue = new DownloadQueue();
   /** Given up while the disk was still being asked. */
   readonly #unwanted = new Set<string>();
+  /** Changes to the folder follow each other: while one file is being written it cannot be emptied. */
+  #diskChanges = Promise.resolve();
+  #clearings = 0;
   #memoryBytes = 0;
   /** Unknown until the folder has been looked through. */
   #diskBytes: number | undefined;
@@ -89,11 +92,14 @@ export class ImageLoader {
   }
 
   async clearAll(): Promise<void> {
+    this.#clearings++;
     for (const key of this.#memory.keys()) this.#forget(key);
     this.#loading.clear();
     this.#queue.cancelAll();
-    await this.#folder?.clear().catch(() => {});
-    this.#diskBytes = undefined;
+    await this.#changeDisk(async (folder) => {
+      this.#diskBytes = undefined;
+      await folder.clear();
+    });
   }
 
   #use(key: string): Held | undefined {
@@ -112,10 +118,17 @@ export class ImageLoader {
       return stored;
     }
     if (isUnwanted) throw new ImageLoadCancelled();
-    const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), priority);
-    this.#remember(key, bytes);
-    void this.#writeDiskFile(key, bytes);
-    return bytes;
+    const clearings = this.#clearings;
+    try {
+      const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), priority);
+      this.#remember(key, bytes);
+      void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, bytes));
+      return bytes;
+    } catch (error) {
+      // Clearing has called it off; a view that still waits would stay empty.
+      if (clearings !== this.#clearings && this.#views.has(key)) return this.load(url, priority);
+      throw error;
+    }
   }
 
   #remember(key: string, bytes: Uint8Array<ArrayBuffer>): void {
@@ -141,22 +154,21 @@ export class ImageLoader {
     if (held.address) URL.revokeObjectURL(held.address);
   }
 
-  async #writeDiskFile(key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
-    if (!this.#folder) return;
-    try {
-      await this.#folder.write(key, bytes);
-      // Looking through thousands of files takes a phone seconds: between two looks the sizes are added up.
-      if (this.#diskBytes !== undefined) this.#diskBytes += bytes.length;
-      if (this.#diskBytes === undefined || this.#diskBytes > diskLimit)
-        await this.#trimDiskCache(this.#folder);
-    } catch {
-      // the picture is shown all the same
-    }
+  /** A change that fails is let go: pictures are shown all the same. */
+  #changeDisk(change: (folder: CacheFolder) => Promise<void>): Promise<void> {
+    const folder = this.#folder;
+    if (folder) this.#diskChanges = this.#diskChanges.then(() => change(folder)).catch(() => {});
+    return this.#diskChanges;
+  }
+
+  async #writeDiskFile(folder: CacheFolder, key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+    await folder.write(key, bytes);
+    // Looking through thousands of files takes a phone seconds: between two looks the sizes are added up.
+    if (this.#diskBytes !== undefined) this.#diskBytes += bytes.length;
+    if (this.#diskBytes === undefined || this.#diskBytes > diskLimit) await this.#trimDiskCache(folder);
   }
 
   async #trimDiskCache(folder: CacheFolder): Promise<void> {
-    // What is written meanwhile adds to it.
-    this.#diskBytes = 0;
     const files = await folder.list();
     let total = files.reduce((sum, file) => sum + file.size, 0);
     const oldest = total > diskLimit ? files.sort((a, b) => a.modified - b.modified) : [];
@@ -168,6 +180,6 @@ export class ImageLoader {
       );
       if (isDeleted) total -= file.size;
     }
-    this.#diskBytes += total;
+    this.#diskBytes = total;
   }
 }

@@ -153,7 +153,7 @@ export class ApiClient {
       // The token was renewed while the request was under way.
       if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);
       if (isExpired) return request((await this.#sharedSessionRefresh()).accessToken);
-      if (options.clearSessionOnEnd !== false) await store.clear();
+      if (options.clearSessionOnEnd !== false) await store.end();
       throw error;
     }
   }

@@ -117,6 +117,15 @@ test('a window never goes on as the user who has signed in in another one', asyn
   expect(phone.requests).toEqual([]);
 });
 
+test('a session that the service ended takes no later one of another window with it', async () => {
+  const { phone, client, tokens } = await testClient(() => refused('session_revoked'));
+  const otherWindow = new TokenStore(phone.storage);
+  await otherWindow.startSession({ ...testTokens(phone, 'later'), sessionId: 2 });
+  await client.requestJson('GET', '/api/x').catch(() => {});
+  expect(await tokens.read()).toBeUndefined();
+  expect(phone.storage.values.get('app_tokens_production')).toContain('refresh-later');
+});
+
 test('a sign-in that the phone cannot store lasts until the app closes', async () => {
   const { phone, client } = await testClient();
   const fail = () => Promise.reject(new Error('The disk is full.'));

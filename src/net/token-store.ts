@@ -61,11 +61,26 @@ export class TokenStore {
     return this.#storage.write(storageKey, storedForm(tokens)).catch(() => {});
   }
 
+  /** The user signs out, and the phone forgets whoever is signed in. */
   clear(): Promise<void> {
+    this.#forget();
+    return this.#storage.delete(storageKey).catch(() => {});
+  }
+
+  /** The service has ended the session. One that another window has begun since stays stored. */
+  async end(): Promise<void> {
+    const ended = this.#forget();
+    const stored = parseStoredTokens(await this.#storage.read(storageKey).catch(() => undefined));
+    if (this.#current || !ended || !stored || !isSameSession(stored, ended)) return;
+    await this.#storage.delete(storageKey).catch(() => {});
+  }
+
+  #forget(): SessionTokens | undefined {
+    const former = this.#current;
     this.#epoch++;
     this.#current = undefined;
     this.#loaded = true;
-    return this.#storage.delete(storageKey).catch(() => {});
+    return former;
   }
 
   /** One refresh for all who wait, whichever client asks. */
@@ -110,7 +125,7 @@ export class TokenStore {
       await this.renew(fresh);
       return fresh;
     }
-    if (failure instanceof ApiError && failure.status === 401) await this.clear();
+    if (failure instanceof ApiError && failure.status === 401) await this.end();
     throw failure;
   }
 }

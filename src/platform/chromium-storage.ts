@@ -67,8 +67,11 @@ export class ChromiumStorage implements SecureStorage {
   /** Enciphering takes a moment: without turns a deletion could overtake the write before it. */
   #inTurn<T>(action: (opened: { database: IDBDatabase; key: CryptoKey }) => Promise<T>): Promise<T> {
     const turn = this.#last.then(async () => {
-      this.#opened ??= open().catch((error: unknown) => {
+      const forget = () => {
         this.#opened = undefined;
+      };
+      this.#opened ??= open(forget).catch((error: unknown) => {
+        forget();
         throw error;
       });
       return action(await this.#opened);
@@ -81,13 +84,15 @@ export class ChromiumStorage implements SecureStorage {
 const values = (database: IDBDatabase, mode: IDBTransactionMode) =>
   database.transaction('values', mode).objectStore('values');
 
-async function open(): Promise<{ database: IDBDatabase; key: CryptoKey }> {
+/** The browser closes a database itself when its data are cleared or the disk fails. */
+async function open(onClosed: () => void): Promise<{ database: IDBDatabase; key: CryptoKey }> {
   const request = indexedDB.open(databaseName, 1);
   request.onupgradeneeded = () => {
     request.result.createObjectStore('values');
     request.result.createObjectStore('keys');
   };
   const database = await done(request);
+  database.onclose = onClosed;
   // A browser may empty what it was not asked to keep when the disk is full; drafts lie here too.
   void navigator.storage.persist().catch(() => {});
   // Two windows may start at once: whichever key is stored first counts for both.

@@ -130,8 +130,15 @@ const randomId = () =>
     '',
   );
 
+/** Signing in and out wait for it, so it gives up soon where the network stands still. */
+const longestClearingMs = 5000;
+
 /** Removes every cookie of the service's web pages, also those that no script can see. */
 export async function clearWebCookies(): Promise<void> {
-  const reply = await fetch('/client/web/clear-cookies', { method: 'POST', credentials: 'same-origin' });
+  const reply = await fetch('/client/web/clear-cookies', {
+    method: 'POST',
+    credentials: 'same-origin',
+    signal: AbortSignal.timeout(longestClearingMs),
+  });
   if (!reply.ok) throw new Error(`The web pages' cookies were not cleared (${reply.status}).`);
 }

@@ -91,18 +91,25 @@ export function RadioOptionTiles<T extends string | number>(props: ChoiceProps<T
 interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly class: string | undefined;
   readonly choiceClass: string | undefined;
+  /** A choice leads on at once: the arrow keys go to the neighbours without choosing them. */
+  readonly leadsOn?: boolean;
   /** Lies under the choices. */
   readonly children?: ComponentChildren;
 }
 
 /** The choices under all others, for a look of one's own. */
 export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T>) {
-  const { value, onSelect, keyPrefix } = props;
+  const { value, onSelect, keyPrefix, leadsOn } = props;
   const name = useGroupName(props.label);
   const options = [...props.options];
   const reachable = options.some(([option]) => option === value) ? value : options[0]?.[0];
   return (
-    <div class={props.class} role="radiogroup" {...name} onKeyDown={chooseNeighbour}>
+    <div
+      class={props.class}
+      role="radiogroup"
+      {...name}
+      onKeyDown={(event) => goToNeighbour(event, !leadsOn)}
+    >
       {props.children}
       {options.map(([option, label]) => (
         // biome-ignore lint/a11y/useSemanticElements: a tap on the current choice is reported too.
@@ -127,7 +134,7 @@ export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T
 const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 /** The arrow keys choose the neighbour, as in every group of exclusive choices. */
-function chooseNeighbour(event: TargetedKeyboardEvent<HTMLElement>): void {
+function goToNeighbour(event: TargetedKeyboardEvent<HTMLElement>, chooses: boolean): void {
   const step = steps[event.key];
   const choices = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=radio]')];
   const from = choices.indexOf(document.activeElement as HTMLElement);
@@ -135,7 +142,7 @@ function chooseNeighbour(event: TargetedKeyboardEvent<HTMLElement>): void {
   event.preventDefault();
   const next = choices[(from + step + choices.length) % choices.length]!;
   next.focus();
-  next.click();
+  if (chooses) next.click();
 }
 
 interface ChipProps {

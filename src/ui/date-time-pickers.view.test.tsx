@@ -22,6 +22,7 @@ test('a day is chosen by a tap, after arrows, a swipe, or the choice of a month'
   await isMonth('2026年5月');
   await tap('month-next');
   await isMonth('2026年6月');
+  await expect.element(page.getByTestId('day-2026-06-15')).toHaveAccessibleName('2026年6月15日 周一');
   const { left, right, top } = page
     .getByTestId('day-2026-06-15')
     .element()
@@ -47,6 +48,17 @@ test('the keys move by days, weeks and months, within the bounds', async () => {
   await expect.element(page.getByTestId('day-2026-05-20')).toHaveFocus();
   await userEvent.keyboard('{ArrowRight}{Enter}');
   expect(await day).toBe('2026-05-21');
+});
+
+test('the arrow keys lead to any month, and Enter takes it', async () => {
+  const day = pickDayKey('2026-05-20', { today });
+  await expect.element(page.getByTestId('day-2026-05-20')).toHaveFocus();
+  await tap('month-title');
+  await userEvent.keyboard('{Tab}{Tab}{ArrowRight}{ArrowRight}{ArrowRight}{Enter}');
+  await isMonth('2026年8月');
+  await expect.element(page.getByTestId('month-title')).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  expect(await day).toBe('2026-08-20');
 });
 
 test('a day outside the bounds opens the calendar at the nearest one', async () => {

@@ -66,25 +66,16 @@ export function useUnsavedInput(isUnsaved: () => boolean, close: () => void): vo
   });
 }
 
-interface NoticeOptions extends LayerOptions {
-  readonly title?: string;
-  readonly buttonTestId?: string;
-}
-
 /** Tells something and waits until the user has closed it. */
-export async function showNoticeDialog(text: string, options: NoticeOptions = {}): Promise<void> {
-  const { title = '提示', buttonTestId = 'notice-ok', ...layer } = options;
-  await showDialog(
-    (close) => (
-      <DialogFrame
-        title={title}
-        actions={<TextButton label="知道了" testId={buttonTestId} onTap={() => close()} />}
-      >
-        {text}
-      </DialogFrame>
-    ),
-    layer,
-  );
+export async function showNoticeDialog(text: string): Promise<void> {
+  await showDialog((close) => (
+    <DialogFrame
+      title="提示"
+      actions={<TextButton label="知道了" testId="notice-ok" onTap={() => close()} />}
+    >
+      {text}
+    </DialogFrame>
+  ));
 }
 
 interface DialogFrameProps {
@@ -126,10 +117,12 @@ export function DialogCard({ title, children, mainButton, secondaryButton, testI
   const titleId = useLayerTitleId();
   return (
     <div class={css.card} data-testid={testId}>
-      <h2 class={css.cardTitle} id={titleId}>
-        {title}
-      </h2>
-      {children}
+      <div class={css.cardScroller}>
+        <h2 class={css.cardTitle} id={titleId}>
+          {title}
+        </h2>
+        {children}
+      </div>
       <div class={css.cardButtons}>
         {mainButton}
         {secondaryButton}

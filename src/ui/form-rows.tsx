@@ -160,8 +160,10 @@ export function DraftRestoreBar({ onRestore, onDiscard }: { onRestore: () => voi
   return (
     <div class={css.draft} role="status" data-testid="draft-bar">
       <span class={css.draftText}>有未保存的修改</span>
-      <TextLinkButton label="恢复" weight={800} testId="draft-restore" onTap={onRestore} />
-      <TextLinkButton label="丢弃" weight={800} testId="draft-discard" onTap={onDiscard} />
+      <span class={css.draftAnswers}>
+        <TextLinkButton label="恢复" weight={800} testId="draft-restore" onTap={onRestore} />
+        <TextLinkButton label="丢弃" weight={800} testId="draft-discard" onTap={onDiscard} />
+      </span>
     </div>
   );
 }

@@ -131,7 +131,7 @@ export function AvatarCircle(props: AvatarProps & { readonly link?: string; read
       {url ? (
         <RemoteImage url={url} width="100%" height="100%" placeholder={<span class={css.avatarGround} />} />
       ) : (
-        firstCharacters(props.name, 2)
+        firstCharacters(props.name.trim(), 2)
       )}
     </span>
   );
@@ -139,7 +139,7 @@ export function AvatarCircle(props: AvatarProps & { readonly link?: string; read
 
 /** The signed-in user's picture, one initial, or a person for a guest. */
 export function UserAvatar(props: AvatarProps & { readonly url?: URL }) {
-  const initial = firstCharacters(props.name, 1).toUpperCase();
+  const initial = firstCharacters(props.name.trim(), 1).toUpperCase();
   const stand = initial || <PathIcon commands={icons.person} size={props.size / 2} />;
   return (
     <span

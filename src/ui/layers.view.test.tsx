@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { FilledButton } from './buttons.tsx';
-import { showConfirmDialog, showNoticeDialog } from './dialogs.tsx';
+import { showConfirmDialog, showDialog } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
 import { LayerHost, pushPage, useBack } from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
@@ -57,7 +57,9 @@ test('a sheet may ask before it lets typed text go', async () => {
 
 test('a notice that must be read ignores back and taps beside', async () => {
   showView(<LayerHost>.</LayerHost>);
-  const read = showNoticeDialog('你已下线', { title: '下线通知', dismissible: false });
+  const read = showDialog((close) => <FilledButton label="知道了" onTap={() => close()} />, {
+    dismissible: false,
+  });
   await page.getByTestId('layer-beside').click({ position: { x: 5, y: 5 } });
   layers.back();
   await page.getByRole('button', { name: '知道了' }).click();

@@ -20,6 +20,7 @@ export function MonthCalendar(props: CalendarProps) {
   const { day, first, last } = props;
   const [month, setMonth] = useState(day.slice(0, 7));
   const [choosesMonth, setChoosesMonth] = useState(false);
+  const title = useRef<HTMLButtonElement>(null);
   const isOpen = (other: string) => other >= first.slice(0, 7) && other <= last.slice(0, 7);
   const step = (count: number) => {
     const next = shiftMonth(month, count);
@@ -28,12 +29,14 @@ export function MonthCalendar(props: CalendarProps) {
   const choose = (next: string) => {
     setMonth(next);
     setChoosesMonth(false);
+    title.current!.focus();
   };
   return (
     <div class={css.calendar}>
       <div class={css.bar}>
         <TopIconButton icon={icons.chevronLeft} label="上个月" testId="month-previous" onTap={step(-1)} />
         <button
+          ref={title}
           type="button"
           class={css.month}
           aria-expanded={choosesMonth}
@@ -80,6 +83,7 @@ function MonthChoice({ month, first, last, isOpen, onChoose }: MonthChoiceProps)
         options={months.map((each) => [each, `${Number(each.slice(5))}月`] as const)}
         value={month}
         onSelect={onChoose}
+        leadsOn
         keyPrefix="month"
         label="月"
         class={css.monthGrid}
@@ -158,7 +162,7 @@ function MonthPages(props: MonthPagesProps) {
 export const clampDay = (day: string, first: string, last: string) =>
   day < first ? first : day > last ? last : day;
 
-const weekdays = [...'日一二三四五六'];
+const weekdays = [...'一二三四五六日'];
 
 function MonthTable(props: CalendarProps & { month: string; reachable: string | undefined }) {
   const { day, today, first, last, month, reachable, onPick } = props;

@@ -31,9 +31,9 @@ export function dayInMonth(day: string, month: string): string {
   return `${month}-${pad(Math.min(Number(day.slice(8)), monthLength(month)))}`;
 }
 
-/** Six weeks from Sunday on; nothing where the day belongs to another month. */
+/** Six weeks from Monday on, as in the booking calendar; nothing where the day belongs to another month. */
 export function monthWeeks(month: string): (string | undefined)[][] {
-  const before = utc(month, 1).getUTCDay();
+  const before = (utc(month, 1).getUTCDay() + 6) % 7;
   const length = monthLength(month);
   return Array.from({ length: 6 }, (_, week) =>
     Array.from({ length: 7 }, (_, place) => {

@@ -48,10 +48,12 @@ export function SettingsRow(props: SettingsRowProps) {
       >
         {props.title}
       </span>
-      {props.value && <span class={`${css.value} ${valueLook(props)}`}>{props.value}</span>}
-      {comingSoon ? <UnderDevelopmentBadge /> : props.trailing}
-      {busy && <Spinner size={20} stroke={2} label="正在处理" />}
-      {props.chevron && !busy && !comingSoon && <Chevron size={20} />}
+      <span class={css.end}>
+        {props.value && <span class={`${css.value} ${valueLook(props)}`}>{props.value}</span>}
+        {comingSoon ? <UnderDevelopmentBadge /> : props.trailing}
+        {busy && <Spinner size={20} stroke={2} label="正在处理" />}
+        {props.chevron && !busy && !comingSoon && <Chevron size={20} />}
+      </span>
     </>
   );
   if (props.onTap && !comingSoon) {

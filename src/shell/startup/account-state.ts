@@ -31,14 +31,18 @@ export class AccountState {
 
   refresh(force = false): Promise<void> {
     if (this.#isLoaded && !force) return Promise.resolve();
-    this.#load ??= this.#keepOwn(
+    if (this.#load) return this.#load;
+    const load = this.#keepOwn(
       () => fetchAccountSummary(this.#api),
       (account) => {
         this.#account.value = account;
         this.#isLoaded = true;
       },
-    );
-    return this.#load;
+    ).finally(() => {
+      if (this.#load === load) this.#load = undefined;
+    });
+    this.#load = load;
+    return load;
   }
 
   async refreshBilling(): Promise<void> {
@@ -60,8 +64,6 @@ export class AccountState {
       if (session === this.#session) keep(result);
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-    } finally {
-      if (session === this.#session) this.#load = undefined;
     }
   }
 }

@@ -26,6 +26,17 @@ test('nothing reaches the service before consent', async () => {
   );
 });
 
+test('storage that cannot be read at first does not spare the agreement', async () => {
+  const { phone, controller } = app(() => bootstrap(), { consent: '0' });
+  const { read } = phone.storage;
+  phone.storage.read = () => Promise.reject(new Error('locked'));
+  await controller.start();
+  expect(controller.stage.value).toBe('offline');
+  phone.storage.read = read;
+  await controller.start();
+  expect([controller.stage.value, phone.requests]).toEqual(['consent', []]);
+});
+
 test.each([
   ['no session', {}, {}, 'login', false],
   ['no session, guests welcome', { guest_browse: true }, {}, 'main', true],
@@ -46,11 +57,11 @@ test('a start that fails shows why, and goes on from there', async () => {
     '网络连接失败，请检查网络后重试。',
   ]);
   answer = { status: 503, json: { ok: false, message: '正在维护' } };
-  await controller.runStartupCheck();
+  await controller.start();
   expect(controller.offlineMessage).toBe('正在维护');
   answer = bootstrap();
   phone.storage.read = () => Promise.reject(new Error('locked'));
-  await controller.runStartupCheck();
+  await controller.start();
   expect(controller.stage.value).toBe('offline');
 });
 

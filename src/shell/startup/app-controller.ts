@@ -77,8 +77,9 @@ export class AppController {
     this.accounts = new AccountState(this.api);
   }
 
-  /** Nothing reaches the service before the user has agreed. */
+  /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
   async start(): Promise<void> {
+    this.#stage.value = 'starting';
     try {
       this.#lowDataMode.value = (await this.deps.secureStorage.read(lowDataKey)) === '1';
       if ((await this.deps.secureStorage.read(consentKey)) !== '1') {
@@ -102,7 +103,7 @@ export class AppController {
     await this.runStartupCheck();
   }
 
-  /** Whatever fails ends in the offline page, which leads back here. */
+  /** Whatever fails ends in the offline page. */
   async runStartupCheck(): Promise<void> {
     this.#stage.value = 'checking';
     try {
@@ -216,7 +217,7 @@ export class AppController {
     // Several requests may hear of the same end; its notice shows once.
     if (this.#stage.value === 'login') return;
     this.#signOutNotice = message.trim() ? message : '';
-    await this.#leave(() => this.api.tokens.clear());
+    await this.#leave(() => this.api.tokens.end());
   }
 
   /** The sign-in page is reached whatever fails on the way. */

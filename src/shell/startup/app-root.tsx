@@ -3,16 +3,17 @@ import { useEffect, useState } from 'preact/hooks';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { ImageLoader } from '../../images/image-loader.ts';
 import { whenIdle } from '../../platform/phone-events.ts';
-import { showNoticeDialog } from '../../ui/dialogs.tsx';
 import { layers } from '../../ui/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers.tsx';
 import { lazyView } from '../../ui/lazy-view.tsx';
+import { showSnackMessage } from '../../ui/messages.tsx';
 import { createAppScope } from '../create-app-scope.ts';
 import { loadSignInPage } from '../sign-in-flow.tsx';
 import { openTitledPage } from '../web/open-titled-page.tsx';
 import type { AppController, AppStage } from './app-controller.ts';
 import { ConsentGate } from './consent-gate.tsx';
 import { offerUpdate } from './offer-update.ts';
+import { showSignOutNotice } from './sign-out-notice.tsx';
 import { SplashPage, StartupErrorView, UnsupportedVersionPage } from './start-up-pages.tsx';
 
 const MainScreen = lazyView(() => import('../main-screen.tsx').then((module) => module.MainScreen));
@@ -25,7 +26,7 @@ export function AppRoot({ controller, images }: { controller: AppController; ima
   useEffect(() => {
     controller.webPageOpener = (title, path) => openTitledPage(controller, title, path);
   }, [controller]);
-  useEffect(() => controller.deps.systemBack.onBack(() => pressBack(controller)), [controller]);
+  useEffect(() => controller.deps.systemBack.onBack(answerBack(controller)), [controller]);
   return (
     <AppScopeContext.Provider value={scope}>
       <LayerHost>
@@ -35,9 +36,23 @@ export function AppRoot({ controller, images }: { controller: AppController; ima
   );
 }
 
-function pressBack(controller: AppController): void {
-  if (layers.back() || screenBackHandlers.toReversed().some((handler) => handler())) return;
-  controller.opener?.back();
+const secondPressMs = 2000;
+
+/** Nothing lies behind the screens before the main one: there the second press leaves the app. */
+function answerBack(controller: AppController): () => void {
+  const { clock, closeApp } = controller.deps;
+  let lastPress = Number.NEGATIVE_INFINITY;
+  return () => {
+    if (layers.back() || screenBackHandlers.toReversed().some((handler) => handler())) return;
+    if (controller.opener) {
+      controller.opener.back();
+      return;
+    }
+    const isSecond = clock.elapsed() - lastPress < secondPressMs;
+    lastPress = clock.elapsed();
+    if (isSecond) closeApp();
+    else showSnackMessage('再按一次退出 Tavlo', { ms: secondPressMs });
+  };
 }
 
 /** Whether the code of a stage's screen has come, or has failed to. */
@@ -49,7 +64,7 @@ function useScreenCode(stage: AppStage): boolean {
 }
 
 function StageView({ controller }: { controller: AppController }) {
-  const checkAgain = () => void controller.runStartupCheck();
+  const startAgain = () => void controller.start();
   const stage = controller.stage.value;
   if (!useScreenCode(stage)) return <SplashPage />;
   switch (stage) {
@@ -64,7 +79,7 @@ function StageView({ controller }: { controller: AppController }) {
         />
       );
     case 'offline':
-      return <StartupErrorView message={controller.offlineMessage} onRetry={checkAgain} />;
+      return <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />;
     case 'updateRequired':
       return (
         <UnsupportedVersionPage
@@ -72,7 +87,7 @@ function StageView({ controller }: { controller: AppController }) {
           downloadUrl={controller.requiredDownloadUrl}
           webDomain={controller.deps.service.primary.host}
           onDownload={() => controller.openUpdateDownloadUrl()}
-          onCheckAgain={checkAgain}
+          onCheckAgain={startAgain}
         />
       );
     case 'login':
@@ -106,14 +121,7 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
 async function showNotices(controller: AppController): Promise<void> {
   const notice = controller.stage.peek() === 'login' ? controller.takeSignOutNotice() : '';
   const config = controller.shouldOfferUpdate() ? controller.config.peek() : undefined;
-  if (notice) {
-    await showNoticeDialog(notice, {
-      title: '下线通知',
-      testId: 'session-notice',
-      buttonTestId: 'session-notice-ok',
-      dismissible: false,
-    });
-  }
+  if (notice) await showSignOutNotice(notice);
   // Without a network there is nothing to fetch either.
   if (config) await offerUpdate(controller, config).catch(() => {});
 }

@@ -66,6 +66,21 @@ test('a notice that must be read ignores back and taps beside', async () => {
   await read;
 });
 
+test('a dialog lies above everything in the screen, and the second tap on its answer does not reach that either', async () => {
+  const behind = vi.fn();
+  showView(
+    <LayerHost>
+      <button type="button" style="position: absolute; inset: 0; z-index: 9" onClick={behind}>
+        .
+      </button>
+    </LayerHost>,
+  );
+  const answer = showConfirmDialog(question);
+  await page.getByRole('button', { name: question.confirmLabel }).dblClick();
+  expect(await answer).toBe(true);
+  expect(behind).not.toHaveBeenCalled();
+});
+
 test('a double tap opens one dialog and leaves it open', async () => {
   const answer = vi.fn();
   const ask = () => void showConfirmDialog(question).then(answer);

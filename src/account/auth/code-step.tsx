@@ -17,9 +17,15 @@ interface CodeFormProps {
 /** The six boxes, ready to be typed into whenever nothing runs, with the button that sends the code. */
 export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps) {
   const box = useRef<HTMLDivElement>(null);
+  const inputOf = () => box.current!.querySelector('input')!;
+  const verify = () => {
+    // The second tap of a double tap on "发送验证码" lands here, and an empty code would count as a wrong one.
+    if (code.peek() === '') inputOf().focus({ preventScroll: true });
+    else onVerify();
+  };
   useEffect(() => {
     if (busy) return;
-    const input = box.current!.querySelector('input')!;
+    const input = inputOf();
     input.focus({ preventScroll: true });
     // After a refusal the first digit typed begins a new code.
     input.select();
@@ -32,7 +38,7 @@ export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps
       {resend && (
         <ResendCodeRow secondsLeft={resend.secondsLeft} onResend={busy ? undefined : resend.onTap} />
       )}
-      <AuthPrimaryButton label="验证" busy={busy} testId={testId} onTap={onVerify} />
+      <AuthPrimaryButton label="验证" busy={busy} testId={testId} onTap={verify} />
     </StepForm>
   );
 }

@@ -2,8 +2,10 @@ import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/buttons.tsx';
+import { useUnsavedInput } from '../../ui/dialogs.tsx';
 import { EditPageFrame } from '../../ui/form-rows.tsx';
 import { icons, PathIcon } from '../../ui/icons.tsx';
+import { layers } from '../../ui/layer-stack.ts';
 import { InlineMessageBox } from '../../ui/messages.tsx';
 import { SettingsRow } from '../../ui/settings-rows.tsx';
 import { ToggleSwitch } from '../../ui/switches.tsx';
@@ -33,6 +35,7 @@ export function RegionEditorPage({ settings, onSaved, onClose }: RegionEditorPro
       pickOption: pickOptionPage,
     });
   });
+  useUnsavedInput(() => state.isChanged, onClose);
   const isBusy = state.busy.value;
   const { max } = settings;
   const setPublic = (isPublic: boolean) => {
@@ -41,7 +44,7 @@ export function RegionEditorPage({ settings, onSaved, onClose }: RegionEditorPro
   return (
     <EditPageFrame
       title="活动城市"
-      onBack={onClose}
+      onBack={() => void layers.back()}
       onSave={() => void state.save()}
       busy={isBusy}
       errorText={state.errorText.value}

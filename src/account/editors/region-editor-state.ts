@@ -46,6 +46,12 @@ export class RegionEditorState extends ProfileEditorState {
     this.register(() => clearTimeout(this.#timer));
   }
 
+  get isChanged(): boolean {
+    const { regions, isPublic } = this.#options.settings;
+    const codesOf = (list: readonly Region[]) => list.map(({ code }) => code).join();
+    return isPublic !== this.isPublic.value || codesOf(regions) !== codesOf(this.#regions.value);
+  }
+
   get editsText(): string {
     const { editsLeft, nextEditAt } = this.#options.settings;
     if (editsLeft > 0) return `30 天内还能修改 ${editsLeft} 次。`;

@@ -1,9 +1,12 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import type { SecurityApp } from './password-change-state.ts';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+
+/** The second tap of a double tap must not take back what the first has asked for. */
+const doubleTapMs = 400;
 
 /** Asks for the end of the account, and takes that back while it still waits. */
 export class AccountDeletionState extends ScreenState {
@@ -17,6 +20,7 @@ export class AccountDeletionState extends ScreenState {
   readonly usesCode = signal(false);
   /** The user knows what it means. */
   readonly isConfirmed = signal(false);
+  #askedAt = Number.NEGATIVE_INFINITY;
 
   constructor(app: SecurityApp) {
     super();
@@ -38,10 +42,18 @@ export class AccountDeletionState extends ScreenState {
     await this.#act(async () => {
       await this.#api.requestDeletion(proof);
       await this.#fetch();
+      this.#askedAt = this.#app.api.clock.elapsed();
+      // Whoever takes this back and asks once more means it anew.
+      batch(() => {
+        this.password.value = '';
+        this.code.value = '';
+        this.isConfirmed.value = false;
+      });
     });
   }
 
   async withdraw(): Promise<void> {
+    if (this.#app.api.clock.elapsed() - this.#askedAt < doubleTapMs) return;
     const isDone = await this.#act(async () => {
       await this.#api.cancelDeletion();
       await this.#fetch();

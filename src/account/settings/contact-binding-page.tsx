@@ -29,6 +29,8 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
   const isCodeSent = state.isCodeSent.value;
   const isBound = state.entry.value?.verified === true;
   const act = () => void (isCodeSent ? state.verify() : state.sendCode());
+  // An empty code would count as a wrong one, and the second tap of a double tap lands here.
+  const lacksCode = isCodeSent && state.code.value.trim() === '';
   const isOpen = state.isLoaded.value && state.isBindable.value;
   return (
     <SecurityPageFrame
@@ -39,7 +41,7 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
         isOpen
           ? {
               label: isBusy ? '请稍候…' : isCodeSent ? '验证并绑定' : '发送验证码',
-              onTap: isBusy ? undefined : act,
+              onTap: isBusy || lacksCode ? undefined : act,
               testId: 'contact-submit',
             }
           : undefined

@@ -93,7 +93,7 @@ test('a code sent before the page was opened can be entered at once', async () =
 
 test('an account is deleted only with the consequences confirmed, and the request can be taken back', async () => {
   let status = 'none';
-  const { app, changes } = await testSettingsApp(({ method, url }) => {
+  const { app, changes, phone } = await testSettingsApp(({ method, url }) => {
     if (method === 'POST') status = url.pathname.endsWith('/cancel') ? 'none' : 'pending';
     return { json: { ok: true, status, allowed: true, pending: { remaining_days: 15 } } };
   });
@@ -105,8 +105,15 @@ test('an account is deleted only with the consequences confirmed, and the reques
   page.isConfirmed.value = true;
   await page.request();
   expect(page.status.value).toMatchObject({ isPending: true, remainingDays: 15, coolingDays: 15 });
+  // The second tap of a double tap.
   await page.withdraw();
-  expect(page.status.value?.isPending).toBe(false);
+  expect(page.status.value?.isPending).toBe(true);
+  phone.advance(1000);
+  await page.withdraw();
+  expect([page.status.value?.isPending, page.password.value]).toEqual([false, '']);
+  // So does a double tap on the way back ask for nothing.
+  await page.request();
+  page.isConfirmed.value = true;
   page.usesCode.value = true;
   page.code.value = ' 123456 ';
   await page.request();

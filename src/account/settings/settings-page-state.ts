@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import type { RegionSettings } from '../editors/regions.ts';
 import type { HandleStatus, PrivacyGrants, ProfileSettings } from './profile-settings.ts';
 import type { ContactSettings, SignedInDevice } from './security-records.ts';
@@ -125,7 +125,15 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   async changeHandle(handle: string): Promise<void> {
-    this.#handleStatus.value = await this.#api.changeHandle(handle);
+    try {
+      this.#handleStatus.value = await this.#api.changeHandle(handle);
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.code !== 'handle_too_soon') throw error;
+      // The answer to an earlier try may have been lost: then the handle is the wanted one already.
+      const status = await this.#api.fetchHandleStatus();
+      this.#handleStatus.value = status;
+      if (status.handle !== handle) throw error;
+    }
     this.noteChange(true);
   }
 

@@ -52,6 +52,19 @@ test('six loads that find the session over end it once, and offer a way on once'
   expect([gated.recovered, gated.page.errorText.value]).toEqual([['consent_required'], '协议有更新。']);
 });
 
+test('a handle whose saving was never answered counts as changed when it is sent again', async () => {
+  let handle = 'jiuhao2026';
+  const { page, onClose } = await settingsPage(({ method }) =>
+    method === 'PUT' ? refused('handle_too_soon', '每个月只能改一次。', 409) : { json: { ok: true, handle } },
+  );
+  await page.changeHandle('jiuhao2026');
+  handle = 'linxia';
+  await expect(page.changeHandle('jiuhao2027')).rejects.toThrow('每个月只能改一次。');
+  expect(page.handleStatus.value?.handle).toBe('linxia');
+  page.goBack();
+  expect(onClose).toHaveBeenCalledWith({ changed: true, profileChanged: true, route: undefined });
+});
+
 test('two switches saved at once both stay as chosen, and one that is refused goes back', async () => {
   const saved: Record<string, boolean> = {};
   const first = deferred<void>();

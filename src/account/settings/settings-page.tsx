@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { useBack } from '../../ui/layers.tsx';
+import { useBack, useReturn } from '../../ui/layers.tsx';
 import { InlineMessageBox } from '../../ui/messages.tsx';
 import { FeaturePage } from '../../ui/page-frames.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
@@ -36,6 +36,8 @@ export function SettingsPage(props: SettingsPageProps) {
     void page.loadAll();
     return onNetworkBack(() => page.loadMissing());
   }, [page]);
+  // On the other page the user may have settled what the service had asked for first.
+  useReturn(() => page.loadMissing());
   useBack(() => {
     page.goBack();
     return true;

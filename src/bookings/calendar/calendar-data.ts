@@ -4,6 +4,7 @@ import { addDays } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { onLedgerChanged } from '../common/ledger-news.ts';
+import { loadAgainLater } from '../common/load-again.ts';
 import { generalFailure } from '../frame/ledger-page-state.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import {
@@ -19,6 +20,8 @@ interface LoadedCalendar {
   readonly range: DayRange;
   readonly reply: JsonObject;
 }
+
+type FailureAnswer = (error: unknown) => Promise<void>;
 
 /** The list loads and grows by this many days; no request asks for more. */
 const windowDays = 62;
@@ -43,7 +46,7 @@ export class CalendarData extends ScreenState {
     super();
     this.#api = api;
     this.#recover = recover;
-    this.register(onLedgerChanged(() => void this.refresh()));
+    this.register(onLedgerChanged(() => void this.#follow()));
   }
 
   get loaded(): ReadonlySignal<LoadedCalendar | undefined> {
@@ -59,7 +62,7 @@ export class CalendarData extends ScreenState {
     this.#wanted = range;
     const shown = this.#loaded.value;
     if (!shown || keyOf(shown.range) !== keyOf(range)) this.#loaded.value = this.#known.get(keyOf(range));
-    return this.refresh();
+    return this.#refresh();
   }
 
   /** Fetches days that the user may turn to next, so that they stand there at once. */
@@ -83,18 +86,28 @@ export class CalendarData extends ScreenState {
     if (this.#known.size > mostKnown) this.#known.delete(oldest!);
   }
 
+  /** After a change elsewhere. The calendar may stand behind another page: it tries again rather than complain. */
+  #follow(): Promise<void> {
+    return this.#refresh(async (error) => {
+      const isQuiet = this.#loaded.value && error instanceof ApiError && !error.isSessionEnded;
+      if (isQuiet) loadAgainLater(error, () => void this.#follow(), this.closed);
+      else await this.#tell(error);
+    });
+  }
+
   /** Loads again what is in sight, where it stands. */
-  async refresh(): Promise<void> {
+  async #refresh(onFailure?: FailureAnswer): Promise<void> {
     const range = this.#wanted;
     if (!range) return;
-    await this.#load(range, async (signal) => {
+    const request = async (signal: AbortSignal) => {
       const windows: DayRange[] = [];
       for (let { start } = range; start <= range.end; start = addDays(start, windowDays)) {
         windows.push({ start, end: clampedDay(listWindow(start).end, range) });
       }
       const replies = await Promise.all(windows.map((window) => this.#fetch(window, signal)));
       return replies.reduce((old, added) => mergeCalendarReplies(old, added));
-    });
+    };
+    await this.#load(range, request, onFailure);
   }
 
   /** More days before the first, or after the last. */
@@ -104,8 +117,15 @@ export class CalendarData extends ScreenState {
     const { start, end } = shown.range;
     const added = listWindow(direction === 'past' ? addDays(start, -windowDays) : addDays(end, 1));
     const range = direction === 'past' ? { start: added.start, end } : { start, end: added.end };
-    await this.#load(range, async (signal) =>
-      mergeCalendarReplies(shown.reply, await this.#fetch(added, signal)),
+    // Should a change come in meanwhile, all of it loads anew.
+    this.#wanted = range;
+    await this.#load(
+      range,
+      async (signal) => mergeCalendarReplies(shown.reply, await this.#fetch(added, signal)),
+      (error) => {
+        this.#wanted = shown.range;
+        return this.#tell(error);
+      },
     );
   }
 
@@ -113,17 +133,20 @@ export class CalendarData extends ScreenState {
     return this.#api.fetchCalendar(start, end, signal);
   }
 
-  async #load(range: DayRange, request: (signal: AbortSignal) => Promise<JsonObject>): Promise<void> {
+  async #load(
+    range: DayRange,
+    request: (signal: AbortSignal) => Promise<JsonObject>,
+    onFailure: FailureAnswer = (error) => this.#tell(error),
+  ): Promise<void> {
     this.showError('');
     try {
       const reply = await this.newest('calendar', request);
       if (!reply) return;
       const loaded = { range, reply };
-      this.#wanted = range;
       this.#remember(loaded);
       this.#loaded.value = loaded;
     } catch (error) {
-      await this.#tell(error);
+      await onFailure(error);
     }
   }
 

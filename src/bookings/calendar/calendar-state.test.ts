@@ -73,6 +73,14 @@ test('a view chosen while the calendar starts stays, and stays in the next one u
   expect(next.viewMode.value).toBe('week');
 });
 
+test('what has loaded does not stay hidden behind a request that hangs', async () => {
+  const { state } = await openCalendar({ feed: () => deferred<TestAnswer>().promise });
+  void state.startUp();
+  await vi.waitFor(() => expect(state.data.loaded.value).toBeDefined());
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(state.ready.value).toBe(true);
+});
+
 test('only the period asked for last shows, and a known one comes back at once', async () => {
   const replies = new Map<string, ReturnType<typeof deferred<TestAnswer>>>();
   const { state, ranges } = await openCalendar({
@@ -148,6 +156,19 @@ test('the list grows by windows, loads again as a whole, and a failure leaves it
   expect(state.entriesForDay('2026-05-01').todos).toHaveLength(1);
 });
 
+test('a change made elsewhere comes in without a word as soon as the network allows', async () => {
+  const answers: TestAnswer[] = [{ json: { ok: true } }, { status: 500, json: { message: '忙' } }];
+  const changed = { json: { ok: true, todos: [{ todo_id: 1, date: '2026-05-01' }] } };
+  const { state } = await openCalendar({ calendar: () => answers.shift() ?? changed });
+  state.setViewMode('list');
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  tellLedgerChanged();
+  await vi.waitFor(() => expect(answers).toHaveLength(0));
+  await vi.advanceTimersByTimeAsync(5000);
+  await vi.waitFor(() => expect(state.entriesForDay('2026-05-01').todos).toHaveLength(1));
+  expect(said).toEqual([]);
+});
+
 test('a load that failed says why in place of the view; the next one clears it', async () => {
   const answers: TestAnswer[] = [{ status: 500, json: { message: '忙' } }, { json: { ok: true } }];
   const { state } = await openCalendar({ calendar: () => answers.shift()! });
@@ -165,6 +186,11 @@ test('today moves on while the calendar stays open', async () => {
   phone.now = Date.parse('2026-05-03T08:30:00+08:00');
   for (const resumed of phone.resumed) resumed();
   expect([state.time.today.value, state.time.minute.value]).toEqual(['2026-05-03', 510]);
+  expect(state.selectedDay.value).toBe('2026-05-03');
+  state.selectDay('2026-05-09');
+  phone.now = Date.parse('2026-05-04T08:30:00+08:00');
+  for (const resumed of phone.resumed) resumed();
+  expect(state.selectedDay.value).toBe('2026-05-09');
   state.close();
   expect(phone.resumed.size).toBe(0);
 });

@@ -25,6 +25,8 @@ import { WallClock } from './wall-clock.ts';
 const viewKey = 'mini_calendar_view_v2';
 const layersKey = 'mini_calendar_layers_v2';
 const neighboursAfterMs = 400;
+/** What has loaded waits this long for the view that the service remembers. */
+const patienceMs = 1000;
 
 /** Where the user is in the calendar. */
 interface CalendarPlace {
@@ -82,6 +84,19 @@ export class BookingCalendarState extends ScreenState {
     const day = isDay(date) ? date : this.time.today.value;
     this.#place = signal({ viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' });
     this.#panelMonth.value = monthStart(day);
+    this.#followToday();
+  }
+
+  /** Who left the calendar at today finds the new day there the next morning, and adds nothing to the old one. */
+  #followToday(): void {
+    let known = this.time.today.peek();
+    this.register(
+      this.#options.phone.lifecycle.onResumed(() => {
+        const today = this.time.today.peek();
+        if (today !== known && this.selectedDay.peek() === known) this.goToToday();
+        known = today;
+      }),
+    );
   }
 
   get layers(): ReadonlySignal<CalendarLayers> {
@@ -150,7 +165,7 @@ export class BookingCalendarState extends ScreenState {
       this.#ready.value = ownView !== undefined;
     }
     const loading = this.reload();
-    const serverView = await settings;
+    const serverView = await Promise.race([settings, loading.then(() => pause(patienceMs))]);
     if (!this.isShown) return;
     // What the user chose in the meantime stays.
     if (!this.#ready.value && serverView && serverView !== this.viewMode.value) {
@@ -197,7 +212,7 @@ export class BookingCalendarState extends ScreenState {
   /** A swipe should find them ready; the period itself is drawn first. */
   async #prepareNeighbours(): Promise<void> {
     const range = this.visibleRange.value;
-    await new Promise((resolve) => setTimeout(resolve, neighboursAfterMs));
+    await pause(neighboursAfterMs);
     if (!this.isShown || this.visibleRange.value !== range || !this.data.loaded.value) return;
     const { viewMode, anchorDay } = this.#place.value;
     for (const direction of [1, -1] as const) {
@@ -302,6 +317,8 @@ export class BookingCalendarState extends ScreenState {
     this.#options.phone.secureStorage.write(layersKey, stored).catch(() => {});
   }
 }
+
+const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
 
 /** "5月1日 周五" */
 export const monthDayLabel = (day: string): string =>

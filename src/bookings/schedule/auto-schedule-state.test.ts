@@ -8,7 +8,7 @@ import { ScheduleApi } from './schedule-api.ts';
 import { ScheduleDrafts } from './schedule-drafts.ts';
 
 const said = vi.hoisted(() => [] as string[]);
-vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => said.push(text) }));
+vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => text && said.push(text) }));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -120,14 +120,17 @@ test('saves go one after another and a failed one is tried again, also after clo
   expect(sent('draft').at(-1)).toEqual(sent('draft')[1]);
 });
 
-test('slots that overlap wait until they are put right', async () => {
-  const { state, sent } = await openSheet();
+test('slots that overlap wait until they are put right, also when the sheet was closed meanwhile', async () => {
+  const { state, open, sent } = await openSheet();
   state.plan.editSlotTime(0, 'end', '10:30');
   await settle(2000);
   expect([state.saveState.value, sent('draft')]).toEqual(['invalid', []]);
-  state.plan.editSlotTime(0, 'end', '10:20');
+  state.close();
+  const next = await open();
+  expect([next.saveState.value, next.plan.slots.value[0]!.end]).toEqual(['invalid', '10:30']);
+  next.plan.editSlotTime(0, 'end', '10:20');
   await settle(2000);
-  expect([state.saveState.value, sent('draft').length]).toEqual(['saved', 1]);
+  expect([next.saveState.value, sent('draft').length]).toEqual(['saved', 1]);
 });
 
 const arrangement = {
@@ -177,6 +180,7 @@ test('times are written once; a lost answer still makes the others load again', 
     date: days[0],
     assignment: [{ booking_id: 1, start_time: '10:00', end_time: '10:20' }],
   });
-  expect([sent('apply').length, said]).toEqual([2, ['已写入 1 单的时间']]);
+  expect(sent('apply')).toHaveLength(2);
+  expect(said).toEqual(['请求失败（502），请稍后重试。', '已写入 1 单的时间']);
   forget();
 });

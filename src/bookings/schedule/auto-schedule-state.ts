@@ -50,6 +50,8 @@ export class AutoScheduleState extends ScreenState {
     this.#options = options;
     this.dates = dates.length > 0 ? dates : [textOrEmpty(event.start_date)];
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
+    // With many guests the line for errors is far from most buttons.
+    this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
   }
 
   get selectedDay(): ReadonlySignal<string> {
@@ -82,8 +84,8 @@ export class AutoScheduleState extends ScreenState {
   }
 
   readonly saveState = computed<SaveState | 'invalid'>(() => {
-    if (!this.#isEdited.value) return '';
-    return this.plan.slotsAreValid.value ? this.#options.drafts.state.value : 'invalid';
+    if (!this.plan.slotsAreValid.value) return 'invalid';
+    return this.#isEdited.value ? this.#options.drafts.state.value : '';
   });
 
   readonly canPreview = computed(
@@ -135,7 +137,7 @@ export class AutoScheduleState extends ScreenState {
   #queueDraftSave(): void {
     this.#dropPreview();
     this.#isEdited.value = true;
-    if (this.plan.slotsAreValid.value) this.#options.drafts.saveSoon(this.#draft());
+    this.#options.drafts.saveSoon(this.#draft());
   }
 
   #draft(): ScheduleDraft {
@@ -227,6 +229,7 @@ export class AutoScheduleState extends ScreenState {
 
   async saveTemplate(): Promise<void> {
     const name = this.templateName.value.trim();
+    this.showError('');
     if (!name) return this.showError('请先填模板名。');
     const isDone = await this.run(async () => {
       const reply = await this.#options.api.createSlotTemplate(name, this.plan.slots.value);

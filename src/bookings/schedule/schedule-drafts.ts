@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
+import { slotsAreValid } from './clock-slots.ts';
 import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
 
 const pauseMs = 600;
@@ -11,7 +12,8 @@ export type SaveState = '' | 'saving' | 'saved' | 'failed';
 
 /**
  * Saves the drafts of one event: one at a time, of each day the newest. What could not be saved is tried
- * again, also when the sheet has closed, and comes back when the day is opened meanwhile.
+ * again, also when the sheet has closed, and comes back when the day is opened meanwhile. Slots that overlap
+ * wait here until they are put right.
  */
 export class ScheduleDrafts {
   readonly #api: ScheduleApi;
@@ -48,6 +50,10 @@ export class ScheduleDrafts {
     this.#sendIn(pauseMs);
   }
 
+  get #next(): ScheduleDraft | undefined {
+    return [...this.#unsaved.values()].find((draft) => slotsAreValid(draft.slots));
+  }
+
   #sendIn(ms: number): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.flush(), ms);
@@ -56,11 +62,11 @@ export class ScheduleDrafts {
   /** Sends at once what waits. */
   async flush(): Promise<void> {
     clearTimeout(this.#timer);
-    if (this.#isSending || this.#unsaved.size === 0 || !this.#isSignedIn()) return;
+    if (this.#isSending || !this.#next || !this.#isSignedIn()) return;
     this.#isSending = true;
     this.#state.value = 'saving';
     try {
-      for (let [next] = this.#unsaved.values(); next; [next] = this.#unsaved.values()) {
+      for (let next = this.#next; next; next = this.#next) {
         await this.#api.saveAutoScheduleDraft(this.#eventId, next);
         // A newer one of the same day has its own turn.
         if (this.#unsaved.get(next.date) === next) this.#unsaved.delete(next.date);

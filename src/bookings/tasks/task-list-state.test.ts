@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { onLedgerChanged } from '../common/ledger-news.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
 import { TaskListState } from './task-list-state.ts';
 
@@ -37,7 +38,7 @@ async function openTasks(complete: TestService = () => ({ json: { ok: true, undo
   const sent = (action: string) =>
     phone.requests.filter(({ url }) => url.pathname.endsWith(action)).map(({ json }) => json as JsonObject);
   const queries = () => phone.requests.filter(({ method }) => method === 'GET').map(({ url }) => url.search);
-  return { state: await open(), open, sent, queries };
+  return { state: await open(), open, sent, queries, phone };
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -91,4 +92,19 @@ test('filters outlive the page; one for an event that is gone is dropped', async
   await settle();
   expect([next.kindFilter.value, next.eventFilter.value]).toEqual(['', '']);
   expect(queries().slice(-2)).toEqual(['?today=2026-05-01&event=8', '?today=2026-05-01']);
+});
+
+test('the next morning everything loads again: another day has other tasks', async () => {
+  const { phone } = await openTasks();
+  const loadAgain = vi.fn();
+  const stop = onLedgerChanged(loadAgain);
+  const takeUp = (time: string) => {
+    phone.now = Date.parse(time);
+    for (const resumed of phone.resumed) resumed();
+  };
+  takeUp('2026-05-01T23:30:00+08:00');
+  expect(loadAgain).not.toHaveBeenCalled();
+  takeUp('2026-05-02T07:30:00+08:00');
+  expect(loadAgain).toHaveBeenCalledOnce();
+  stop();
 });

@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
+import { WallClock } from '../calendar/wall-clock.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { SessionMemory } from '../frame/session-memory.ts';
@@ -42,6 +43,19 @@ export class TaskListState extends LedgerPageState<JsonObject> {
     this.#session = scope.session;
     this.#kindFilter = signal(taskKindFilter.read(scope.session));
     this.#eventFilter = signal(taskEventFilter.read(scope.session));
+    this.#followDays(new WallClock(scope.deps));
+  }
+
+  /** A new day has other tasks: also for someone who takes the phone up again in the morning. */
+  #followDays(time: WallClock): void {
+    let shown = time.today.peek();
+    this.register(() => time.stop());
+    this.register(
+      time.today.subscribe((today) => {
+        if (today !== shown) tellLedgerChanged();
+        shown = today;
+      }),
+    );
   }
 
   /** Empty for all kinds. */

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
+import { onLedgerChanged } from '../common/ledger-news.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
 import { TasksApi } from './tasks-api.ts';
 import { TodoEditorState } from './todo-editor-state.ts';
@@ -52,6 +53,15 @@ test('a new to-do is sent once, however often one taps, and also when its answer
     ['POST', path, body],
     ['PUT', `${path}/8`, { ...body, note: '两卷' }],
   ]);
+});
+
+test('the other pages load again also when the answer to a deletion was lost', async () => {
+  const { state } = await openEditor({ todo_id: 3 }, () => ({ fault: 'socket' }));
+  const loadAgain = vi.fn();
+  const stop = onLedgerChanged(loadAgain);
+  expect(await state.delete()).toBe(false);
+  stop();
+  expect(loadAgain).toHaveBeenCalledOnce();
 });
 
 test('a time needs its day', async () => {

@@ -113,19 +113,24 @@ export class TodoEditorState extends ScreenState {
   async save(): Promise<boolean> {
     if (!this.title.value.trim()) return this.#refuse('请填写标题。');
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。');
-    return this.run(async () => {
-      if (this.todoId === undefined) await this.#firstSave.send(this.#body());
-      else await this.#options.tasks.saveTodo(this.todoId, this.#body());
-      tellLedgerChanged();
-      if (this.isShown) showSnackMessage(this.todoId === undefined ? '已加到我的任务' : '已保存');
-    });
+    const { todoId } = this;
+    if (todoId === undefined) return this.#write(() => this.#firstSave.send(this.#body()), '已加到我的任务');
+    return this.#write(() => this.#options.tasks.saveTodo(todoId, this.#body()), '已保存');
   }
 
-  async delete(): Promise<boolean> {
+  delete(): Promise<boolean> {
+    return this.#write(() => this.#options.tasks.deleteTodo(this.todoId!), '已删除');
+  }
+
+  #write(request: () => Promise<unknown>, news: string): Promise<boolean> {
     return this.run(async () => {
-      await this.#options.tasks.deleteTodo(this.todoId!);
-      tellLedgerChanged();
-      if (this.isShown) showSnackMessage('已删除');
+      try {
+        await request();
+      } finally {
+        // A lost answer does not say that nothing was written.
+        tellLedgerChanged();
+      }
+      if (this.isShown) showSnackMessage(news);
     });
   }
 

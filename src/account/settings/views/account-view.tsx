@@ -20,6 +20,9 @@ export function AccountView({ page }: SettingsViewProps) {
     if (isChanged && page.isShown) page.noteChange();
     if (page.isShown) await page.refreshSecurity();
   };
+  /** A request to delete changes nothing here, and until it is taken back the service refuses to tell. */
+  const openDeletion = () =>
+    pushPage((close) => <AccountDeletionPage onClose={() => close()} />, { label: '注销账号' });
   const bind = (kind: ContactKind, label: string) =>
     open(label, (close) => <ContactBindingPage kind={kind} onClose={close} />);
   const signOutOthers = async () => {
@@ -65,13 +68,7 @@ export function AccountView({ page }: SettingsViewProps) {
       />
       <SettingsRow title="退出其他所有设备" testId="set-devices-out" onTap={() => void signOutOthers()} />
       <SettingsRow title="退出登录" testId="set-logout" onTap={() => void confirmLogout(app)} />
-      <SettingsRow
-        title="注销账号"
-        danger
-        chevron
-        testId="set-deletion"
-        onTap={() => void open('注销账号', (close) => <AccountDeletionPage onClose={() => close()} />)}
-      />
+      <SettingsRow title="注销账号" danger chevron testId="set-deletion" onTap={() => void openDeletion()} />
     </>
   );
 }

@@ -42,6 +42,11 @@ test.each([
     '老师您好，明天能拍吗？两个人 300元 QQ 1234567',
     { date: '2026-11-15', people: 2, price_total: 30000, client_contact: 'QQ 1234567' },
   ],
+  [
+    'cn 糯米 明天下午两点半到四点 能便宜一点吗 40r',
+    { date: '2026-11-15', start_time: '14:30', end_time: '16:00', price_total: 4000 },
+  ],
+  ['晚上十一点 单人1张 嫦娥 40r', { start_time: '23:00', character_text: '嫦娥', price_total: 4000 }],
   ['1.3 拍 封神演义的哪吒', { date: '2027-01-03', character_text: '哪吒' }],
   ['下周六 10:00', { date: '2026-11-21', start_time: '10:00' }],
   ['11.31 25:70', {}],

@@ -15,12 +15,18 @@ interface Parsed {
   readonly notes: string[];
 }
 
+/** "下午两点半到三点", but not "便宜一点". */
+const spokenHour =
+  /(?<=(?:上午|早上|中午|下午|晚上|点半?\s*[到至~-])\s*)(?:十[一二]?|[一二两三四五六七八九])(?=点)/g;
+const hours = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'];
+const hourOf = (spoken: string) => String(hours.indexOf(spoken.replace('两', '二')) + 1);
+
 /** What is left of a message while one rule after the other takes out what it understands. */
 class Message {
   #rest: string;
 
   constructor(text: string) {
-    this.#rest = text.normalize('NFKC');
+    this.#rest = text.normalize('NFKC').replace(spokenHour, hourOf);
   }
 
   take(pattern: RegExp): RegExpExecArray | null {
@@ -99,7 +105,7 @@ function readMoney(message: Message): Partial<OrderFields> {
   const deposit = cents('已付定金|定金|订金');
   const balance = cents('尾款');
   const named = cents('总价|总共|一共|共计|合计|全款|价格|费用') ?? cents('[¥￥]');
-  const plain = named ?? yuan(message.take(/(\d+(?:\.\d{1,2})?)\s*(?:元|块)/)?.[1]);
+  const plain = named ?? yuan(message.take(/(\d+(?:\.\d{1,2})?)\s*(?:元|块|r(?![a-z]))/i)?.[1]);
   const sum = deposit !== undefined && balance !== undefined ? deposit + balance : undefined;
   const price_total = plain ?? sum;
   return {

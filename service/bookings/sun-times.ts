@@ -1,5 +1,8 @@
 import { addTime, getTimes } from 'suncalc';
-import { badRequest, get, type Json, notFound, type Route } from '../core/area.ts';
+import { addDays, formatMonthDayWeekday } from '../../src/state/days.ts';
+import { badRequest, get, notFound, openGet, type Route } from '../core/area.ts';
+import { html } from '../pages/markup.ts';
+import { asPage, rows, sitePage } from '../pages/site-page.ts';
 import { readDay } from './read-fields.ts';
 
 /** Latitude and longitude of the cities that people write into events. */
@@ -53,32 +56,70 @@ const chinaTime = new Intl.DateTimeFormat('en-GB', {
   minute: '2-digit',
 });
 
+interface LightBand {
+  readonly period: string;
+  readonly start: { readonly time: string };
+  readonly end: { readonly time: string };
+}
+
+/** Sunrise, sunset and the good light of a day in a city. */
+function lightOf(query: URLSearchParams) {
+  const date = readDay(Object.fromEntries(query), 'date');
+  const name = (query.get('city_name') ?? '').trim().replace(/市$/, '');
+  if (name === '') throw badRequest('请先选择城市。');
+  const place = cities[name];
+  if (!place) throw notFound('暂时没有这个城市的日照时间。');
+  const times = getTimes(new Date(`${date}T12:00:00+08:00`), ...place);
+  const at = (moment: string) => {
+    const time = times[moment];
+    return { time: time instanceof Date ? chinaTime.format(time) : '' };
+  };
+  const band = (period: string, start: string, end: string): LightBand => ({
+    period,
+    start: at(start),
+    end: at(end),
+  });
+  return {
+    name,
+    date,
+    sunrise: at('sunrise'),
+    sunset: at('sunset'),
+    golden: [
+      band('morning', 'goldenMorningStart', 'goldenMorningEnd'),
+      band('evening', 'goldenEveningStart', 'goldenEveningEnd'),
+    ],
+    blue: [
+      band('morning', 'blueMorningStart', 'goldenMorningStart'),
+      band('evening', 'goldenEveningEnd', 'blueEveningEnd'),
+    ],
+  };
+}
+
+const pagePath = '/mini-apps/photo-calendar';
+const pageOf = (name: string, date: string) =>
+  `${pagePath}?${new URLSearchParams({ city_name: name, date })}`;
+
+/** The web page behind the summary. */
+const lightPage = asPage((call) => {
+  const { name, date, sunrise, sunset, golden, blue } = lightOf(call.query);
+  const spans = (bands: readonly LightBand[]) =>
+    bands.map(({ start, end }) => `${start.time}–${end.time}`).join(' / ');
+  const facts = [
+    ['日出', '', sunrise.time],
+    ['日落', '', sunset.time],
+    ['黄金时刻', '', spans(golden)],
+    ['蓝调时刻', '', spans(blue)],
+    ['前一天', pageOf(name, addDays(date, -1))],
+    ['后一天', pageOf(name, addDays(date, 1))],
+  ] as const;
+  const body = html`<h1>${name} · 日照</h1><p class="lead">${formatMonthDayWeekday(date)}</p>${rows(facts)}`;
+  return sitePage(call, '摄影日历', body);
+});
+
 export const sunTimesRoutes = (): Route[] => [
   get('/api/app/v1/photo-calendar/summary', ({ query }) => {
-    const date = readDay(Object.fromEntries(query), 'date');
-    const name = (query.get('city_name') ?? '').trim().replace(/市$/, '');
-    if (name === '') throw badRequest('请先选择城市。');
-    const place = cities[name];
-    if (!place) throw notFound('暂时没有这个城市的日照时间。');
-    const times = getTimes(new Date(`${date}T12:00:00+08:00`), ...place);
-    const at = (moment: string): Json => {
-      const time = times[moment];
-      return { time: time instanceof Date ? chinaTime.format(time) : '' };
-    };
-    const band = (period: string, start: string, end: string) => ({ period, start: at(start), end: at(end) });
-    return {
-      location: { name },
-      sunrise: at('sunrise'),
-      sunset: at('sunset'),
-      golden: [
-        band('morning', 'goldenMorningStart', 'goldenMorningEnd'),
-        band('evening', 'goldenEveningStart', 'goldenEveningEnd'),
-      ],
-      blue: [
-        band('morning', 'blueMorningStart', 'goldenMorningStart'),
-        band('evening', 'goldenEveningEnd', 'blueEveningEnd'),
-      ],
-      page_path: `/mini-apps/photo-calendar?${new URLSearchParams({ city_name: name, date })}`,
-    };
+    const { name, date, ...light } = lightOf(query);
+    return { location: { name }, ...light, page_path: pageOf(name, date) };
   }),
+  openGet(pagePath, lightPage),
 ];

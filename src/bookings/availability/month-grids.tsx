@@ -14,9 +14,10 @@ export function MonthGrids({ state }: { state: AvailabilityPageState }) {
   useEffect(
     () =>
       followLongPress(grids.current!, (target) => {
-        const day = target.closest<HTMLElement>('[data-day]:not(:disabled)')?.dataset.day;
-        if (!day) return;
-        state.selection.longPressDay(day);
+        const cell = target.closest<HTMLElement>('[data-day]:not(:disabled)');
+        if (!cell?.dataset.day) return;
+        state.selection.longPressDay(cell.dataset.day);
+        keepInSight(cell);
         showSnackMessage('再点另一天，选中中间的所有日子');
       }),
     [state],
@@ -30,6 +31,10 @@ export function MonthGrids({ state }: { state: AvailabilityPageState }) {
     </div>
   );
 }
+
+/** The bar that opens below must not cover the day. */
+const keepInSight = (day: Element) =>
+  requestAnimationFrame(() => day.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
 
 function monthsBetween(start: string, end: string): string[] {
   const months: string[] = [];
@@ -111,8 +116,7 @@ function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
       data-testid={`av-day-${day}`}
       onClick={({ currentTarget }) => {
         page.tapDay(day);
-        // The bar that opens below must not cover the day.
-        requestAnimationFrame(() => currentTarget.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
+        keepInSight(currentTarget);
       }}
     >
       {number}

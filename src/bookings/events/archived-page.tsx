@@ -21,6 +21,7 @@ export function ArchivedEventsPage() {
           key={textOrEmpty(event.event_id)}
           event={event}
           archived
+          busy={state.busy.value}
           onToggleArchive={() => void state.unarchiveEvent(event)}
         />
       ))}

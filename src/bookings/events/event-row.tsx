@@ -12,10 +12,12 @@ interface BookingEventRowProps {
   readonly archived?: boolean;
   /** Archives the event, or takes it back; without it there is no button. */
   readonly onToggleArchive?: () => void;
+  /** A change is under way: the button waits for it. */
+  readonly busy?: boolean;
 }
 
 /** One event in a list, with how far its orders are. A tap opens it. */
-export function BookingEventRow({ event, archived = false, onToggleArchive }: BookingEventRowProps) {
+export function BookingEventRow({ event, archived = false, onToggleArchive, busy }: BookingEventRowProps) {
   const scope = useAppScope();
   const id = jsonIntOrNull(event.event_id) ?? 0;
   const phase = archived ? undefined : eventPhases[textOrEmpty(event.phase)];
@@ -36,7 +38,7 @@ export function BookingEventRow({ event, archived = false, onToggleArchive }: Bo
                 label={archived ? '取消归档' : '归档'}
                 compact
                 testId={`bk-archive-${id}`}
-                onTap={onToggleArchive}
+                onTap={busy ? undefined : onToggleArchive}
               />
             </span>
           )}

@@ -64,6 +64,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
         <BookingEventRow
           key={textOrEmpty(event.event_id)}
           event={event}
+          busy={state.busy.value}
           onToggleArchive={() => void state.archiveEvent(event)}
         />
       ))}

@@ -42,7 +42,7 @@ export function ClientSection({ state }: { state: BookingEditorState }) {
         </FieldPair>
         <NameSuggestions clients={clients} />
       </div>
-      <CharacterField form={form} />
+      <CharacterField state={state} />
       <OrderTextField form={form} field="costume" label="服装 / 造型" maxLength={80} />
       <FieldGroup label="人数" highlighted={form.missing.value.has('people')}>
         <ChoiceChipGroup
@@ -86,13 +86,15 @@ function NameSuggestions({ clients }: { clients: ClientNames }) {
   );
 }
 
-function CharacterField({ form }: { form: OrderForm }) {
+function CharacterField({ state }: { state: BookingEditorState }) {
+  const { form } = state;
   const { api } = useAppScope();
   const [loading, setLoading] = useState(false);
   const pick = async () => {
     setLoading(true);
     const characters = await loadCharacters(api).finally(() => setLoading(false));
-    if (!characters) return;
+    // The wait may have been too long for the user.
+    if (!characters || !state.isShown) return;
     const ids = await showCharacterPicker(characters.tree, [characters.root.tagId]);
     if (ids && ids.length > 0) form.chooseCharacter(characterPath(characters.tree, ids));
   };

@@ -57,6 +57,7 @@ function ImageTile({ image, place, state }: { image: OrderImage; place: number; 
         type="button"
         class={css.remove}
         aria-label={`删除参考图 ${place}`}
+        disabled={state.busy.value}
         onClick={() => void remove()}
       >
         <PathIcon commands={icons.close} size={12} strokeWidth={2.5} />

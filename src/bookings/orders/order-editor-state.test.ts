@@ -152,6 +152,18 @@ test.each(['at once', 'after the app was closed'])(
   },
 );
 
+test('an order that never arrived is not taken for an equal one', async () => {
+  const { open, ledger } = await openLedger();
+  const first = await open({ eventId: 12 });
+  await first.save();
+  const second = await open({ eventId: 12 });
+  ledger.isReachable = false;
+  await second.save();
+  ledger.isReachable = true;
+  await second.save();
+  expect(ledger.book.size).toBe(2);
+});
+
 test('an order that could not load goes on by itself once there is a network', async () => {
   const { open, ledger, recovered } = await openLedger([furina]);
   ledger.isReachable = false;

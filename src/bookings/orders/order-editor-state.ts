@@ -17,7 +17,7 @@ import { OrderImagesState } from './order-images.ts';
 import { type OrderFields, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
-import { bodyOf, findSentOrder } from './sent-order.ts';
+import { bodyOf, findSentOrder, noteAnsweredOrder } from './sent-order.ts';
 import { addMinutesToTimeText, isClockTime } from './times.ts';
 
 export type OrderScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
@@ -278,6 +278,7 @@ export class BookingEditorState extends ScreenState {
     const { isNew } = this;
     const former = this.#drafts;
     const id = jsonIntOrNull(order.booking_id);
+    if (id !== undefined) noteAnsweredOrder(this.#scope.api, id);
     batch(() => {
       this.#id.value ??= id;
       this.#order.value = { ...this.#order.value, ...order };

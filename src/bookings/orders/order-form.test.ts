@@ -95,6 +95,13 @@ test('money of a message stays when a preset matches later', () => {
   expect(money()).toEqual(['50', '', '20', '']);
 });
 
+test('a message with other numbers takes the price of the old ones along', () => {
+  const { form, money } = newForm();
+  form.change('photo_count', '4');
+  form.fillFromText({ photo_count: 9, client_cn: '小白' }, ['price_total']);
+  expect([form.all.value.photo_count, ...money()]).toEqual(['9', '', '', '', '']);
+});
+
 const furina = {
   character_tag_id: 7,
   character_text: '芙宁娜',

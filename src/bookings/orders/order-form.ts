@@ -77,7 +77,11 @@ export class OrderForm {
     const named = Object.fromEntries(
       Object.entries(found).filter(([, value]) => value !== null && value !== ''),
     );
-    const fields = overlay(this.#all.value, named);
+    const before = this.#all.value;
+    const { people, photo_count } = overlay(before, named);
+    // A preset's price for other numbers must not stay.
+    const open = this.#match ? this.#matchPresetByCounts({ ...before, people, photo_count }) : before;
+    const fields = overlay(open, named);
     const isPriced = 'price_total' in named || 'deposit' in named;
     if (isPriced || 'balance' in named) this.#setMoneyByHand();
     if ('balance' in named) this.#balanceByHand = isOwnBalance(fields);

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { ClientNames } from './client-names.ts';
@@ -98,4 +99,23 @@ test('a preset is saved once, and the form is ready for the next', async () => {
     { name: '单人 4 张', photo_count: 0, people: 1, price: 12345, deposit_ratio: 150, deliver_days: null },
   ]);
   expect([state.form.fields.value.name, state.form.depositPreview.value]).toEqual(['', '']);
+});
+
+test('a preset whose answer was lost is not made twice', async () => {
+  const presets: JsonObject[] = [];
+  const { phone, scope } = await open(({ method, json }) => {
+    if (method === 'GET') return { json: { ok: true, presets } };
+    if (method === 'PUT') return { json: { ok: true } };
+    presets.push({ preset_id: presets.length + 1, ...(json as JsonObject) });
+    return presets.length === 1 ? { fault: 'socket' } : { json: { ok: true } };
+  });
+  const { form } = new PresetEditorState(scope);
+  form.change('name', '单人 4 张');
+  expect([await form.save(), form.errorText.value]).toEqual([false, expect.stringContaining('网络')]);
+  form.change('price', '128');
+  expect(await form.save()).toBe(true);
+  expect(phone.requests.at(-1)).toMatchObject({ method: 'PUT', json: { price: 12800 } });
+  form.change('name', '双人 4 张');
+  await form.save();
+  expect(presets.map(({ name }) => name)).toEqual(['单人 4 张', '双人 4 张']);
 });

@@ -66,8 +66,8 @@ export class OrdersApi {
     return presetsOf(await this.#client.requestJson('GET', presetsPath, { signal }));
   }
 
-  async savePreset(id: number | undefined, body: JsonObject): Promise<void> {
-    await this.#save(presetsPath, id, body);
+  savePreset(id: number | undefined, body: JsonObject): Promise<JsonObject> {
+    return this.#save(presetsPath, id, body);
   }
 
   async deletePreset(id: number): Promise<void> {

@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { jsonIntOrNull } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { FirstSave } from '../frame/first-save.ts';
 import type { OrdersApi } from './orders-api.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
 
@@ -29,6 +30,7 @@ export class PresetForm extends ScreenState {
   readonly #api: OrdersApi;
   readonly #fields = signal(emptyFields);
   readonly #editingId = signal<number | undefined>(undefined);
+  #firstSave: FirstSave;
 
   /** What price and share come to; empty while there is no price. */
   readonly depositPreview = computed(() => {
@@ -41,6 +43,21 @@ export class PresetForm extends ScreenState {
   constructor(api: OrdersApi) {
     super();
     this.#api = api;
+    this.#firstSave = this.#newFirstSave();
+  }
+
+  #newFirstSave(): FirstSave {
+    return new FirstSave({
+      find: async (sent) =>
+        (await this.#api.fetchPresets()).find(
+          ({ name, people, photoCount, price }) =>
+            name === sent.name &&
+            people === sent.people &&
+            photoCount === sent.photo_count &&
+            price === sent.price,
+        )?.id,
+      save: (id, body) => this.#api.savePreset(id, body),
+    });
   }
 
   get fields(): ReadonlySignal<PresetFields> {
@@ -57,6 +74,7 @@ export class PresetForm extends ScreenState {
 
   /** Shows a preset for editing; without one the form is empty and makes a new one. */
   loadPreset(preset?: PricePreset): void {
+    this.#firstSave = this.#newFirstSave();
     this.#editingId.value = preset?.id;
     this.#fields.value = preset
       ? {
@@ -88,7 +106,8 @@ export class PresetForm extends ScreenState {
       deliver_days: jsonIntOrNull(fields.deliverDays) ?? null,
     };
     return this.run(async () => {
-      await this.#api.savePreset(this.#editingId.value, body);
+      const id = this.#editingId.value;
+      await (id === undefined ? this.#firstSave.send(body) : this.#api.savePreset(id, body));
       // Words typed meanwhile belong to no preset yet.
       if (this.#fields.value === fields) this.loadPreset();
       else this.#editingId.value = undefined;

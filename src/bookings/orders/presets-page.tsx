@@ -25,7 +25,8 @@ export function PricePresetsPage() {
   const presets = state.reply.value;
   const edit = (preset: PricePreset) => {
     state.form.loadPreset(preset);
-    form.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+    // Once it is drawn: a preset adds a line to the form.
+    requestAnimationFrame(() => form.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
   };
   return (
     <MiniAppPageBody testId="bk-prices" onRefresh={() => state.load()}>
@@ -79,7 +80,12 @@ function PresetCard({ preset, state, onEdit }: PresetCardProps) {
       <Summary parts={describePreset(preset)} />
       <ChipWrap>
         <ActionPillButton label="编辑" compact onTap={onEdit} />
-        <ActionPillButton label="删除" danger compact onTap={() => void remove()} />
+        <ActionPillButton
+          label="删除"
+          danger
+          compact
+          onTap={state.busy.value ? undefined : () => void remove()}
+        />
       </ChipWrap>
     </CardBox>
   );

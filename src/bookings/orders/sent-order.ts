@@ -10,6 +10,13 @@ export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
   return body;
 }
 
+/** Orders whose save was answered: none of them is one whose answer was lost, however alike. */
+const answered = new WeakMap<ApiClient, Set<number>>();
+
+export function noteAnsweredOrder(client: ApiClient, id: number): void {
+  answered.set(client, (answered.get(client) ?? new Set()).add(id));
+}
+
 /** The id of an order that was sent before, when it has arrived. */
 export async function findSentOrder(
   client: ApiClient,
@@ -23,11 +30,12 @@ export async function findSentOrder(
       ? asJsonMapList((await api.fetchBookingsHome(today)).standalone)
       : asJsonMapList((await api.fetchEvent(eventId, today)).bookings);
   const wanted = contentOf(sent);
+  const ids = orders
+    .filter((order) => contentOf(order) === wanted)
+    .map((order) => jsonIntOrNull(order.booking_id) ?? 0)
+    .filter((id) => !answered.get(client)?.has(id));
   // The newest: an earlier order may be just the same.
-  const found = orders.filter((order) => contentOf(order) === wanted);
-  return found.length === 0
-    ? undefined
-    : Math.max(...found.map((order) => jsonIntOrNull(order.booking_id) ?? 0));
+  return ids.length === 0 ? undefined : Math.max(...ids);
 }
 
 const contentOf = (order: JsonObject) => JSON.stringify(bodyOf(writeOrder(readOrder(order))));

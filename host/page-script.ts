@@ -48,6 +48,21 @@ export function pageScript(
     return `${here}/client/web/open?url=${encodeURIComponent(url.href)}`;
   };
 
+  const tellStarted = () => {
+    const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    const position = navigation.currentEntry!.index;
+    post({ type: 'started', url: toService(location.href), status: entry?.responseStatus ?? 0, position });
+  };
+  const tellFinished = () => post({ type: 'finished', url: toService(location.href) });
+  const goBack = (steps: number) => {
+    const entry = navigation.entries()[navigation.currentEntry!.index - steps];
+    if (!entry) return;
+    const { sameDocument } = entry;
+    const { finished } = navigation.traverseTo(entry.key);
+    // The app waits for a page to show, and this one stays.
+    if (sameDocument) void finished?.then(tellStarted).then(tellFinished);
+  };
+
   let lastId = 0;
   const decided = new Map<number, () => void>();
   const askingInputs = new Map<number, HTMLInputElement>();
@@ -76,7 +91,7 @@ export function pageScript(
       askingInputs.delete(data.id);
       if (input) fill(input, data.files);
     } else if (data.type === 'run') runScript(data.script);
-    else if (data.type === 'back') navigation.back();
+    else if (data.type === 'back') goBack(data.steps);
   });
 
   if (settings.leadsTo !== undefined) {
@@ -183,9 +198,6 @@ export function pageScript(
     if (isFileInput(this)) chooseFiles(this);
   };
 
-  const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  const url = toService(location.href);
-  const position = navigation.currentEntry!.index;
-  post({ type: 'started', url, status: entry?.responseStatus ?? 0, position });
-  window.addEventListener('load', () => post({ type: 'finished', url: toService(location.href) }));
+  tellStarted();
+  window.addEventListener('load', tellFinished);
 }

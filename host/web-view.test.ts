@@ -316,3 +316,19 @@ test('failures are told apart, and the history stays usable after them', async (
     ...[`started ${own}/first`, `finished ${own}/first`],
   ]);
 });
+
+test('several steps back show the page there, also when it has never gone', async () => {
+  const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
+  const goBack = async (steps: number) => {
+    await events();
+    await page.evaluate(`void window.app.view.goBack(${steps})`);
+    await until(page, 'finished');
+    return [await page.evaluate('window.app.view.position'), (await events()).at(-1)];
+  };
+  const moveOn = (frame: Frame) => frame.evaluate(`location.hash = 'a'; history.pushState(0, '', '#b')`);
+  await moveOn(await open('/first'));
+  expect(await goBack(2)).toEqual([0, 'finished https://www.tavlo.test/first']);
+  await moveOn(page.frames()[1]!);
+  await open('/next');
+  expect(await goBack(2)).toEqual([1, 'finished https://www.tavlo.test/first#a']);
+});

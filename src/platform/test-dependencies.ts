@@ -52,8 +52,8 @@ export class TestWebView implements WebView {
   stop() {
     this.calls.push('stop');
   }
-  goBack() {
-    this.calls.push('back');
+  goBack(steps = 1) {
+    this.calls.push(`back ${steps}`);
   }
   runScript(script: PageScript) {
     this.calls.push(`run ${script.name}`);

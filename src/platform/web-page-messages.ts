@@ -44,7 +44,7 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'decision'; readonly id: number; readonly proceed: boolean }
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
-  | { readonly type: 'back' }
+  | { readonly type: 'back'; readonly steps: number }
 );
 
 /** A message without the mark that tells it from the page's own ones. */

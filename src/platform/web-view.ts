@@ -32,7 +32,7 @@ export interface WebView {
   load(url: URL, options?: { readonly replace?: boolean }): void;
   /** Gives up what is being loaded; the page that is shown stays. */
   stop(): void;
-  goBack(): void;
+  goBack(steps?: number): void;
   runScript(script: PageScript): void;
   /** Removes the view; no callback comes any more. */
   close(): void;
@@ -90,11 +90,12 @@ class FrameWebView implements WebView {
     if (!this.#isLost) this.element.contentWindow?.stop();
   }
 
-  goBack(): void {
-    // A lost page hears nothing; but its frame took the last step of the whole window.
-    if (this.#isLost) history.back();
-    else if (this.#bareFile) this.#bareFile.navigation.back();
-    else this.#post({ type: 'back' });
+  goBack(steps = 1): void {
+    const file = this.#bareFile?.navigation;
+    // A lost page hears nothing; but its frame took the last steps of the whole window.
+    if (this.#isLost) history.go(-steps);
+    else if (file) file.traverseTo(file.entries()[this.#position - steps]!.key);
+    else this.#post({ type: 'back', steps });
   }
 
   runScript(script: PageScript): void {

@@ -23,6 +23,12 @@ function startAt(path: string) {
       pages.pop();
       show();
     },
+    returnTo(position: number) {
+      const isThere = position < pages.length;
+      if (isThere) pages.length = position + 1;
+      if (isThere) show();
+      return isThere;
+    },
   };
   const features = { isOn: (area: string) => /^(miniapps|bookings)$/.test(area), has: () => true };
   const navigation: NavigationState = new NavigationState({
@@ -50,13 +56,15 @@ function startAt(path: string) {
 const ledger = '/mini-apps/bookings';
 
 test('back leads through native screens and web pages in the order in which they were opened', () => {
-  const { navigation, web, backTo, lastBacks } = startAt('/');
+  const { navigation, web, backTo, lastBacks, loadCount } = startAt('/');
   web.load('/works/1');
   navigation.open('/mini-apps');
   navigation.open('/manual');
   web.load('/manual/2');
   navigation.open(`${ledger}/tasks`);
+  const loads = loadCount();
   backTo('/manual/2', '/manual', '/mini-apps', '/works/1', '/');
+  expect(loadCount()).toBe(loads);
   navigation.back();
   expect(lastBacks).toEqual([false]);
 });
@@ -138,10 +146,26 @@ test('after a sign-in the web page loads again, and hidden screens are gone', ()
   navigation.changeUser({ redraws: true });
   expect(navigation.shown.value).not.toBe(shown);
   backTo('/mini-apps', '/ranking');
+  expect(loadCount()).toBe(loads + 3);
 });
 
 test('a link in the web page opens the ledger, and stays in the page under a native screen', () => {
   const { navigation } = startAt('/');
   expect([navigation.takeLink('/ranking'), navigation.takeLink(ledger)]).toEqual([false, true]);
   expect([navigation.route.value, navigation.takeLink(`${ledger}/tasks`)]).toEqual([ledger, false]);
+});
+
+test('a page that only led on to the notifications is passed over on the way back', () => {
+  const { navigation, web, phone, backTo } = startAt('/');
+  for (const [wait, ...places] of [
+    [0, '/mini-apps'],
+    [3000, '/', '/mini-apps'],
+  ] as const) {
+    navigation.open('/');
+    navigation.open('/mini-apps');
+    navigation.showWeb();
+    phone.advance(wait);
+    web.load('/notifications');
+    backTo(...places);
+  }
 });

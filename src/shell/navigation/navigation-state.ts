@@ -25,7 +25,7 @@ export interface RouteTable {
 }
 
 interface NavigationOptions {
-  readonly web: Pick<ShellWebPage, 'position' | 'load' | 'goBack'>;
+  readonly web: Pick<ShellWebPage, 'position' | 'load' | 'goBack' | 'returnTo'>;
   readonly routes: RouteTable;
   readonly clock: Clock;
   /** The entries that the user has put into the navigation bar. */
@@ -41,9 +41,14 @@ interface Place {
   readonly web?: { readonly position: number; readonly start: number };
 }
 
+/** The web page of a former user: it has to load anew. */
+const notKept = { position: Number.POSITIVE_INFINITY, start: 0 };
+
 /** Native screens that stay drawn behind the shown one, so that back finds them as they were left. */
 const keptScreens = 5;
 const longestHistory = 50;
+/** A page that leads on within this time after it came to the front is no place to go back to. */
+const glimpseMs = 3000;
 /** How long a press of back at the end waits for the second one, which leaves the app. */
 export const secondPressMs = 2000;
 
@@ -57,6 +62,9 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   #webStart = 0;
   /** A stay on the web page begins with the next page that it shows. */
   #isArriving = true;
+  /** Where that stay has begun already, when it is one that goes on. */
+  #earlierStart: number | undefined;
+  #uncoveredAt = Number.NEGATIVE_INFINITY;
   #lastId = 0;
   #lastBackAt = Number.NEGATIVE_INFINITY;
 
@@ -124,6 +132,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     this.#remember();
     this.#webStart = this.#options.web.position;
     this.#uncoverWeb(this.#screens.peek());
+    this.#uncoveredAt = this.#options.clock.elapsed();
   }
 
   /** Back within the screen or page, then to where the user came from, then upwards. */
@@ -179,7 +188,9 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
       this.#webStart = web.start;
     } else {
       this.#isArriving = true;
-      this.#loadWeb(path);
+      this.#earlierStart = web?.start;
+      if (web && this.#options.web.returnTo(web.position, path)) this.#webPath.value = path;
+      else this.#loadWeb(path);
     }
     this.#uncoverWeb(this.#behind);
   }
@@ -202,6 +213,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   }
 
   #uncoverWeb(behind: readonly NativeScreen[]): void {
+    this.#uncoveredAt = Number.NEGATIVE_INFINITY;
     batch(() => {
       this.#screens.value = behind;
       this.#shown.value = undefined;
@@ -209,6 +221,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   }
 
   #loadWeb(path: string): void {
+    this.#earlierStart = undefined;
     this.#webPath.value = path;
     this.#options.web.load(path);
   }
@@ -225,12 +238,16 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     const shown = this.#shown.peek();
     if (shown && redraws) this.#showNew(shown.root, shown.path, []);
     else this.#screens.value = shown ? [shown] : [];
+    this.#history = this.#history.map((place) => (place.web ? { ...place, web: notKept } : place));
     this.#isArriving = true;
     this.#loadWeb(this.#webPath.peek());
   }
 
   pageShown(path: string): void {
-    if (this.#isArriving) this.#webStart = this.#options.web.position;
+    const { clock, web } = this.#options;
+    const isPassing = clock.elapsed() - this.#uncoveredAt < glimpseMs;
+    if (this.#isArriving || isPassing) this.#webStart = this.#earlierStart ?? web.position;
+    this.#earlierStart = undefined;
     this.#isArriving = false;
     this.#webPath.value = path;
   }
@@ -240,8 +257,9 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
-    const isLedger = !this.#shown.peek() && bookingScreenForPath(link.path) && routes.rootFor(link);
-    if (page === 'artwork' || !(page || isLedger)) return false;
+    const root = this.#shown.peek() ? undefined : routes.rootFor(link);
+    const isOwn = root === 'moderation' || (root && bookingScreenForPath(link.path));
+    if (page === 'artwork' || !(page || isOwn)) return false;
     this.open(path);
     return true;
   }

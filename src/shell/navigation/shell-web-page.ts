@@ -20,6 +20,8 @@ export interface ShellWebPage {
   /** Loads an in-app path, in the user's web session where there is a user. A later call overtakes this one. */
   load(path: string): void;
   goBack(): void;
+  /** Shows an earlier page of its history as it was left; false when that cannot be. */
+  returnTo(position: number, path: string): boolean;
   /** What is shown, or was to be shown, once more. */
   reload(): void;
   /** Opens the page's own list of notifications. */

@@ -94,8 +94,10 @@ export class AppController {
   }
 
   async setLowDataMode(isOn: boolean): Promise<void> {
+    await this.deps.secureStorage.write(lowDataKey, isOn ? '1' : '0').catch(() => {
+      throw new ApiError(0, 'storage', '没有保存成功，请确认手机还有存储空间。');
+    });
     this.#lowDataMode.value = isOn;
-    await this.deps.secureStorage.write(lowDataKey, isOn ? '1' : '0');
   }
 
   async acceptPrivacyConsent(): Promise<void> {
@@ -171,6 +173,8 @@ export class AppController {
 
   browseAsGuest(): void {
     if (!this.guestBrowseEnabled) return;
+    // No request of a guest is told of a session that has ended.
+    void this.api.tokens.end().catch(() => {});
     void this.#loadGuestPrompts();
     batch(() => {
       this.#isGuest.value = true;

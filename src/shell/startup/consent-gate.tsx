@@ -11,7 +11,9 @@ import { openLegalDocument } from './legal-document-page.tsx';
 
 class ConsentGateState extends ScreenState {
   async accept(acceptAction: () => Promise<void>): Promise<void> {
-    await this.run(acceptAction).catch(() => this.showError('没有保存成功，请再试一次。'));
+    await this.run(acceptAction).catch(() =>
+      this.showError('没有保存成功，请确认手机还有存储空间，再试一次。'),
+    );
   }
 }
 

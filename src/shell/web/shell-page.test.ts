@@ -195,6 +195,22 @@ test('a session that the service refuses leaves a message and a way to it', asyn
   expect(controller.requiredDownloadUrl).toBe('https://x.example/');
 });
 
+test('the bell waits for a page that can open the notifications, but not for what is opened instead', async () => {
+  const { callbacks, open, page, loads, arrive, view } = await startPage({ isGuest: true });
+  const isPressed = () => view.calls.splice(0).some((call) => call.includes('click'));
+  await open('/a');
+  callbacks.pageLeaving(undefined);
+  callbacks.connectionFailed();
+  page.openNotifications();
+  await loads();
+  arrive('/a');
+  expect(isPressed()).toBe(true);
+  page.load('/b');
+  page.openNotifications();
+  await open('/c');
+  expect(isPressed()).toBe(false);
+});
+
 test('a page that takes very long offers a way on, and still shows when it comes', async () => {
   const { page, loads, arrive } = await startPage({ isGuest: true });
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });

@@ -34,12 +34,15 @@ export class ShellPage extends WebPage implements ShellWebPage {
 
   override load(path: string): void {
     this.#usesWebUpload ||= normalizedRoutePath(path) === '/upload';
+    this.#opensNotifications = false;
     super.load(path);
   }
 
   openNotifications(): void {
-    this.#opensNotifications = this.state.peek().isLoading;
+    const { isLoading, error } = this.state.peek();
+    this.#opensNotifications = isLoading || error !== undefined;
     if (!this.#opensNotifications) this.#pressBell();
+    else if (!isLoading) this.reload();
   }
 
   #pressBell(): void {
@@ -103,7 +106,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
 
   protected override pageFinished(): void {
     this.view.runScript({ name: 'lowData', enabled: this.controller.lowDataMode.peek() });
-    if (this.#opensNotifications) this.#pressBell();
+    if (this.#opensNotifications && this.#owner.isPageSeen()) this.#pressBell();
     this.#opensNotifications = false;
   }
 

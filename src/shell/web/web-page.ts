@@ -97,6 +97,19 @@ export class WebPage extends ScreenState {
     this.pageShown(this.#path);
   }
 
+  /** Shows an earlier page of its history as it was left; false when that cannot be. */
+  returnTo(position: number, path: string): boolean {
+    const steps = this.view.position - position;
+    if (steps <= 0 || this.#behind || this.#state.peek().error) return false;
+    this.#overtake();
+    this.#path = path;
+    this.#isRepeatable = true;
+    this.#await('coming');
+    this.#show({ isLoading: true, isArriving: true });
+    this.view.goBack(steps);
+    return true;
+  }
+
   protected async open(path: string, options: { readonly replace?: boolean } = {}): Promise<void> {
     const { isArriving, error } = this.#state.peek();
     const replace = options.replace || this.#isUnwanted;

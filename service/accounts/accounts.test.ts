@@ -101,7 +101,7 @@ test('a password change renews this device and signs the other out', async () =>
   const { tokens } = (await change('tavlo-demo-2026')).json as { tokens: typeof phone };
   const devices = (token: string) => service.call('GET', '/api/user/devices', { token });
   expect((await devices(tokens.access_token)).json.devices).toMatchObject([{ is_current: true }]);
-  expect((await devices(phone.access_token)).json.code).toBe('app_token_invalid');
+  expect((await devices(phone.access_token)).json.code).toBe('app_token_expired');
   const refused = await devices(tablet.access_token);
   expect(refused.json).toMatchObject({ code: 'session_revoked', message: '密码已修改，请重新登录。' });
 });

@@ -38,7 +38,8 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
 
   openPost('/api/app/v1/auth/recover/verify', ({ body }) => {
     const flow = desk.codes.flow('recover', textOf(body.flow_token));
-    desk.codes.check('recover', flow.target, trimmed(body.code));
+    // A code counts once, but the answer to it may have been lost.
+    if (!flow.verified) desk.codes.check('recover', flow.target, trimmed(body.code));
     flow.verified = true;
     return {};
   }),

@@ -25,6 +25,17 @@ test('a session lives by its refresh token, and a copied one ends it', async () 
   expect((await refresh(second.refresh_token)).json.code).toBe('session_revoked');
 });
 
+test.each(['auth/refresh', 'settings/password'])('lost tokens of %s can be asked for again', async (path) => {
+  const first = await service.signIn();
+  const [old_password, new_password] = ['tavlo-demo-2026', 'tavlo-next-2027'];
+  const body = { refresh_token: first.refresh_token, old_password, new_password };
+  await service.call('POST', `/api/app/v1/${path}`, { token: first.access_token, body });
+  await refresh(first.refresh_token);
+  const found = (await refresh(first.refresh_token)).json as typeof first;
+  expect((await handle(found.access_token)).status).toBe(200);
+  expect((await refresh(first.refresh_token)).json.code).toBe('app_refresh_reused');
+});
+
 test('a request under way keeps its token over a refresh', async () => {
   const { access_token, refresh_token } = await service.signIn();
   await refresh(refresh_token);

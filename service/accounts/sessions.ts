@@ -32,6 +32,8 @@ export interface Session {
   access: Access[];
   refresh: Access;
   spentRefresh: string[];
+  /** The refresh token that the newest tokens replaced, until one of them is used: they may not have arrived. */
+  replaced?: string;
   /** Cookies of the web pages that this session has opened. */
   web: string[];
   webCodes: Access[];
@@ -92,7 +94,7 @@ export class Sessions {
     return this.#handOut(session);
   }
 
-  #handOut(session: Session) {
+  #handOut(session: Session, replaced = session.refresh.hash) {
     const access = newToken();
     const refresh = newToken();
     const now = this.#now;
@@ -100,6 +102,7 @@ export class Sessions {
     session.access.push({ hash: hashOf(access), until: now + accessSeconds * 1000 });
     session.spentRefresh = [...session.spentRefresh.slice(-99), session.refresh.hash];
     session.refresh = { hash: hashOf(refresh), until: now + refreshLifetime };
+    session.replaced = replaced;
     return {
       access_token: access,
       refresh_token: refresh,
@@ -116,6 +119,7 @@ export class Sessions {
       if (!access) continue;
       if (session.ended) throw ended('session_revoked', session.ended);
       if (access.until <= this.#now) throw ended('app_token_expired', '登录已过期，请重试。');
+      if (access === session.access.at(-1)) session.replaced = undefined;
       return this.#seen(session);
     }
     throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
@@ -130,25 +134,28 @@ export class Sessions {
     return this.#data.sessions.find((one) => one.refresh.hash === hash || one.spentRefresh.includes(hash));
   }
 
-  /** Trades a refresh token for new tokens. One that comes twice was copied: its session ends. */
+  /**
+   * Trades a refresh token for new tokens. One that comes again after these were used was copied: its
+   * session ends.
+   */
   refresh(token: string) {
     const hash = hashOf(token);
     const session = this.#byRefresh(hash);
     if (!session) throw ended('app_refresh_invalid', '登录信息已失效，请重新登录。');
     if (session.ended) throw ended('session_revoked', session.ended);
-    if (session.refresh.hash !== hash) {
+    if (session.refresh.hash !== hash && session.replaced !== hash) {
       this.#end(session, '为了账号安全，请重新登录。');
       throw ended('app_refresh_reused', session.ended);
     }
     if (session.refresh.until <= this.#now) throw ended('app_refresh_expired', '登录已过期，请重新登录。');
-    return this.#handOut(session);
+    return this.#handOut(session, hash);
   }
 
-  /** New tokens for a session whose old ones shall not count any more. */
+  /** New tokens for a session whose old ones shall not count any more, but for asking for them again. */
   renew(id: number) {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
-    session.access = [];
+    session.access = session.access.map((one) => ({ ...one, until: Math.min(one.until, this.#now) }));
     return this.#handOut(session);
   }
 

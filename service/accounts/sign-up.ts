@@ -65,7 +65,8 @@ export const signUpRoutes = (desk: AccountDesk): Route[] => [
 
   openPost('/api/app/v1/auth/register/verify', ({ body }) => {
     const flow = desk.codes.flow('register', textOf(body.flow_token));
-    desk.codes.check('register', flow.target, trimmed(body.code));
+    // A code counts once, but the answer to it may have been lost.
+    if (!flow.verified) desk.codes.check('register', flow.target, trimmed(body.code));
     flow.verified = true;
     return {};
   }),

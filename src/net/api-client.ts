@@ -137,6 +137,7 @@ export class ApiClient {
     const { epoch } = store;
     let tokens = await store.read();
     if (!tokens) {
+      if (store.endReason) throw store.endReason;
       if (options.allowAnonymous) return request(undefined);
       throw loginRequired();
     }
@@ -153,7 +154,7 @@ export class ApiClient {
       // The token was renewed while the request was under way.
       if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);
       if (isExpired) return request((await this.#sharedSessionRefresh()).accessToken);
-      if (options.clearSessionOnEnd !== false) await store.end();
+      if (options.clearSessionOnEnd !== false) await store.end(error);
       throw error;
     }
   }

@@ -33,6 +33,11 @@ export class ApiError extends Error {
     return this.status === 401 && sessionEndedCodes.has(this.code);
   }
 
+  /** No answer, or a failure on the service's side: what was asked for may have been done all the same. */
+  get mayHaveArrived(): boolean {
+    return this.status === 0 || this.status >= 500;
+  }
+
   override toString(): string {
     return `ApiException(${this.status}, ${this.code}, ${this.message})`;
   }

@@ -52,6 +52,17 @@ test('a refused refresh ends the session; a failed one keeps it', async () => {
   expect(await tokens.read()).toBeUndefined();
 });
 
+test('whoever asks after the end of the session hears why it ended, until the app has left it', async () => {
+  const { phone, client, tokens } = await testClient(() => refused('session_revoked'));
+  await client.requestJson('GET', '/api/in-the-background').catch(() => {});
+  for (const method of ['GET', 'POST']) {
+    await expect(client.requestJson(method, '/api/x')).rejects.toMatchObject({ code: 'session_revoked' });
+  }
+  expect(phone.requests).toHaveLength(1);
+  await tokens.end();
+  await expect(client.requestJson('POST', '/api/x')).rejects.toMatchObject({ code: 'login_required' });
+});
+
 test('a refresh that ends after signing out does not sign in again', async () => {
   const reply = deferred<TestAnswer>();
   const { phone, client, tokens } = await testClient(() => reply.promise);

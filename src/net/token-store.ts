@@ -21,6 +21,7 @@ export class TokenStore {
   #firstRead: Promise<void> | undefined;
   #refreshInFlight: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
   #epoch = 0;
+  #endReason: ApiError | undefined;
 
   constructor(storage: SecureStorage) {
     this.#storage = storage;
@@ -28,6 +29,11 @@ export class TokenStore {
 
   get epoch(): number {
     return this.#epoch;
+  }
+
+  /** Why the service ended the session, until the app has left it: who asks later is told the same. */
+  get endReason(): ApiError | undefined {
+    return this.#endReason;
   }
 
   async read(): Promise<SessionTokens | undefined> {
@@ -68,8 +74,9 @@ export class TokenStore {
   }
 
   /** The service has ended the session. One that another window has begun since stays stored. */
-  async end(): Promise<void> {
+  async end(reason?: ApiError): Promise<void> {
     const ended = this.#forget();
+    this.#endReason = reason;
     const stored = parseStoredTokens(await this.#storage.read(storageKey).catch(() => undefined));
     if (this.#current || !ended || !stored || !isSameSession(stored, ended)) return;
     await this.#storage.delete(storageKey).catch(() => {});
@@ -78,6 +85,7 @@ export class TokenStore {
   #forget(): SessionTokens | undefined {
     const former = this.#current;
     this.#epoch++;
+    this.#endReason = undefined;
     this.#current = undefined;
     this.#loaded = true;
     return former;
@@ -125,7 +133,7 @@ export class TokenStore {
       await this.renew(fresh);
       return fresh;
     }
-    if (failure instanceof ApiError && failure.status === 401) await this.end();
+    if (failure instanceof ApiError && failure.status === 401) await this.end(failure);
     throw failure;
   }
 }

@@ -8,6 +8,13 @@ const done = <T>(request: IDBRequest<T>): Promise<T> =>
     request.onerror = () => reject(request.error);
   });
 
+/** A full disk may show only now. */
+const finished = ({ transaction }: IDBObjectStore): Promise<void> =>
+  new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error);
+  });
+
 interface Sealed {
   readonly iv: Uint8Array<ArrayBuffer>;
   readonly data: ArrayBuffer;
@@ -43,7 +50,9 @@ export class ChromiumStorage implements SecureStorage {
       const iv = crypto.getRandomValues(new Uint8Array(12));
       const text = new TextEncoder().encode(value);
       const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, cipherKey, text);
-      await done(values(database, 'readwrite').put({ iv, data } satisfies Sealed, key));
+      const store = values(database, 'readwrite');
+      store.put({ iv, data } satisfies Sealed, key);
+      await finished(store);
     });
   }
 

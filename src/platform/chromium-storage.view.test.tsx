@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ChromiumStorage } from './chromium-storage.ts';
 
 test('values come back, in the order of the calls, also in another window', async () => {
@@ -32,4 +32,22 @@ test('nothing lies readable in the browser, and the key cannot be taken out', as
   await expect(crypto.subtle.exportKey('raw', key)).rejects.toThrow();
   database.close();
   await storage.delete('session');
+});
+
+test('a disk that turns out to be full when the value is written down is told', async () => {
+  const storage = new ChromiumStorage();
+  await storage.write('kept', 'before');
+  const { put } = IDBObjectStore.prototype;
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+    ...args
+  ) {
+    const request = put.apply(this, args);
+    request.addEventListener('success', () => this.transaction.abort());
+    return request;
+  });
+  await expect(storage.write('kept', 'after')).rejects.toBeDefined();
+  full.mockRestore();
+  expect(await storage.read('kept')).toBe('before');
+  await storage.delete('kept');
 });

@@ -4,7 +4,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
-import { type AccountStatus, AppealsApi } from './appeals-api.ts';
+import { type AccountStatus, type Appeal, AppealsApi } from './appeals-api.ts';
 
 type AppealApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
 
@@ -17,6 +17,8 @@ export class AppealState extends ScreenState {
   readonly #api: AppealsApi;
   #appealToken = '';
   #isSignedIn = false;
+  /** The last appeal went out and nothing came back. */
+  #isAnswerLost = false;
 
   readonly #status = signal<AccountStatus | undefined>(undefined);
   readonly #showsLogin = signal(false);
@@ -69,13 +71,30 @@ export class AppealState extends ScreenState {
       attachment: this.attachment.value.trim(),
     };
     await this.#act(async () => {
-      const answer = await this.#api.submitAppeal(await this.#access(), appeal);
+      const answer = await this.#send(appeal);
       this.statement.value = '';
       this.attachment.value = '';
       // The appeal has arrived, whatever becomes of the reload.
       this.#notice.value = answer || '申诉已提交。';
       await this.#loadStatus();
     });
+  }
+
+  async #send(appeal: Appeal): Promise<string> {
+    const known = this.#status.value?.appeals.length ?? 0;
+    const wasLost = this.#isAnswerLost;
+    this.#isAnswerLost = false;
+    try {
+      return await this.#api.submitAppeal(await this.#access(), appeal);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      this.#isAnswerLost = error.mayHaveArrived;
+      if (!wasLost || error.mayHaveArrived || error.status === 401) throw error;
+      // The earlier try may have arrived: then it is listed by now.
+      await this.#loadStatus().catch(() => {});
+      if ((this.#status.value?.appeals.length ?? 0) <= known) throw error;
+      return '';
+    }
   }
 
   async leave(): Promise<void> {

@@ -81,6 +81,35 @@ test('an appeal goes against what the page shows, also when the choice has chang
   expect(headers('authorization')[0]).toBe('Bearer access-first');
 });
 
+test('an appeal whose answer was lost counts as sent once it is listed', async () => {
+  const kinds = [{ value: 'ban' }];
+  const refused = { status: 409, json: { ok: false, code: 'appeal_open', message: '正在处理' } };
+  const listed = status({ kinds, appeals: [{ id: 1 }] });
+  const { app } = await openAs(
+    true,
+    status({ kinds }),
+    { fault: 'socket' },
+    refused,
+    listed,
+    listed,
+    refused,
+  );
+  const state = new AppealState(app);
+  await state.load();
+  state.statement.value = '我没有违规';
+  await state.submit();
+  expect(state.statement.value).toBe('我没有违规');
+  await state.submit();
+  expect([state.notice.value, state.errorText.value, state.statement.value]).toEqual([
+    '申诉已提交。',
+    '',
+    '',
+  ]);
+  state.statement.value = '再说一次';
+  await state.submit();
+  expect([state.errorText.value, state.statement.value]).toEqual(['正在处理', '再说一次']);
+});
+
 const done = { status: 'done', result: '已恢复' };
 
 test.each([

@@ -1,12 +1,12 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope, SignInResult } from '../../app-scope.ts';
-import type { ApiError } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/characters.ts';
 import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
 import type { DialCode } from './auth-pieces.tsx';
 import { longestPassword, passwordStrength } from './password-strength.ts';
-import { handleUpdateRequiredError } from './sign-in-reply.ts';
+import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
 
 export type CodeFlowApp = Pick<AppScope, 'api' | 'adoptSignIn' | 'requireUpdate'>;
 
@@ -27,6 +27,9 @@ export abstract class CodeFlowState<
   /** Where the code went, as the service shows it. */
   readonly target: ReadonlySignal<string> = this.#target;
   protected flowToken = '';
+  /** The one tried last: its button turns, and the address is its own. */
+  readonly method = signal<CodeAddress['method']>('phone');
+  #mayHavePassword = false;
 
   readonly dialCode = signal('86');
   readonly phone = signal('');
@@ -100,7 +103,25 @@ export abstract class CodeFlowState<
       return;
     }
     await this.act(async () => {
-      await this.#app.adoptSignIn(await request({ password, confirm: this.confirm.value }));
+      await this.#app.adoptSignIn(await this.#setPassword(request));
     }, rule);
+  }
+
+  /** An earlier try whose answer was lost may have done it: then the new password signs in. */
+  async #setPassword(request: (password: NewPassword) => Promise<SignInResult>): Promise<SignInResult> {
+    const [password, confirm] = [this.password.value, this.confirm.value];
+    try {
+      return await request({ password, confirm });
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      const wasLost = this.#mayHavePassword;
+      this.#mayHavePassword = error.mayHaveArrived;
+      if (!wasLost || error.mayHaveArrived) throw error;
+      const { method, phone, email, dialCode } = this.addressFor(this.method.value);
+      const account = method === 'phone' ? phone : email;
+      return passwordLogin(this.#app.api, account, dialCode, password).catch(() => {
+        throw error;
+      });
+    }
   }
 }

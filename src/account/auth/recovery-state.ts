@@ -10,8 +10,6 @@ const flowEnded = new Set(['code_expired', 'flow_expired', 'recover_blocked']);
 
 /** Gets a user back into the account: by a code, or with the help of people. */
 export class RecoveryState extends CodeFlowState<RecoveryConfig, RecoveryStep> {
-  /** The one tried last: its button turns. */
-  readonly method = signal<CodeAddress['method']>('phone');
   readonly manual = {
     dialCode: signal('86'),
     phone: signal(''),

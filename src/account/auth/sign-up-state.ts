@@ -11,8 +11,6 @@ export type SignUpMethod = CodeAddress['method'];
 /** Creates an account: a code first, then the password and the consents. */
 export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
   readonly countdown: ResendCountdown;
-  /** The one tried last: its button turns, and the code is sent again that way. */
-  readonly method = signal<SignUpMethod>('phone');
   /** Each form has its own agreement. */
   readonly agreed = { phone: signal(false), email: signal(false) };
   readonly isOfAge = signal(false);
@@ -82,6 +80,12 @@ export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
 
   complete(): Promise<void> {
     const consents = { age: this.isOfAge.value, training: this.allowsTraining.value };
-    return this.signInWith((password) => this.api.completeRegistration(this.flowToken, password, consents));
+    return this.signInWith(
+      (password) => this.api.completeRegistration(this.flowToken, password, consents),
+      ({ code }) => {
+        // Only the forms can ask for another code.
+        if (code === 'flow_expired') this.goTo('start');
+      },
+    );
   }
 }

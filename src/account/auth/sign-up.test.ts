@@ -142,3 +142,28 @@ test.each([
 ])('the password "%s" has strength %i', (password, strength) => {
   expect(passwordStrength(password)).toBe(strength);
 });
+
+test('an account whose answer was lost signs in with its password instead of being refused', async () => {
+  const ended = { ok: false, code: 'flow_expired', message: '操作已超时' };
+  const { state, adoptSignIn, sent } = await signUp(
+    { fault: 'socket' },
+    { status: 400, json: ended },
+    { json: session },
+    { status: 400, json: ended },
+  );
+  state.phone.value = '13900001111';
+  state.password.value = 'twelve letters';
+  await state.complete();
+  expect([adoptSignIn.mock.calls.length, state.errorText.value]).toEqual([
+    0,
+    '网络连接失败，请检查网络后重试。',
+  ]);
+  await state.complete();
+  expect(adoptSignIn).toHaveBeenCalledOnce();
+  expect(sent().at(-1)).toEqual([
+    'login',
+    expect.objectContaining({ email: '13900001111', dial_code: '852', password: 'twelve letters' }),
+  ]);
+  await state.complete();
+  expect([state.step.value, state.errorText.value]).toEqual(['start', '操作已超时']);
+});

@@ -27,6 +27,8 @@ export async function changeAvatar(app: AvatarApp, closed: AbortSignal): Promise
       return true;
     }
   } catch (error) {
+    // The picture may have arrived all the same.
+    if (error instanceof ApiError && error.mayHaveArrived) void app.refreshAccount(true);
     const isOver = error instanceof ApiError && (await handleSettingsApiError(app, error));
     if (isOver || closed.aborted) return false;
     showSnackMessage(error instanceof ApiError ? error.message : '这张图读取失败，请换一张。');

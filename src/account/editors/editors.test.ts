@@ -79,7 +79,7 @@ async function regionEditor(reply: object, pick: readonly string[] = []) {
   const editor = new RegionEditorState(service.app, {
     api: new SettingsApi(service.app.api),
     settings: parseRegionSettings({ regions: cities, ...reply } as never),
-    onSaved: () => {},
+    save: async () => {},
     onDone: () => {},
     pickOption: async () => picks.shift(),
   });

@@ -19,18 +19,18 @@ import { type Region, type RegionSettings, regionName } from './regions.ts';
 
 interface RegionEditorProps {
   readonly settings: RegionSettings;
-  readonly onSaved: (settings: RegionSettings) => void;
+  readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
   readonly onClose: () => void;
 }
 
-export function RegionEditorPage({ settings, onSaved, onClose }: RegionEditorProps) {
+export function RegionEditorPage({ settings, save, onClose }: RegionEditorProps) {
   const app = useAppScope();
   const state = useScreenState(() => {
     const api = new SettingsApi(app.api);
     return new RegionEditorState(app, {
       api,
       settings,
-      onSaved,
+      save,
       onDone: onClose,
       pickOption: pickOptionPage,
     });

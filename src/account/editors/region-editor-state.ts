@@ -8,7 +8,7 @@ import type { Region, RegionSettings } from './regions.ts';
 interface RegionEditorOptions {
   readonly api: SettingsApi;
   readonly settings: RegionSettings;
-  readonly onSaved: (settings: RegionSettings) => void;
+  readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
   readonly onDone: () => void;
   /** Lets the user pick one of many; nothing when they turn back. */
   readonly pickOption: (title: string, options: ReadonlyMap<string, string>) => Promise<string | undefined>;
@@ -122,6 +122,7 @@ export class RegionEditorState extends ProfileEditorState {
 
   /** A failure shows over what the editor holds. */
   async #telling(action: () => Promise<void>): Promise<void> {
+    this.showError('');
     try {
       await action();
     } catch (error) {
@@ -131,12 +132,8 @@ export class RegionEditorState extends ProfileEditorState {
   }
 
   save(): Promise<void> {
-    const { api, onSaved } = this.#options;
     const codes = this.#regions.value.map(({ code }) => code);
-    return this.runProfileEditorSave(
-      async () => onSaved(await api.saveActiveRegions(codes, this.isPublic.value)),
-      '活动城市已保存',
-    );
+    return this.runProfileEditorSave(() => this.#options.save(codes, this.isPublic.value), '活动城市已保存');
   }
 }
 

@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
+import { useUnsavedInput } from '../../ui/dialogs.tsx';
 import { useGroupName } from '../../ui/field-name.ts';
 import { DropDownField, FormSectionLabel } from '../../ui/form-rows.tsx';
 import { AuthErrorSlot, AuthPageFrame } from '../auth/auth-pieces.tsx';
@@ -25,6 +26,7 @@ export function ProfileSetupPage({ onClose }: { onClose: () => void }) {
   };
   const state = useScreenState(() => new ProfileSetupState(app, openHome));
   useEffect(() => void state.load(), [state]);
+  useUnsavedInput(() => state.isBegun, onClose);
   const requirement = state.requirement.value;
   const error = state.errorText.value;
   return (

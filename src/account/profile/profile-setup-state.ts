@@ -29,6 +29,13 @@ export class ProfileSetupState extends ScreenState {
     this.#onDone = onDone;
   }
 
+  /** Something is filled in. */
+  get isBegun(): boolean {
+    return (
+      this.nickname.value.trim() !== '' || this.gender.value !== '' || this.#occupations.value.length > 0
+    );
+  }
+
   async load(): Promise<void> {
     await this.run(
       async () => {

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { ResendCountdown } from '../resend-countdown.ts';
@@ -20,6 +21,8 @@ export class ContactBindingState extends ScreenState {
   readonly #dialCodes = signal<readonly BindingDialCode[]>([]);
   /** Where the last code went; the empty field's address when it was sent before the page opened. */
   readonly #codeAddress = signal<string | undefined>(undefined);
+  /** Where a code was to go when its answer was lost. */
+  #lostAddress: string | undefined;
   readonly #address = computed(() => `${this.dialCode.value} ${this.target.value.trim()}`);
 
   readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
@@ -76,21 +79,53 @@ export class ContactBindingState extends ScreenState {
     const target = this.target.value.trim();
     const password = this.password.value;
     await this.#act(async () => {
-      const seconds =
+      // Only they tell that a bound address takes the password, and they may have failed to come.
+      this.#settings.value ??= await this.#api.fetchContactSettings().catch(() => undefined);
+      const seconds = await this.#send(address, () =>
         this.kind === 'phone'
-          ? await this.#api.sendPhoneCode(this.dialCode.value, target, password)
-          : await this.#api.sendEmailCode(target, password);
+          ? this.#api.sendPhoneCode(this.dialCode.value, target, password)
+          : this.#api.sendEmailCode(target, password),
+      );
       if (!this.isShown) return;
       this.#awaitCode(address, seconds);
       showSnackMessage('验证码已发送');
     });
   }
 
+  /** After a lost answer the code may be on its way all the same: then the user can enter it. */
+  async #send(address: string, send: () => Promise<number>): Promise<number> {
+    const wasLost = this.#lostAddress === address;
+    this.#lostAddress = undefined;
+    try {
+      return await send();
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
+      if (error.mayHaveArrived) this.#lostAddress = address;
+      if (error.mayHaveArrived || !wasLost) throw error;
+      const settings = await this.#api.fetchContactSettings().catch(() => undefined);
+      const seconds = settings?.[this.kind].pendingResendAfter;
+      if (seconds === undefined) throw error;
+      return seconds;
+    }
+  }
+
   async verify(): Promise<void> {
-    const isBound = await this.#act(() => this.#api.verifyContact(this.kind, this.code.value.trim()));
+    const isBound = await this.#act(() => this.#bind());
     if (!isBound) return;
     showSnackMessage(this.kind === 'phone' ? '手机号已绑定' : '邮箱已绑定');
     this.#onDone();
+  }
+
+  async #bind(): Promise<void> {
+    try {
+      await this.#api.verifyContact(this.kind, this.code.value.trim());
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.mayHaveArrived || error.isSessionEnded) throw error;
+      // A code counts once, and the answer to an earlier try may have been lost.
+      const now = await this.#api.fetchContactSettings().catch(() => undefined);
+      const before = this.entry.value;
+      if (!before || !now?.[this.kind].verified || now[this.kind].masked === before.masked) throw error;
+    }
   }
 
   #act(action: () => Promise<void>): Promise<boolean> {

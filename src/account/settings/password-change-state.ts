@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/characters.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
@@ -15,6 +16,8 @@ export class PasswordChangeState extends ScreenState {
   readonly current = signal('');
   readonly password = signal('');
   readonly repeated = signal('');
+  /** The new password of a try whose answer was lost. */
+  #maybeChanged: string | undefined;
 
   constructor(app: SecurityApp, onDone: () => void) {
     super();
@@ -33,11 +36,28 @@ export class PasswordChangeState extends ScreenState {
       return;
     }
     const isChanged = await this.run(
-      () => new SettingsApi(this.#app.api).changePassword(this.current.value, password),
+      () => this.#change(password),
       (error) => handleSettingsApiError(this.#app, error),
     );
     if (!isChanged) return;
     showSnackMessage('密码已修改，其他设备已退出登录');
     this.#onDone();
+  }
+
+  async #change(password: string): Promise<void> {
+    const api = new SettingsApi(this.#app.api);
+    const earlier = this.#maybeChanged;
+    this.#maybeChanged = undefined;
+    try {
+      await api.changePassword(this.current.value, password);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (error.mayHaveArrived) this.#maybeChanged = password;
+      if (error.mayHaveArrived || error.isSessionEnded || earlier !== password) throw error;
+      // The current one is refused because the new one stands already: then it confirms itself.
+      await api.changePassword(password, password).catch(() => {
+        throw error;
+      });
+    }
   }
 }

@@ -27,6 +27,28 @@ test('a new password goes out as typed and brings the session new tokens', async
   expect([onDone.mock.calls.length, (await store.read())?.accessToken]).toEqual([1, 'fresh']);
 });
 
+test('a password change whose answer was lost is found out, and not refused for the old password', async () => {
+  const answers: TestAnswer[] = [
+    refused('wrong_password', '当前密码不正确。'),
+    { fault: 'socket' },
+    refused('wrong_password', '当前密码不正确。'),
+    { json: { ok: true } },
+  ];
+  const { app, changes } = await testSettingsApp(() => answers.shift()!);
+  const onDone = vi.fn();
+  const page = new PasswordChangeState(app, onDone);
+  page.current.value = 'old';
+  page.password.value = 'new-2026';
+  page.repeated.value = 'new-2026';
+  await page.save();
+  expect([page.errorText.value, answers.length]).toEqual(['当前密码不正确。', 3]);
+  await page.save();
+  expect(onDone).not.toHaveBeenCalled();
+  await page.save();
+  expect(onDone).toHaveBeenCalledOnce();
+  expect(changes().at(-1)?.[1]).toEqual({ old_password: 'new-2026', new_password: 'new-2026' });
+});
+
 test('a reply that comes after the page was closed closes nothing, but its tokens count', async () => {
   const reply = deferred<TestAnswer>();
   const { app, tokens } = await testSettingsApp(() => reply.promise);
@@ -80,6 +102,25 @@ test('a code proves only the number it went to', async () => {
   phone.advance(60_000);
   page.close();
   expect(page.secondsLeft.value).toBe(0);
+});
+
+test('a number that was bound when the answer got lost counts as bound', async () => {
+  let masked = '';
+  const { app } = await testSettingsApp(({ url }) => {
+    const isBound = masked !== '';
+    if (!url.pathname.endsWith('/verify')) {
+      return { json: { ok: true, sms_enabled: true, phone: { masked, verified: isBound } } };
+    }
+    masked = '+86 139****1111';
+    return isBound ? refused('code_expired', '验证码已失效，请重新获取。') : { fault: 'socket' };
+  });
+  const onDone = vi.fn();
+  const page = new ContactBindingState(app, 'phone', onDone);
+  await page.load();
+  await page.verify();
+  expect([page.errorText.value, onDone.mock.calls.length]).toEqual(['网络连接失败，请检查网络后重试。', 0]);
+  await page.verify();
+  expect(onDone).toHaveBeenCalledOnce();
 });
 
 test('a code sent before the page was opened can be entered at once', async () => {

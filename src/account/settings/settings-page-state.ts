@@ -15,6 +15,11 @@ import { type UploadPreferences, type UploadSettings, uploadText } from './uploa
 
 type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account' | 'api'>;
 
+/** The records behind the settings, each with its request. */
+type RecordLoads = Readonly<
+  Record<'settings' | 'handle' | 'regions' | 'appearance' | 'uploads' | 'consents', () => Promise<void>>
+>;
+
 /** All that the settings show of the account. What could not be read is none, and its controls rest. */
 export class SettingsPageState extends SettingsFrameState {
   readonly #api: SettingsApi;
@@ -43,6 +48,29 @@ export class SettingsPageState extends SettingsFrameState {
   readonly devices: ReadonlySignal<readonly SignedInDevice[] | undefined> = this.#devices;
   readonly displayName: ReadonlySignal<string>;
 
+  readonly #loads: RecordLoads = {
+    settings: async () => {
+      this.#profileSettings.value = await this.#api.fetchProfileSettings();
+    },
+    handle: async () => {
+      this.#handleStatus.value = await this.#api.fetchHandleStatus();
+    },
+    regions: async () => {
+      this.#regionSettings.value = await this.#api.fetchActiveRegions();
+    },
+    appearance: async () => {
+      this.#languageCode.value = (await this.#api.fetchAppearance()) ?? 'zh';
+    },
+    uploads: async () => {
+      this.#uploadPreferences.value = await this.#api.fetchUploadSettings();
+    },
+    consents: async () => {
+      const grants = await this.#api.fetchConsents();
+      if (!this.#privacyGrants.value) this.#consentTexts.value = grants.texts;
+      this.#privacyGrants.value = grants;
+    },
+  };
+
   constructor(app: SettingsApp, onClose: (result: SettingsResult) => void) {
     super(app, onClose);
     this.#api = new SettingsApi(app.api);
@@ -50,28 +78,7 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   async loadAll(): Promise<void> {
-    await Promise.all([
-      this.#loadOnce('settings', async () => {
-        this.#profileSettings.value = await this.#api.fetchProfileSettings();
-      }),
-      this.#loadOnce('handle', async () => {
-        this.#handleStatus.value = await this.#api.fetchHandleStatus();
-      }),
-      this.#loadOnce('regions', async () => {
-        this.#regionSettings.value = await this.#api.fetchActiveRegions();
-      }),
-      this.#loadOnce('appearance', async () => {
-        this.#languageCode.value = (await this.#api.fetchAppearance()) ?? 'zh';
-      }),
-      this.#loadOnce('uploads', async () => {
-        this.#uploadPreferences.value = await this.#api.fetchUploadSettings();
-      }),
-      this.#loadOnce('consents', async () => {
-        const grants = await this.#api.fetchConsents();
-        this.#consentTexts.value = grants.texts;
-        this.#privacyGrants.value = grants;
-      }),
-    ]);
+    await Promise.all(Object.entries(this.#loads).map(([name, load]) => this.#loadOnce(name, load)));
   }
 
   /** What failed is asked for again when the next view opens, or the network is back. */
@@ -119,14 +126,17 @@ export class SettingsPageState extends SettingsFrameState {
   // Saves of the editors, which show their failures themselves.
 
   async updateDisplayName(name: string): Promise<void> {
+    // Also when only the answer is lost.
+    this.noteChange(true);
     await this.#api.updateDisplayName(name);
     this.#newName.value = name;
-    this.noteChange(true);
   }
 
   async changeHandle(handle: string): Promise<void> {
     try {
-      this.#handleStatus.value = await this.#api.changeHandle(handle);
+      await this.#save('handle', async () => {
+        this.#handleStatus.value = await this.#api.changeHandle(handle);
+      });
     } catch (error) {
       if (!(error instanceof ApiError) || error.code !== 'handle_too_soon') throw error;
       // The answer to an earlier try may have been lost: then the handle is the wanted one already.
@@ -138,18 +148,37 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   async updateProfile(change: JsonObject): Promise<void> {
-    // A reply holds the whole record: one that came late would turn a newer switch back.
-    this.#profileSettings.value = await this.#inTurn(() => this.#api.updateProfileSettings(change));
+    await this.#save('settings', async () => {
+      this.#profileSettings.value = await this.#api.updateProfileSettings(change);
+    });
     this.noteChange();
   }
 
-  takeRegions(settings: RegionSettings): void {
-    this.#regionSettings.value = settings;
+  async saveRegions(codes: readonly string[], isPublic: boolean): Promise<void> {
+    await this.#save('regions', async () => {
+      this.#regionSettings.value = await this.#api.saveActiveRegions(codes, isPublic);
+    });
     this.noteChange();
   }
 
-  #inTurn<T>(save: () => Promise<T>): Promise<T> {
-    const answer = this.#lastSave.then(save);
+  /**
+   * A reply holds the whole record: one that came late would turn a newer switch back. After a lost answer
+   * the service is asked what counts now.
+   */
+  async #save(record: keyof RecordLoads, save: () => Promise<void>): Promise<void> {
+    try {
+      await this.#inTurn(save);
+    } catch (error) {
+      if (error instanceof ApiError && error.mayHaveArrived && this.isShown) {
+        this.#asked.delete(record);
+        void this.#loadOnce(record, () => this.#inTurn(this.#loads[record]));
+      }
+      throw error;
+    }
+  }
+
+  #inTurn(request: () => Promise<void>): Promise<void> {
+    const answer = this.#lastSave.then(request);
     this.#lastSave = answer.catch(() => {});
     return answer;
   }
@@ -161,9 +190,11 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   async setConsent(kind: ConsentKind, granted: boolean): Promise<void> {
-    const isSaved = await this.saveOnce(kind, granted, async () => {
-      this.#privacyGrants.value = await this.#inTurn(() => this.#api.setConsent(kind, granted));
-    });
+    const isSaved = await this.saveOnce(kind, granted, () =>
+      this.#save('consents', async () => {
+        this.#privacyGrants.value = await this.#api.setConsent(kind, granted);
+      }),
+    );
     if (isSaved) this.showMessage(consentMessages[kind][granted ? 0 : 1]);
   }
 
@@ -173,19 +204,23 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   async saveLanguage(code: string): Promise<void> {
-    const isSaved = await this.saveOnce('lang', code, async () => {
-      this.#languageCode.value = await this.#api.setLanguage(code);
-      this.noteChange();
-    });
+    const isSaved = await this.saveOnce('lang', code, () =>
+      this.#save('appearance', async () => {
+        this.#languageCode.value = await this.#api.setLanguage(code);
+        this.noteChange();
+      }),
+    );
     if (isSaved) this.showMessage('已保存');
   }
 
   async saveUploadSetting(change: Partial<UploadSettings>): Promise<void> {
     const [[key = '', wanted] = []] = Object.entries(change);
-    const isSaved = await this.saveOnce(key, wanted, async () => {
-      const { texts } = this.#uploadPreferences.value ?? {};
-      this.#uploadPreferences.value = await this.#inTurn(() => this.#api.saveUploadSettings(change, texts));
-    });
+    const isSaved = await this.saveOnce(key, wanted, () =>
+      this.#save('uploads', async () => {
+        const { texts } = this.#uploadPreferences.value ?? {};
+        this.#uploadPreferences.value = await this.#api.saveUploadSettings(change, texts);
+      }),
+    );
     if (isSaved) this.showMessage(uploadText(this.#uploadPreferences.value, 'saved'));
   }
 

@@ -101,6 +101,18 @@ test('two switches saved at once both stay as chosen, and one that is refused go
   expect(page.errorText.value).toBe('');
 });
 
+test('a switch whose answer was lost shows what the service holds', async () => {
+  let isGranted = false;
+  const { page } = await settingsPage(({ method, url }) => {
+    const isChange = method === 'POST' && url.pathname.endsWith('training-consent');
+    if (isChange) isGranted = true;
+    return isChange ? { fault: 'socket' } : { json: { ok: true, training_granted: isGranted } };
+  });
+  await page.loadAll();
+  await page.setConsent('training', true);
+  await expect.poll(() => page.privacyGrants.value?.trainingGranted).toBe(true);
+});
+
 test('a failure that nobody expected frees the control and says so', async () => {
   const { page } = await settingsPage(() => notifications());
   const save = page.saveOnce('x', true, () => Promise.reject(new Error('storage is full')));

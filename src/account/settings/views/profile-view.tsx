@@ -170,7 +170,7 @@ function editRegions(page: SettingsPageState): void {
     (close) => (
       <RegionEditorPage
         settings={settings}
-        onSaved={(saved) => page.takeRegions(saved)}
+        save={(codes, isPublic) => page.saveRegions(codes, isPublic)}
         onClose={() => close()}
       />
     ),

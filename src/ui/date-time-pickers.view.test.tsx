@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { pickClockTime, pickDayKey } from './date-time-pickers.tsx';
 import { layers } from './layer-stack.ts';
@@ -77,6 +77,21 @@ test('a time takes an hour, a fifth minute and single steps', async () => {
   await tap('minute-more');
   await tap('time-ok');
   expect(await time).toBe('09:56');
+});
+
+test('every step and hour is within a small screen, also in double text size', async () => {
+  const root = document.documentElement;
+  await page.viewport(320, 568);
+  root.style.fontSize = '200%';
+  onTestFinished(async () => {
+    root.style.fontSize = '';
+    await page.viewport(412, 860);
+  });
+  void pickClockTime('09:30');
+  await expect.element(page.getByTestId('minute-more')).toBeVisible();
+  for (const id of ['minute-more', 'hour-23', 'time-ok']) {
+    expect(page.getByTestId(id).element().getBoundingClientRect().right).toBeLessThanOrEqual(320);
+  }
 });
 
 test('an end may be midnight, and keeps it', async () => {

@@ -16,6 +16,9 @@ interface Message extends SnackOptions {
 }
 
 const snackMs = 4000;
+const doubleTapMs = 300;
+/** A message was just answered: the second tap of a double tap must not reach what lay below it. */
+const justAnswered = signal(false);
 const snack = signal<Message | undefined>(undefined);
 const banners = signal<readonly { readonly title: string; readonly text: string }[]>([]);
 let snackTimer: ReturnType<typeof setTimeout> | undefined;
@@ -73,7 +76,7 @@ export function MessageHost() {
         {banner && <PermissionBanner {...banner} />}
       </div>
       {/* The region stays, so that a screen reader notices each new text in it. */}
-      <div class={css.snack} role="status">
+      <div class={`${css.snack} ${justAnswered.value ? css.answered : ''}`} role="status">
         {message && (
           <p key={message.id} class={css.snackText} data-testid={message.testId ?? 'snack-message'}>
             {message.text}
@@ -88,6 +91,10 @@ export function MessageHost() {
 function SnackAction({ label, testId, onTap }: NonNullable<SnackOptions['action']>) {
   const answer = () => {
     hideSnackMessage();
+    justAnswered.value = true;
+    setTimeout(() => {
+      justAnswered.value = false;
+    }, doubleTapMs);
     onTap();
   };
   return (

@@ -5,6 +5,7 @@ import { addDays } from '../../state/days.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { sendChange } from '../common/send-change.ts';
 import type { DayMark } from './availability-api.ts';
 import { dayStates } from './day-states.ts';
 
@@ -94,12 +95,9 @@ export class DaySelection extends ScreenState {
     const state = this.#state.value;
     const days = [...this.#days.value].sort();
     const isDone = await this.run(async () => {
-      await this.#send({
-        days,
-        state,
-        city: state === 0 ? '' : this.city.value.trim(),
-        slot_note: state === 0 ? '' : this.note.value.trim(),
-      });
+      const city = state === 0 ? '' : this.city.value.trim();
+      const slot_note = state === 0 ? '' : this.note.value.trim();
+      await sendChange(this, () => this.#send({ days, state, city, slot_note }));
       tellLedgerChanged();
     });
     if (!isDone) return;

@@ -92,12 +92,11 @@ test('what was typed is offered again; once saved it is not, even when the form 
   const saving = editor.save();
   await vi.advanceTimersByTimeAsync(0);
   editor.close();
-  const next = await open();
-  expect(next.offersDraft).toBe(true);
+  const next = open();
+  await vi.advanceTimersByTimeAsync(500);
   answer.resolve({ json: { ok: true, event: { event_id: 11 } } });
   await saving;
-  await vi.advanceTimersByTimeAsync(0);
-  expect([next.offersDraft, drafts()]).toEqual([false, []]);
+  expect([(await next).offersDraft, drafts()]).toEqual([false, []]);
 });
 
 test('words typed while a save is under way wait as a draft of the saved event', async () => {

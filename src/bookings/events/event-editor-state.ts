@@ -7,6 +7,8 @@ import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
+import { noteSave, savesEnded } from '../common/saves-under-way.ts';
+import { sendChange } from '../common/send-change.ts';
 import { FirstSave } from '../frame/first-save.ts';
 import { generalFailure, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi } from './events-api.ts';
@@ -135,6 +137,7 @@ export class EventEditorState extends ScreenState {
   async load(): Promise<void> {
     const { eventId } = this;
     try {
+      await savesEnded(this.#scope.api, 'event', [eventId]);
       if (eventId !== undefined) {
         const reply = await this.newest('event', (signal) =>
           this.#api.fetchEvent(eventId, this.#today, signal),
@@ -204,6 +207,7 @@ export class EventEditorState extends ScreenState {
 
   /** Gives the event's id once the service has it and the form may close. */
   async save(): Promise<number | undefined> {
+    if (this.busy.value) return undefined;
     const sent = this.#text;
     const body = this.record.value;
     if (!body.title) {
@@ -211,15 +215,16 @@ export class EventEditorState extends ScreenState {
       return undefined;
     }
     let id = this.eventId ?? 0;
-    const isDone = await this.run(async () => {
-      const reply = await (this.eventId === undefined
-        ? this.#firstSave.send(body)
-        : this.#api.saveEvent(this.eventId, body));
+    const saving = this.run(async () => {
+      const reply = await sendChange(this, () =>
+        this.eventId === undefined ? this.#firstSave.send(body) : this.#api.saveEvent(this.eventId, body),
+      );
       const event = asJsonMap(reply.event);
       id = jsonIntOrNull(event.event_id) ?? id;
       await this.#settle(id, event, sent);
     }, this.#tell);
-    return isDone ? id : undefined;
+    noteSave(this.#scope.api, 'event', this.eventId, saving);
+    return (await saving) ? id : undefined;
   }
 
   /** What was typed since the event was sent waits as a draft of what the service has now. */
@@ -257,7 +262,7 @@ export class EventEditorState extends ScreenState {
     const { eventId } = this;
     if (eventId === undefined) return false;
     return this.run(async () => {
-      await this.#api.deleteEvent(eventId);
+      await sendChange(this, () => this.#api.deleteEvent(eventId));
       this.#isOver = true;
       await this.#drafts.clear();
       tellLedgerChanged(this);

@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { savesEnded } from '../common/saves-under-way.ts';
 
 const root = '/api/bookings';
 
@@ -39,7 +40,8 @@ export class EventsApi {
   }
 
   /** The orders that took the status, and those that cannot have it. */
-  setOrdersStatus(ids: readonly number[], status: number): Promise<JsonObject> {
+  async setOrdersStatus(ids: readonly number[], status: number): Promise<JsonObject> {
+    await savesEnded(this.#client, 'order', ids);
     return this.#client.requestJson('POST', `${root}/orders/status`, { body: { ids, status } });
   }
 

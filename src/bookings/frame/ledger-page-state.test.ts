@@ -26,10 +26,10 @@ class Page extends LedgerPageState<JsonObject> {
     });
 }
 
-async function openPage() {
+async function openPage(deletion: TestAnswer | Promise<TestAnswer> = { json: { ok: true } }) {
   const answers: ((answer: TestAnswer) => void)[] = [];
   const { scope, phone, recovered } = await testLedgerScope(({ method }) => {
-    if (method === 'DELETE') return { json: { ok: true } };
+    if (method === 'DELETE') return deletion;
     const answer = deferred<TestAnswer>();
     answers.push(answer.resolve);
     return answer.promise;
@@ -59,6 +59,24 @@ test('a slow answer to an earlier load does not bring back what was deleted', as
   await slow;
   expect(page.reply.value?.items).toEqual([]);
   expect(said).toEqual(['已删除']);
+});
+
+test('a change whose answer was lost may have been made: the page looks', async () => {
+  const { page, answer } = await openPage({ fault: 'socket' });
+  expect(await page.remove()).toBe(false);
+  await answer(0, list());
+  await vi.waitFor(() => expect(page.reply.value?.items).toEqual([]));
+});
+
+test('who leaves before a change fails learns of it all the same', async () => {
+  said.length = 0;
+  const deletion = deferred<TestAnswer>();
+  const { page } = await openPage(deletion.promise);
+  const removing = page.remove();
+  page.close();
+  deletion.resolve({ fault: 'socket' });
+  expect(await removing).toBe(false);
+  expect(said).toEqual(['刚才的修改可能没有保存，请核对。']);
 });
 
 test('a failed load says why; what is shown stays', async () => {

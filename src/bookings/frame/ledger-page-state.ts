@@ -4,9 +4,11 @@ import { ApiError } from '../../net/api-error.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
+import { WallClock } from '../calendar/wall-clock.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { mayPass } from '../common/load-again.ts';
+import { sendChange } from '../common/send-change.ts';
 
 export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
@@ -32,6 +34,19 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
     this.#recover = handleMiniAppApiError(scope);
     this.register(onLedgerChanged(() => void this.#follow(), this));
     this.register(() => clearTimeout(this.#retry));
+    this.#followDays(new WallClock(scope.deps));
+  }
+
+  /** A new day has other tasks and free days: also for someone who takes the phone up again in the morning. */
+  #followDays(time: WallClock): void {
+    let shown = time.today.peek();
+    this.register(() => time.stop());
+    this.register(
+      time.today.subscribe((today) => {
+        if (today !== shown) void this.#follow();
+        shown = today;
+      }),
+    );
   }
 
   /** Nothing until the first load has succeeded. */
@@ -94,7 +109,7 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
    */
   protected async change(request: () => Promise<string | undefined>): Promise<boolean> {
     const isDone = await this.act(async () => {
-      const news = await request();
+      const news = await sendChange(this, request);
       tellLedgerChanged(this);
       if (news && this.isShown) showSnackMessage(news);
     });

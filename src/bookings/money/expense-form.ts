@@ -6,6 +6,7 @@ import { dayKeyYmd } from '../../state/days.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { sendChange } from '../common/send-change.ts';
 import { isRefused } from '../frame/first-save.ts';
 import type { MoneyApi } from './money-api.ts';
 
@@ -28,6 +29,8 @@ export class ExpenseForm extends ScreenState {
   readonly #day = signal('');
   readonly #api: MoneyApi;
   readonly #clock: Clock;
+  /** Today, as far as the form knows. */
+  #today = '';
   #unanswered: Unanswered | undefined;
 
   constructor(api: MoneyApi, clock: Clock) {
@@ -59,6 +62,14 @@ export class ExpenseForm extends ScreenState {
     this.#load(undefined, {});
   }
 
+  /** An empty form that was left open overnight is for the new day. */
+  followToday(): void {
+    const isEmpty = this.#editedId.value === undefined && !this.amount.value && !this.note.value;
+    const offered = this.#today;
+    this.#today = dayKeyYmd(this.#clock.now());
+    if (isEmpty && this.#day.value === offered) this.#day.value = this.#today;
+  }
+
   edit(expense: JsonObject): void {
     this.#unanswered = undefined;
     this.#load(expenseIdOf(expense), expense);
@@ -66,11 +77,12 @@ export class ExpenseForm extends ScreenState {
 
   #load(editedId: number | undefined, expense: JsonObject): void {
     const amount = jsonIntOrNull(expense.amount) ?? 0;
+    this.#today = dayKeyYmd(this.#clock.now());
     batch(() => {
       this.#editedId.value = editedId;
       this.#eventId.value = jsonIntOrNull(expense.event_id);
       this.#category.value = jsonIntOrNull(expense.category) ?? 1;
-      this.#day.value = textOrEmpty(expense.date) || dayKeyYmd(this.#clock.now());
+      this.#day.value = textOrEmpty(expense.date) || this.#today;
       this.amount.value = amount > 0 ? formatCentsAsYuan(amount) : '';
       this.note.value = textOrEmpty(expense.note);
       this.showError('');
@@ -105,8 +117,11 @@ export class ExpenseForm extends ScreenState {
     };
     const editedId = this.#editedId.value;
     const isDone = await this.run(async () => {
-      if (editedId !== undefined) await this.#api.saveExpense(editedId, body);
-      else await this.#add(body, new Set(expenses.map(expenseIdOf)));
+      await sendChange<unknown>(this, () =>
+        editedId === undefined
+          ? this.#add(body, new Set(expenses.map(expenseIdOf)))
+          : this.#api.saveExpense(editedId, body),
+      );
       tellLedgerChanged();
     });
     if (isDone) this.clear();

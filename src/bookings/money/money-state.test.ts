@@ -28,7 +28,7 @@ async function openMoney() {
   const page = new ExpenseEditorState(scope);
   await page.load();
   const saves = () => phone.requests.filter(({ method }) => method === 'POST' || method === 'PUT');
-  return { page, form: page.form, service, expenses, saves, scope, session };
+  return { page, form: page.form, phone, service, expenses, saves, scope, session };
 }
 
 test.each(['', '0', '-5', 'abc', '0.004'])('the amount %j is refused and not sent', async (amount) => {
@@ -48,6 +48,17 @@ test('a double tap records an expense once, and the form is free for the next', 
     { event_id: null, category: 2, amount: 1235, date: '2026-05-01', note: '高铁' },
   ]);
   expect([form.amount.value, form.note.value, form.category.value]).toEqual(['', '', 1]);
+});
+
+test('an empty form left open overnight is for the new day, one that was begun keeps its own', async () => {
+  const { form, phone } = await openMoney();
+  phone.now = Date.parse('2026-05-02T08:00:00+08:00');
+  form.followToday();
+  expect(form.day.value).toBe('2026-05-02');
+  form.amount.value = '20';
+  phone.now = Date.parse('2026-05-03T08:00:00+08:00');
+  form.followToday();
+  expect(form.day.value).toBe('2026-05-02');
 });
 
 test('an expense is changed in its place', async () => {
@@ -98,6 +109,8 @@ test('another amount after a lost answer is first held up, then saved as its own
     '30',
     2,
   ]);
+  // The message sends the user to the list.
+  await vi.waitFor(() => expect(page.reply.value?.expenses).toHaveLength(2));
   await page.saveExpenseFromForm();
   expect([...expenses.values()].map(({ amount }) => amount)).toEqual([9800, 2000, 3000]);
 });

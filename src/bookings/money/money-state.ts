@@ -36,6 +36,10 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     return this.#api.fetchMoney(signal);
   }
 
+  protected override accept(): void {
+    this.form.followToday();
+  }
+
   setMoneyScope(scope: MoneyScope): void {
     this.#moneyScope.value = scope;
     rememberedScope.write(this.#session, scope);

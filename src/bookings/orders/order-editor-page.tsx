@@ -39,10 +39,13 @@ function Form({ state }: { state: BookingEditorState }) {
         <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
       )}
       {state.isNew && <PasteCard state={state} />}
-      <TimeSection state={state} />
-      <ClientSection state={state} />
-      <MoneySection state={state} />
-      <ProgressSection state={state} />
+      {/* What is typed while a message is read would give way to the message. */}
+      <div inert={state.paste.busy.value}>
+        <TimeSection state={state} />
+        <ClientSection state={state} />
+        <MoneySection state={state} />
+        <ProgressSection state={state} />
+      </div>
     </>
   );
 }
@@ -98,7 +101,7 @@ function BottomBar({ state }: { state: BookingEditorState }) {
           label={doing === 'saving' ? '正在保存…' : '保存'}
           primary
           compact
-          onTap={doing ? undefined : () => void state.save()}
+          onTap={doing || state.paste.busy.value ? undefined : () => void state.save()}
           testId="bk-order-save"
         />
       </div>

@@ -14,6 +14,8 @@ async function openLedger(orders: JsonObject[] = []) {
   const ledger = {
     book,
     isReachable: true,
+    /** Holds up a save before it arrives. */
+    delaySave: undefined as Promise<void> | undefined,
     /** Takes the place of the answer to a save. */
     answerSave: undefined as ((reply: TestAnswer) => Promise<TestAnswer>) | undefined,
   };
@@ -27,6 +29,7 @@ async function openLedger(orders: JsonObject[] = []) {
     if (!path.startsWith('orders')) return { json: { ok: true } };
     if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
     if (method === 'DELETE') return { json: { ok: book.delete(id) } };
+    await ledger.delaySave;
     const booking = {
       ...book.get(id),
       ...(json as JsonObject),
@@ -100,8 +103,12 @@ test('going back before the reply leaves no draft of an order that is saved', as
   await vi.advanceTimersByTimeAsync(500);
   editor.close();
   expect(drafts(phone)).toHaveLength(1);
+  // The form for the next client must not offer it as one that was never saved.
+  const next = open();
+  await vi.advanceTimersByTimeAsync(500);
   gate.resolve();
   await saving;
+  expect((await next).offersDraft).toBe(false);
   expect(drafts(phone)).toEqual([]);
   expect(news).toHaveBeenCalledTimes(1);
   expect(opened).toEqual([]);
@@ -236,6 +243,21 @@ test('a change made elsewhere arrives around what is being typed', async () => {
   editor.close();
   expect((await open({ bookingId: 7 })).offersDraft).toBe(true);
   expect(ledger.book.get(7)).not.toMatchObject({ note: '三号馆' });
+});
+
+test('an order opened again while its save is under way holds what was saved', async () => {
+  const { ledger, open } = await openLedger([furina]);
+  const arrival = deferred<void>();
+  const first = await open({ bookingId: 7 });
+  first.form.change('status', 2);
+  ledger.delaySave = arrival.promise;
+  const saving = first.save();
+  first.close();
+  const second = open({ bookingId: 7 });
+  await vi.advanceTimersByTimeAsync(100);
+  arrival.resolve();
+  await saving;
+  expect((await second).form.all.value.status).toBe(2);
 });
 
 test('deleting drops the draft and returns to the event', async () => {

@@ -9,6 +9,8 @@ import { showSnackMessage } from '../../ui/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
+import { noteSave, savesEnded } from '../common/saves-under-way.ts';
+import { sendChange } from '../common/send-change.ts';
 import { FirstSave } from '../frame/first-save.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
@@ -147,6 +149,7 @@ export class BookingEditorState extends ScreenState {
     const { bookingId } = this;
     try {
       const loaded = await this.newest('order', async (signal) => {
+        await savesEnded(this.#scope.api, 'order', [bookingId]);
         const [options, saved] = await Promise.all([
           this.#api.fetchFormOptions(signal),
           bookingId === undefined ? undefined : this.#api.fetchOrder(bookingId, signal),
@@ -248,11 +251,13 @@ export class BookingEditorState extends ScreenState {
       return this.showError('结束时间要晚于开始时间。');
     }
     this.#doing.value = 'saving';
-    await this.run(
+    const { bookingId } = this;
+    const saving = this.run(
       async () => {
-        const order = this.isNew
-          ? await this.#sendNew(bodyOf(record))
-          : await this.#api.saveOrder(this.bookingId, bodyOf(record));
+        const body = bodyOf(record);
+        const order = await sendChange(this, () =>
+          this.isNew ? this.#sendNew(body) : this.#api.saveOrder(this.bookingId, body),
+        );
         await this.#settle(order, fields);
       },
       async (error) => {
@@ -261,6 +266,8 @@ export class BookingEditorState extends ScreenState {
         return true;
       },
     );
+    noteSave(this.#scope.api, 'order', bookingId, saving);
+    await saving;
   }
 
   async #sendNew(body: JsonObject): Promise<JsonObject> {
@@ -316,7 +323,7 @@ export class BookingEditorState extends ScreenState {
     if (bookingId === undefined || this.busy.value) return;
     this.#doing.value = 'deleting';
     await this.run(async () => {
-      await this.#api.deleteOrder(bookingId);
+      await sendChange(this, () => this.#api.deleteOrder(bookingId));
       this.#isDeleted = true;
       await this.#drafts.clear();
       tellLedgerChanged(this);

@@ -4,7 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
-
+import { sendChange } from '../common/send-change.ts';
 import type { OrdersApi } from './orders-api.ts';
 
 export interface OrderImage {
@@ -56,7 +56,7 @@ export class OrderImagesState extends ScreenState {
     const [image] = await this.#scope.deps.pickImages({ fromCamera: false, multiple: false });
     if (!image) return;
     await this.run(async () => {
-      await this.#api.uploadOrderImage(id, image);
+      await sendChange(this, () => this.#api.uploadOrderImage(id, image));
       const order = await this.#api.fetchOrder(id);
       if (this.isShown) this.#images.value = readImages(order);
     }, this.#recover);
@@ -64,7 +64,7 @@ export class OrderImagesState extends ScreenState {
 
   async deleteImage(image: OrderImage): Promise<void> {
     await this.run(async () => {
-      await this.#api.deletePath(image.url);
+      await sendChange(this, () => this.#api.deletePath(image.url));
       this.#images.value = this.#images.value.filter(({ id }) => id !== image.id);
     }, this.#recover);
   }

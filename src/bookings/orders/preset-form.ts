@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { jsonIntOrNull } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { sendChange } from '../common/send-change.ts';
 import { FirstSave } from '../frame/first-save.ts';
 import type { OrdersApi } from './orders-api.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
@@ -107,7 +108,9 @@ export class PresetForm extends ScreenState {
     };
     return this.run(async () => {
       const id = this.#editingId.value;
-      await (id === undefined ? this.#firstSave.send(body) : this.#api.savePreset(id, body));
+      await sendChange(this, () =>
+        id === undefined ? this.#firstSave.send(body) : this.#api.savePreset(id, body),
+      );
       // Words typed meanwhile belong to no preset yet.
       if (this.#fields.value === fields) this.loadPreset();
       else this.#editingId.value = undefined;

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
-import { onLedgerChanged } from '../common/ledger-news.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
 import { TaskListState } from './task-list-state.ts';
 
@@ -94,17 +93,15 @@ test('filters outlive the page; one for an event that is gone is dropped', async
   expect(queries().slice(-2)).toEqual(['?today=2026-05-01&event=8', '?today=2026-05-01']);
 });
 
-test('the next morning everything loads again: another day has other tasks', async () => {
-  const { phone } = await openTasks();
-  const loadAgain = vi.fn();
-  const stop = onLedgerChanged(loadAgain);
-  const takeUp = (time: string) => {
+test('the next morning the page loads again: another day has other tasks', async () => {
+  const { phone, queries } = await openTasks();
+  const takeUp = async (time: string) => {
     phone.now = Date.parse(time);
     for (const resumed of phone.resumed) resumed();
+    await settle();
   };
-  takeUp('2026-05-01T23:30:00+08:00');
-  expect(loadAgain).not.toHaveBeenCalled();
-  takeUp('2026-05-02T07:30:00+08:00');
-  expect(loadAgain).toHaveBeenCalledOnce();
-  stop();
+  await takeUp('2026-04-30T20:00:00+08:00');
+  await takeUp('2026-04-30T23:30:00+08:00');
+  await takeUp('2026-05-01T07:30:00+08:00');
+  expect(queries()).toEqual(['?today=2026-05-01', '?today=2026-04-30', '?today=2026-05-01']);
 });

@@ -3,8 +3,8 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
-import { WallClock } from '../calendar/wall-clock.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { sendChange } from '../common/send-change.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { SessionMemory } from '../frame/session-memory.ts';
 import { TasksApi } from './tasks-api.ts';
@@ -43,19 +43,6 @@ export class TaskListState extends LedgerPageState<JsonObject> {
     this.#session = scope.session;
     this.#kindFilter = signal(taskKindFilter.read(scope.session));
     this.#eventFilter = signal(taskEventFilter.read(scope.session));
-    this.#followDays(new WallClock(scope.deps));
-  }
-
-  /** A new day has other tasks: also for someone who takes the phone up again in the morning. */
-  #followDays(time: WallClock): void {
-    let shown = time.today.peek();
-    this.register(() => time.stop());
-    this.register(
-      time.today.subscribe((today) => {
-        if (today !== shown) tellLedgerChanged();
-        shown = today;
-      }),
-    );
   }
 
   /** Empty for all kinds. */
@@ -121,7 +108,7 @@ export class TaskListState extends LedgerPageState<JsonObject> {
         ? { kind, todo_id: jsonIntOrNull(task.todo_id) }
         : { kind, booking_id: jsonIntOrNull(task.booking_id), today: this.today };
     try {
-      const reply = await this.#api.completeTask(body);
+      const reply = await sendChange(this, () => this.#api.completeTask(body));
       this.#answered.add(key);
       tellLedgerChanged(this);
       if (!this.isShown) return;

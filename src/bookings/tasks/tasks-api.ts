@@ -1,5 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull } from '../../net/json.ts';
+import { savesEnded } from '../common/saves-under-way.ts';
 
 const root = '/api/app/v1/bookings';
 
@@ -17,7 +19,8 @@ export class TasksApi {
     return this.#client.requestJson('GET', `${root}/tasks`, { query, signal });
   }
 
-  completeTask(body: JsonObject): Promise<JsonObject> {
+  async completeTask(body: JsonObject): Promise<JsonObject> {
+    await savesEnded(this.#client, 'order', [jsonIntOrNull(body.booking_id) ?? 0]);
     return this.#client.requestJson('POST', `${root}/tasks/complete`, { body });
   }
 

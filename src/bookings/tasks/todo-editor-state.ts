@@ -7,6 +7,7 @@ import { showSnackMessage } from '../../ui/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { isCancelled } from '../calendar/calendar-entries.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { sendChange } from '../common/send-change.ts';
 import { FirstSave } from '../frame/first-save.ts';
 import type { TasksApi } from './tasks-api.ts';
 import { dueAt, todoForEditor } from './todo-record.ts';
@@ -124,12 +125,8 @@ export class TodoEditorState extends ScreenState {
 
   #write(request: () => Promise<unknown>, news: string): Promise<boolean> {
     return this.run(async () => {
-      try {
-        await request();
-      } finally {
-        // A lost answer does not say that nothing was written.
-        tellLedgerChanged();
-      }
+      await sendChange(this, request);
+      tellLedgerChanged();
       if (this.isShown) showSnackMessage(news);
     });
   }
@@ -138,7 +135,8 @@ export class TodoEditorState extends ScreenState {
   async #findTodo(sent: JsonObject): Promise<number | undefined> {
     const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
     const todos = asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
-    const found = todos.findLast((todo) => todo.title === sent.title && todo.due_at === sent.due_at);
+    // Several may share title and day, each for another order.
+    const found = todos.findLast((todo) => Object.entries(sent).every(([key, value]) => todo[key] === value));
     return jsonIntOrNull(found?.todo_id);
   }
 

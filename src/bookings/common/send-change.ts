@@ -1,0 +1,20 @@
+import { ApiError } from '../../net/api-error.ts';
+import type { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/messages.tsx';
+import { tellLedgerChanged } from './ledger-news.ts';
+
+/**
+ * Sends a change of the ledger for a screen, which says itself what went wrong. To someone who has left it,
+ * a message does: else he takes the change for made. All pages look again, for a lost answer does not say
+ * that nothing was changed.
+ */
+export async function sendChange<T>(screen: ScreenState, request: () => Promise<T>): Promise<T> {
+  try {
+    return await request();
+  } catch (error) {
+    if (error instanceof ApiError && error.isSessionEnded) throw error;
+    tellLedgerChanged();
+    if (!screen.isShown) showSnackMessage('刚才的修改可能没有保存，请核对。');
+    throw error;
+  }
+}

@@ -10,7 +10,8 @@ export async function startFromSettings(
   clientFolder: HostOptions['clientFolder'],
   settings: Settings = process.env,
 ): Promise<Host> {
-  const service = settings.TAVLO_SERVICE || (await createLocalService(resolve(settings.TAVLO_DATA || '.data')));
+  const service =
+    settings.TAVLO_SERVICE || (await createLocalService(resolve(settings.TAVLO_DATA || '.data')));
   const tls = readCertificate(settings);
   const host = await startHost({
     clientFolder,

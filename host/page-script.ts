@@ -48,19 +48,21 @@ export function pageScript(
     return `${here}/client/web/open?url=${encodeURIComponent(url.href)}`;
   };
 
-  const tellStarted = () => {
+  const tellStarted = (since: number) => {
     const [entry] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
     const position = navigation.currentEntry!.index;
-    post({ type: 'started', url: toService(location.href), status: entry?.responseStatus ?? 0, position });
+    const status = entry?.responseStatus ?? 0;
+    post({ type: 'started', url: toService(location.href), status, position, since });
   };
   const tellFinished = () => post({ type: 'finished', url: toService(location.href) });
   const goBack = (steps: number) => {
     const entry = navigation.entries()[navigation.currentEntry!.index - steps];
     if (!entry) return;
     const { sameDocument } = entry;
+    const since = performance.timeOrigin + performance.now();
     const { finished } = navigation.traverseTo(entry.key);
     // The app waits for a page to show, and this one stays.
-    if (sameDocument) void finished?.then(tellStarted).then(tellFinished);
+    if (sameDocument) void finished?.then(() => tellStarted(since)).then(tellFinished);
   };
 
   let lastId = 0;
@@ -198,6 +200,6 @@ export function pageScript(
     if (isFileInput(this)) chooseFiles(this);
   };
 
-  tellStarted();
+  tellStarted(performance.timeOrigin);
   window.addEventListener('load', tellFinished);
 }

@@ -332,3 +332,23 @@ test('several steps back show the page there, also when it has never gone', asyn
   await open('/next');
   expect(await goBack(2)).toEqual([1, 'finished https://www.tavlo.test/first#a']);
 });
+
+test('a page that comes after another one was asked for does not pass for that one', async () => {
+  const { page, events, load } = await startWithPages({ '/first': 'first', '/next': 'next' });
+  await page.evaluate(() => {
+    const { view } = (window as unknown as { app: TestApp }).app;
+    const { postMessage } = window;
+    // Called by the first page once it is there, and just before the app hears of it.
+    window.postMessage = (...message: unknown[]) => {
+      window.postMessage = postMessage;
+      view.load(new URL('https://www.tavlo.test/next'));
+      const sender = window.frames[0] as unknown as { eval(code: string): (...message: unknown[]) => void };
+      sender.eval('(...message) => parent.postMessage(...message)')(...message);
+    };
+  });
+  await load('https://www.tavlo.test/first');
+  await until(page, 'finished https://www.tavlo.test/next');
+  expect((await events()).filter((event) => event.startsWith('started'))).toEqual([
+    'started https://www.tavlo.test/next',
+  ]);
+});

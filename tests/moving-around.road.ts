@@ -39,7 +39,8 @@ test('a user follows a link, moves through tools, drawer and tabs, and comes bac
   await back();
   await on('more-edit').waitFor();
   await back();
-  await on('tab-miniApps').getByText('更多').waitFor();
+  // While a web page is on its way, the keyboard reaches nobody.
+  await page.frameLocator('[data-web-view]').getByText('找到下一场创作的灵感').waitFor();
   await back();
   await page.getByText('再按一次退出 Tavlo').waitFor();
 });

@@ -28,7 +28,14 @@ export type PageScript =
 
 /** From a page to the app. Addresses are the service's own. */
 export type FromPage = { readonly webView: true } & (
-  | { readonly type: 'started'; readonly url: string; readonly status: number; readonly position: number }
+  | {
+      readonly type: 'started';
+      readonly url: string;
+      readonly status: number;
+      readonly position: number;
+      /** When the way to the page began, on the clock that all documents share. */
+      readonly since: number;
+    }
   | { readonly type: 'finished'; readonly url: string }
   | { readonly type: 'moved'; readonly position: number }
   /** Without an address when a form was sent: that cannot be asked for again. */

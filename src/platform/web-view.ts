@@ -53,6 +53,7 @@ class FrameWebView implements WebView {
   readonly #userAgent: string;
   #position = -1;
   #replaces = false;
+  #loadedAt = 0;
   #address: URL | undefined;
 
   constructor(callbacks: WebPageCallbacks, userAgent: string) {
@@ -78,6 +79,8 @@ class FrameWebView implements WebView {
   load(url: URL, { replace = false } = {}): void {
     this.#address = url;
     this.#replaces = replace || this.#isLost;
+    // The browser's clock is a little coarse.
+    this.#loadedAt = performance.timeOrigin + performance.now() - 1;
     const address = webPageAddress(url, this.#userAgent);
     const page = this.element.contentWindow;
     // A change of the frame's own location is a step of its history, which a lost page should not be.
@@ -134,7 +137,8 @@ class FrameWebView implements WebView {
     switch (message.type) {
       case 'started':
         this.#position = message.position;
-        this.#start(new URL(message.url), message.status);
+        // One that was given up may still have come before its successor.
+        if (message.since >= this.#loadedAt) this.#start(new URL(message.url), message.status);
         break;
       case 'finished':
         this.#callbacks.pageFinished(new URL(message.url));

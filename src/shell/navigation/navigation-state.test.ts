@@ -169,3 +169,14 @@ test('a page that only led on to the notifications is passed over on the way bac
     backTo(...places);
   }
 });
+
+test('a page that came only after it had been covered is the one that back shows', () => {
+  const { navigation, web, backTo, loadCount } = startAt('/plan/1');
+  const load = web.load.bind(web);
+  web.load = () => {};
+  navigation.back();
+  navigation.open('/mini-apps');
+  load('/');
+  backTo('/');
+  expect([web.position, loadCount()]).toEqual([1, 2]);
+});

@@ -43,6 +43,8 @@ interface Place {
 
 /** The web page of a former user: it has to load anew. */
 const notKept = { position: Number.POSITIVE_INFINITY, start: 0 };
+/** A web page that was covered before it had come: where it stands among the others was not known yet. */
+const onItsWay = { ...notKept };
 
 /** Native screens that stay drawn behind the shown one, so that back finds them as they were left. */
 const keptScreens = 5;
@@ -165,7 +167,8 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   #remember(): void {
     const path = this.route.peek();
     const { position } = this.#options.web;
-    const place = this.#shown.peek() ? { path } : { path, web: { position, start: this.#webStart } };
+    const web = this.#isArriving ? onItsWay : { position, start: this.#webStart };
+    const place = this.#shown.peek() ? { path } : { path, web };
     this.#history = [...this.#history, place].slice(-longestHistory);
   }
 
@@ -184,9 +187,10 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
       else this.#show(behind[kept]!, behind.slice(0, kept));
       return;
     }
-    if (web?.position === this.#options.web.position && path === this.#webPath.peek()) {
+    const isSame = path === this.#webPath.peek();
+    if (isSame && web?.position === this.#options.web.position) {
       this.#webStart = web.start;
-    } else {
+    } else if (!isSame || web !== onItsWay) {
       this.#isArriving = true;
       this.#earlierStart = web?.start;
       if (web && this.#options.web.returnTo(web.position, path)) this.#webPath.value = path;

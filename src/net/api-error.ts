@@ -33,8 +33,11 @@ export class ApiError extends Error {
     return this.status === 401 && sessionEndedCodes.has(this.code);
   }
 
-  /** No answer, or a failure on the service's side: what was asked for may have been done all the same. */
-  get mayHaveArrived(): boolean {
+  /**
+   * No answer, or a failure on the service's side: it may pass, and what was asked for may have been done all
+   * the same.
+   */
+  get isOutage(): boolean {
     return this.status === 0 || this.status >= 500;
   }
 

@@ -5,14 +5,14 @@ import { validateInAppPath } from '../net/in-app-path.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { SearchBarState } from '../state/search-bar-state.ts';
 import { layers } from '../ui/layer-stack.ts';
-import { showSnackMessage } from '../ui/messages.tsx';
 import { ShellActions } from './actions/shell-actions.tsx';
 import { NotificationBadge } from './bars/notification-badge.ts';
+import { answerLastBack } from './last-back.ts';
 import { slotsOf } from './more/mini-apps-layout.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink } from './navigation/links.ts';
 import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
-import { NavigationState, secondPressMs } from './navigation/navigation-state.ts';
+import { NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
@@ -61,10 +61,7 @@ export class AppShellState extends ScreenState implements PathOpener {
       routes: this.#routes,
       clock: deps.clock,
       slots: () => this.slots,
-      onLastBack: (isSecond) => {
-        if (isSecond) deps.closeApp();
-        else showSnackMessage('再按一次退出 Tavlo', { ms: secondPressMs });
-      },
+      onLastBack: (isSecond) => answerLastBack(isSecond, deps),
     });
     this.actions = new ShellActions({
       controller,

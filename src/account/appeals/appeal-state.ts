@@ -88,8 +88,8 @@ export class AppealState extends ScreenState {
       return await this.#api.submitAppeal(await this.#access(), appeal);
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      this.#isAnswerLost = error.mayHaveArrived;
-      if (!wasLost || error.mayHaveArrived || error.status === 401) throw error;
+      this.#isAnswerLost = error.isOutage;
+      if (!wasLost || error.isOutage || error.status === 401) throw error;
       // The earlier try may have arrived: then it is listed by now.
       await this.#loadStatus().catch(() => {});
       if ((this.#status.value?.appeals.length ?? 0) <= known) throw error;

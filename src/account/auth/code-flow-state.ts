@@ -115,8 +115,8 @@ export abstract class CodeFlowState<
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       const wasLost = this.#mayHavePassword;
-      this.#mayHavePassword = error.mayHaveArrived;
-      if (!wasLost || error.mayHaveArrived) throw error;
+      this.#mayHavePassword = error.isOutage;
+      if (!wasLost || error.isOutage) throw error;
       const { method, phone, email, dialCode } = this.addressFor(this.method.value);
       const account = method === 'phone' ? phone : email;
       return passwordLogin(this.#app.api, account, dialCode, password).catch(() => {

@@ -28,7 +28,7 @@ export async function changeAvatar(app: AvatarApp, closed: AbortSignal): Promise
     }
   } catch (error) {
     // The picture may have arrived all the same.
-    if (error instanceof ApiError && error.mayHaveArrived) void app.refreshAccount(true);
+    if (error instanceof ApiError && error.isOutage) void app.refreshAccount(true);
     const isOver = error instanceof ApiError && (await handleSettingsApiError(app, error));
     if (isOver || closed.aborted) return false;
     showSnackMessage(error instanceof ApiError ? error.message : '这张图读取失败，请换一张。');

@@ -1,7 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
+import { doOnce } from './do-once.ts';
 import type { SecurityApp } from './password-change-state.ts';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
@@ -41,7 +41,10 @@ export class AccountDeletionState extends ScreenState {
     if (!this.isConfirmed.value) return;
     const proof = this.usesCode.value ? { code: this.code.value.trim() } : { password: this.password.value };
     await this.#act(async () => {
-      await this.#ask(proof);
+      await doOnce(
+        () => this.#api.requestDeletion(proof),
+        async () => (await this.#api.fetchDeletionStatus()).isPending,
+      );
       await this.#fetch();
       this.#askedAt = this.#app.api.clock.elapsed();
       // Whoever takes this back and asks once more means it anew.
@@ -51,17 +54,6 @@ export class AccountDeletionState extends ScreenState {
         this.isConfirmed.value = false;
       });
     });
-  }
-
-  async #ask(proof: { readonly password?: string; readonly code?: string }): Promise<void> {
-    try {
-      await this.#api.requestDeletion(proof);
-    } catch (error) {
-      if (!(error instanceof ApiError) || error.mayHaveArrived || error.isSessionEnded) throw error;
-      // A code counts once, and the answer to an earlier try may have been lost.
-      const status = await this.#api.fetchDeletionStatus().catch(() => undefined);
-      if (!status?.isPending) throw error;
-    }
   }
 
   async withdraw(): Promise<void> {

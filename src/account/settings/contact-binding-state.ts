@@ -4,6 +4,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
 import { ResendCountdown } from '../resend-countdown.ts';
+import { doOnce } from './do-once.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
 
@@ -100,8 +101,8 @@ export class ContactBindingState extends ScreenState {
       return await send();
     } catch (error) {
       if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
-      if (error.mayHaveArrived) this.#lostAddress = address;
-      if (error.mayHaveArrived || !wasLost) throw error;
+      if (error.isOutage) this.#lostAddress = address;
+      if (error.isOutage || !wasLost) throw error;
       const settings = await this.#api.fetchContactSettings().catch(() => undefined);
       const seconds = settings?.[this.kind].pendingResendAfter;
       if (seconds === undefined) throw error;
@@ -110,22 +111,21 @@ export class ContactBindingState extends ScreenState {
   }
 
   async verify(): Promise<void> {
-    const isBound = await this.#act(() => this.#bind());
+    const isBound = await this.#act(() =>
+      doOnce(
+        () => this.#api.verifyContact(this.kind, this.code.value.trim()),
+        () => this.#isBoundAnew(),
+      ),
+    );
     if (!isBound) return;
     showSnackMessage(this.kind === 'phone' ? '手机号已绑定' : '邮箱已绑定');
     this.#onDone();
   }
 
-  async #bind(): Promise<void> {
-    try {
-      await this.#api.verifyContact(this.kind, this.code.value.trim());
-    } catch (error) {
-      if (!(error instanceof ApiError) || error.mayHaveArrived || error.isSessionEnded) throw error;
-      // A code counts once, and the answer to an earlier try may have been lost.
-      const now = await this.#api.fetchContactSettings().catch(() => undefined);
-      const before = this.entry.value;
-      if (!before || !now?.[this.kind].verified || now[this.kind].masked === before.masked) throw error;
-    }
+  async #isBoundAnew(): Promise<boolean> {
+    const before = this.entry.value;
+    const now = (await this.#api.fetchContactSettings())[this.kind];
+    return before !== undefined && now.verified && now.masked !== before.masked;
   }
 
   #act(action: () => Promise<void>): Promise<boolean> {

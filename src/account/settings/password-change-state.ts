@@ -52,8 +52,8 @@ export class PasswordChangeState extends ScreenState {
       await api.changePassword(this.current.value, password);
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      if (error.mayHaveArrived) this.#maybeChanged = password;
-      if (error.mayHaveArrived || error.isSessionEnded || earlier !== password) throw error;
+      if (error.isOutage) this.#maybeChanged = password;
+      if (error.isOutage || error.isSessionEnded || earlier !== password) throw error;
       // The current one is refused because the new one stands already: then it confirms itself.
       await api.changePassword(password, password).catch(() => {
         throw error;

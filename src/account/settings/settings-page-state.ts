@@ -169,7 +169,7 @@ export class SettingsPageState extends SettingsFrameState {
     try {
       await this.#inTurn(save);
     } catch (error) {
-      if (error instanceof ApiError && error.mayHaveArrived && this.isShown) {
+      if (error instanceof ApiError && error.isOutage && this.isShown) {
         this.#asked.delete(record);
         void this.#loadOnce(record, () => this.#inTurn(this.#loads[record]));
       }

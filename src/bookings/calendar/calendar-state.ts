@@ -3,6 +3,7 @@ import { asJsonMap } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isDay, monthStart, weekday } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { WallClock } from '../common/wall-clock.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import { CalendarData, listWindow } from './calendar-data.ts';
 import { type CalendarDayEntries, withLayers } from './calendar-entries.ts';
@@ -20,7 +21,6 @@ import {
   visibleRange,
 } from './calendar-views.ts';
 import type { ViewPreference } from './view-preference.ts';
-import { WallClock } from './wall-clock.ts';
 
 const viewKey = 'mini_calendar_view_v2';
 const layersKey = 'mini_calendar_layers_v2';

@@ -4,11 +4,10 @@ import { ApiError } from '../../net/api-error.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/messages.tsx';
-import { WallClock } from '../calendar/wall-clock.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
-import { mayPass } from '../common/load-again.ts';
 import { sendChange } from '../common/send-change.ts';
+import { WallClock } from '../common/wall-clock.ts';
 
 export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
@@ -79,7 +78,7 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
   async #follow(): Promise<void> {
     const error = await this.#load();
     if (error?.isSessionEnded) await this.#recover(error);
-    if (error && mayPass(error) && this.isShown) this.#retry = setTimeout(() => void this.#follow(), retryMs);
+    if (error?.isOutage && this.isShown) this.#retry = setTimeout(() => void this.#follow(), retryMs);
   }
 
   /** Gives the error of a load that failed. */

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
+import { isRefused } from '../frame/first-save.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
 
@@ -75,8 +76,7 @@ export class ScheduleDrafts {
     } catch (error) {
       this.#state.value = 'failed';
       // What the service refuses it would refuse again.
-      const isRefused = error instanceof ApiError && error.status >= 400 && error.status < 500;
-      if (!isRefused) this.#sendIn(this.#retryMs);
+      if (!isRefused(error)) this.#sendIn(this.#retryMs);
       this.#retryMs = Math.min(this.#retryMs * 2, longestRetryMs);
     } finally {
       this.#isSending = false;

@@ -2,6 +2,7 @@ import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenRouteOptions } from '../../app-scope.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import type { BackHandler } from '../../ui/layer-stack.ts';
+import { LastBack } from '../last-back.ts';
 import { parseRouteLink, type RouteLink } from './links.ts';
 import { isMainTabPath, type TabSlot } from './main-tabs.ts';
 import { bookingScreenForPath, type NativePage, type NativeRoot } from './native-routes.ts';
@@ -51,8 +52,6 @@ const keptScreens = 5;
 const longestHistory = 50;
 /** A page that leads on within this time after it came to the front is no place to go back to. */
 const glimpseMs = 3000;
-/** How long a press of back at the end waits for the second one, which leaves the app. */
-export const secondPressMs = 2000;
 
 /** Where the user is in the app: on a native screen, or on the service's page that lies under it. */
 export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLink'> {
@@ -68,7 +67,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   #earlierStart: number | undefined;
   #uncoveredAt = Number.NEGATIVE_INFINITY;
   #lastId = 0;
-  #lastBackAt = Number.NEGATIVE_INFINITY;
+  readonly #lastBack: LastBack;
 
   /** All that are drawn, the shown one among them. */
   readonly screens: ReadonlySignal<readonly NativeScreen[]> = this.#screens;
@@ -79,6 +78,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
 
   constructor(options: NavigationOptions) {
     this.#options = options;
+    this.#lastBack = new LastBack(options.clock);
   }
 
   /** The first place. The web page loads behind a native screen too. */
@@ -153,16 +153,10 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     const isUp = isInSection && isMiniAppsSectionPath(parent);
     const last = this.#history.at(-1);
     if (last && (!isUp || isMiniAppsSectionPath(last.path))) this.#returnTo(last);
-    else if (!isInSection && isMainTabPath(here, this.#options.slots())) this.#pressLastBack();
+    else if (!isInSection && isMainTabPath(here, this.#options.slots()))
+      this.#options.onLastBack(this.#lastBack.press());
     else this.#goTo({ path: parent });
   };
-
-  #pressLastBack(): void {
-    const now = this.#options.clock.elapsed();
-    const isSecond = now - this.#lastBackAt < secondPressMs;
-    this.#lastBackAt = now;
-    this.#options.onLastBack(isSecond);
-  }
 
   #remember(): void {
     const path = this.route.peek();

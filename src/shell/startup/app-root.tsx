@@ -6,8 +6,8 @@ import { whenIdle } from '../../platform/phone-events.ts';
 import { layers } from '../../ui/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers.tsx';
 import { lazyView } from '../../ui/lazy-view.tsx';
-import { showSnackMessage } from '../../ui/messages.tsx';
 import { createAppScope } from '../create-app-scope.ts';
+import { answerLastBack, LastBack } from '../last-back.ts';
 import { loadSignInPage } from '../sign-in-flow.tsx';
 import { openTitledPage } from '../web/open-titled-page.tsx';
 import type { AppController, AppStage } from './app-controller.ts';
@@ -36,22 +36,13 @@ export function AppRoot({ controller, images }: { controller: AppController; ima
   );
 }
 
-const secondPressMs = 2000;
-
 /** Nothing lies behind the screens before the main one: there the second press leaves the app. */
 function answerBack(controller: AppController): () => void {
-  const { clock, closeApp } = controller.deps;
-  let lastPress = Number.NEGATIVE_INFINITY;
+  const lastBack = new LastBack(controller.deps.clock);
   return () => {
     if (layers.back() || screenBackHandlers.toReversed().some((handler) => handler())) return;
-    if (controller.opener) {
-      controller.opener.back();
-      return;
-    }
-    const isSecond = clock.elapsed() - lastPress < secondPressMs;
-    lastPress = clock.elapsed();
-    if (isSecond) closeApp();
-    else showSnackMessage('再按一次退出 Tavlo', { ms: secondPressMs });
+    if (controller.opener) controller.opener.back();
+    else answerLastBack(lastBack.press(), controller.deps);
   };
 }
 

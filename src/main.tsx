@@ -1,13 +1,13 @@
 import '@fontsource-variable/inter/index.css';
-import './ui/design-tokens.css';
+import './ui/look/design-tokens.css';
 import { render } from 'preact';
 import { fetchImageBytes } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { ChromiumCacheFolder } from './platform/cache-folder.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
-import { AppController } from './shell/startup/app-controller.ts';
-import { AppRoot } from './shell/startup/app-root.tsx';
-import { connectImages } from './ui/images.tsx';
+import { AppController } from './shell/app-controller.ts';
+import { AppRoot } from './shell/app-root.tsx';
+import { connectImages } from './ui/pictures/images.tsx';
 
 const phone = createChromiumPhone();
 const controller = new AppController(phone);

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import type { AppScope } from '../app-scope.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
-import { lazyView } from '../ui/lazy-view.tsx';
+import { lazyView } from '../ui/pages/lazy-view.tsx';
 import { AppealPage } from './auth/auth-pages.tsx';
 
 /** A page for `pushPage`, which it tells its result. */

@@ -2,11 +2,11 @@ import { useEffect, useState } from 'preact/hooks';
 import type { ApiClient } from '../net/api-client.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
-import { FilledButton, OutlinedButton } from '../ui/buttons.tsx';
-import { useLayerTitleId } from '../ui/layers.tsx';
-import { showSnackMessage } from '../ui/messages.tsx';
-import { LoadErrorView } from '../ui/page-frames.tsx';
-import { SheetBody, showStyledBottomSheet } from '../ui/sheets.tsx';
+import { FilledButton, OutlinedButton } from '../ui/inputs/buttons.tsx';
+import { useLayerTitleId } from '../ui/layers/layers.tsx';
+import { showSnackMessage } from '../ui/layers/messages.tsx';
+import { SheetBody, showStyledBottomSheet } from '../ui/layers/sheets.tsx';
+import { LoadErrorView } from '../ui/pages/page-frames.tsx';
 import css from './render-sheet.module.css';
 import { type RenderedImage, type RenderSheetOptions, RenderSheetState } from './render-sheet-state.ts';
 

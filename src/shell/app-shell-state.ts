@@ -4,8 +4,9 @@ import type { GuestAction } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { SearchBarState } from '../state/search-bar-state.ts';
-import { layers } from '../ui/layer-stack.ts';
+import { layers } from '../ui/layers/layer-stack.ts';
 import { ShellActions } from './actions/shell-actions.tsx';
+import type { AppController, PathOpener } from './app-controller.ts';
 import { NotificationBadge } from './bars/notification-badge.ts';
 import { answerLastBack } from './last-back.ts';
 import { slotsOf } from './more/mini-apps-layout.ts';
@@ -16,7 +17,6 @@ import { NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
-import type { AppController, PathOpener } from './startup/app-controller.ts';
 
 const badgeEveryMs = 20_000;
 

@@ -1,8 +1,8 @@
 import type { AppScope } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
+import type { AppController } from './app-controller.ts';
 import { recoverFromError } from './error-recovery.ts';
 import { requireSignedIn } from './sign-in-flow.tsx';
-import type { AppController } from './startup/app-controller.ts';
 
 /** The app as every screen sees it: the controller, and the questions that the shell asks for them. */
 export function createAppScope(controller: AppController, images: ImageLoader): AppScope {

@@ -1,9 +1,9 @@
 import type { ApiError } from '../net/api-error.ts';
 import { recoveryAction } from '../net/recovery-action.ts';
+import type { AppController } from './app-controller.ts';
 import { normalizedRoutePath } from './navigation/links.ts';
 import { showRecoverySheet } from './prompts.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
-import type { AppController } from './startup/app-controller.ts';
 
 /** Carries out what an error asks for; false when its message is all there is to show. */
 export async function recoverFromError(

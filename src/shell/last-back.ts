@@ -1,5 +1,5 @@
 import type { AppDependencies, Clock } from '../platform/dependencies.ts';
-import { showSnackMessage } from '../ui/messages.tsx';
+import { showSnackMessage } from '../ui/layers/messages.tsx';
 
 /** How long a press of back at the end waits for the second one, which leaves the app. */
 const secondPressMs = 2000;

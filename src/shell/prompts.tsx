@@ -1,7 +1,7 @@
 import type { GuestAction, GuestPrompts } from '../net/guest-prompts.ts';
 import type { RecoveryAction } from '../net/recovery-action.ts';
-import { FilledButton, OutlinedButton, PillPrimaryButton, TextButton } from '../ui/buttons.tsx';
-import { showStyledBottomSheet } from '../ui/sheets.tsx';
+import { FilledButton, OutlinedButton, PillPrimaryButton, TextButton } from '../ui/inputs/buttons.tsx';
+import { showStyledBottomSheet } from '../ui/layers/sheets.tsx';
 import css from './prompts.module.css';
 
 /** Asks a guest to sign in for what they tried. True only when they want to. */

@@ -2,9 +2,10 @@ import type { ComponentChildren, ComponentType } from 'preact';
 import { accountPageForLink } from '../account/account-pages.tsx';
 import { jsonIntOrNull } from '../net/json.ts';
 import { whenIdle } from '../platform/phone-events.ts';
-import { pushPage } from '../ui/layers.tsx';
-import { lazyView } from '../ui/lazy-view.tsx';
+import { pushPage } from '../ui/layers/layers.tsx';
+import { lazyView } from '../ui/pages/lazy-view.tsx';
 import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
+import type { AppController } from './app-controller.ts';
 import type { AppShellState } from './app-shell-state.ts';
 import type { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink, type RouteLink } from './navigation/links.ts';
@@ -15,7 +16,6 @@ import {
   nativeRootForLink,
 } from './navigation/native-routes.ts';
 import type { NativeScreen, RouteTable } from './navigation/navigation-state.ts';
-import type { AppController } from './startup/app-controller.ts';
 
 // The one place that names the screens of the areas. Each is loaded when it is first opened. What has no
 // entry here does not exist for the app, whatever the service switches on: its web page shows instead.

@@ -1,10 +1,10 @@
 import { effect } from '@preact/signals';
 import type { GuestAction } from '../net/guest-prompts.ts';
-import { layers } from '../ui/layer-stack.ts';
-import { pushPage } from '../ui/layers.tsx';
-import { lazyView } from '../ui/lazy-view.tsx';
+import { layers } from '../ui/layers/layer-stack.ts';
+import { pushPage } from '../ui/layers/layers.tsx';
+import { lazyView } from '../ui/pages/lazy-view.tsx';
+import type { AppController } from './app-controller.ts';
 import { showGuestLoginSheet } from './prompts.tsx';
-import type { AppController } from './startup/app-controller.ts';
 
 export const loadSignInPage = () =>
   import('../account/auth/sign-in-page.tsx').then((module) => module.SignInPage);

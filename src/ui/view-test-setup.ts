@@ -1,2 +1,2 @@
 import '@fontsource-variable/inter/index.css';
-import './design-tokens.css';
+import './look/design-tokens.css';

@@ -1,9 +1,9 @@
 import { appVersion } from '../net/app-version.ts';
 import type { StartupConfig } from '../net/startup-config.ts';
-import { FilledButton, OutlinedButton } from '../ui/buttons.tsx';
-import { useLayerTitleId } from '../ui/layers.tsx';
-import { InlineMessageBox } from '../ui/messages.tsx';
-import { showStyledBottomSheet } from '../ui/sheets.tsx';
+import { FilledButton, OutlinedButton } from '../ui/inputs/buttons.tsx';
+import { useLayerTitleId } from '../ui/layers/layers.tsx';
+import { InlineMessageBox } from '../ui/layers/messages.tsx';
+import { showStyledBottomSheet } from '../ui/layers/sheets.tsx';
 import css from './update-sheet.module.css';
 
 /** Tells of a newer version that the user may fetch now or later. */

@@ -1,12 +1,12 @@
 import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { BlockButton, TextButton } from '../../ui/buttons.tsx';
-import { RadioOptionTiles } from '../../ui/choices.tsx';
-import { DialogFrame, showDialog, useUnsavedInput } from '../../ui/dialogs.tsx';
-import { FormSectionLabel } from '../../ui/form-rows.tsx';
-import { Spinner } from '../../ui/spinner.tsx';
-import { MultilineInputField } from '../../ui/text-inputs.tsx';
+import { BlockButton, TextButton } from '../../ui/inputs/buttons.tsx';
+import { RadioOptionTiles } from '../../ui/inputs/choices.tsx';
+import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
+import { MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
+import { DialogFrame, showDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
 import css from './report-dialog.module.css';
 import { ReportState } from './report-state.ts';
 import type { ReportTarget } from './reports-api.ts';

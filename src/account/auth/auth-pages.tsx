@@ -1,4 +1,4 @@
-import { lazyView } from '../../ui/lazy-view.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AccountPage } from '../account-pages.tsx';
 
 const SignUpPage = lazyView(() => import('./sign-up-page.tsx').then((module) => module.SignUpPage));

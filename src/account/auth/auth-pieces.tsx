@@ -3,11 +3,11 @@ import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
-import { icons, PathIcon } from '../../ui/icons.tsx';
-import { ErrorSlot } from '../../ui/messages.tsx';
-import { ScrollArea } from '../../ui/scroll-area.tsx';
-import { RoundCheckBox } from '../../ui/switches.tsx';
-import { BareTextInput, InputFrame } from '../../ui/text-inputs.tsx';
+import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
+import { BareTextInput, InputFrame } from '../../ui/inputs/text-inputs.tsx';
+import { ErrorSlot } from '../../ui/layers/messages.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import css from './auth-pieces.module.css';
 import { AuthImageWall } from './image-wall.tsx';
 

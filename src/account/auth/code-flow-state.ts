@@ -2,7 +2,7 @@ import { batch, computed, type ReadonlySignal, type Signal, signal } from '@prea
 import type { AppScope, SignInResult } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { countCharacters } from '../../ui/characters.ts';
+import { countCharacters } from '../../ui/inputs/characters.ts';
 import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
 import type { DialCode } from './auth-pieces.tsx';
 import { longestPassword, passwordStrength } from './password-strength.ts';

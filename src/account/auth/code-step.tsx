@@ -1,7 +1,7 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { TextLinkButton } from '../../ui/buttons.tsx';
-import { VerificationCodeInput } from '../../ui/text-inputs.tsx';
+import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { VerificationCodeInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './code-step.module.css';
 import { AuthPrimaryButton, StepForm } from './step-pieces.tsx';
 

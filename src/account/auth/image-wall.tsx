@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { fetchRandomImageUrls } from '../../images/random-images.ts';
-import { AuthPitch } from '../../ui/brand-splash.tsx';
-import { RemoteImage } from '../../ui/images.tsx';
-import { AppWordmark } from '../../ui/wordmark.tsx';
+import { AuthPitch } from '../../ui/look/brand-splash.tsx';
+import { AppWordmark } from '../../ui/look/wordmark.tsx';
+import { RemoteImage } from '../../ui/pictures/images.tsx';
 import css from './image-wall.module.css';
 
 const wanted = 21;

@@ -1,6 +1,6 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
-import { FormSectionLabel } from '../../ui/form-rows.tsx';
-import { PasswordInput } from '../../ui/text-inputs.tsx';
+import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
+import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './new-password-fields.module.css';
 import { AuthHintText } from './step-pieces.tsx';
 

@@ -1,4 +1,4 @@
-import { countCharacters } from '../../ui/characters.ts';
+import { countCharacters } from '../../ui/inputs/characters.ts';
 
 export const longestPassword = 128;
 

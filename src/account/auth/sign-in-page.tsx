@@ -1,14 +1,14 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { RecoveryAction } from '../../net/recovery-action.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { PillPrimaryButton, TextButton, TextLinkButton, TopIconButton } from '../../ui/buttons.tsx';
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
-import { FormSectionLabel } from '../../ui/form-rows.tsx';
-import { icons } from '../../ui/icons.tsx';
-import { pushPage } from '../../ui/layers.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
-import { showStyledBottomSheet } from '../../ui/sheets.tsx';
-import { PasswordInput } from '../../ui/text-inputs.tsx';
+import { PillPrimaryButton, TextButton, TextLinkButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
+import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
+import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { icons } from '../../ui/look/icons.tsx';
 import { nativeAuthPageFor } from './auth-pages.tsx';
 import {
   AccountNameField,

@@ -3,9 +3,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import { testClient } from '../../net/test-client.ts';
-import { layers } from '../../ui/layer-stack.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { dragFinger, showView } from '../../ui/show-view.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { SignInPage } from './sign-in-page.tsx';
 
 const refusal = { ok: false, code: 'account_restricted', message: '账号已被停用' };

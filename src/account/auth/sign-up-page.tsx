@@ -1,8 +1,8 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { useUnsavedInput } from '../../ui/dialogs.tsx';
-import { FormSectionLabel } from '../../ui/form-rows.tsx';
+import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
+import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
 import type { SignUpConfig } from './auth-api.ts';
 import { AuthAgreementLine, AuthCheckRow, AuthErrorSlot, AuthPageFrame } from './auth-pieces.tsx';
 import { CodeForm } from './code-step.tsx';

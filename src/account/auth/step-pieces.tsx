@@ -1,10 +1,10 @@
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { PillPrimaryButton, TextLinkButton } from '../../ui/buttons.tsx';
-import { type IconCommands, PathIcon } from '../../ui/icons.tsx';
-import { NoticeBanner } from '../../ui/messages.tsx';
-import { Spinner } from '../../ui/spinner.tsx';
-import { BareTextInput, InputFrame, type TextInputProps } from '../../ui/text-inputs.tsx';
+import { PillPrimaryButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { BareTextInput, InputFrame, type TextInputProps } from '../../ui/inputs/text-inputs.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
 import { type DialCode, DialCodePicker } from './auth-pieces.tsx';
 import css from './step-pieces.module.css';
 

@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { FilledButton, OutlinedButton, Pressable, RoundSymbolButton } from '../../ui/buttons.tsx';
-import { icons, PathIcon } from '../../ui/icons.tsx';
-import { useLayerTitleId } from '../../ui/layers.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
-import { showStyledBottomSheet } from '../../ui/sheets.tsx';
-import { Spinner } from '../../ui/spinner.tsx';
+import { FilledButton, OutlinedButton, Pressable, RoundSymbolButton } from '../../ui/inputs/buttons.tsx';
+import { useLayerTitleId } from '../../ui/layers/layers.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
 import css from './avatar-crop-sheet.module.css';
 import { type AvatarCropResult, AvatarCropState } from './avatar-crop-state.ts';
 import { baseScale, maxScale, minScale } from './crop-geometry.ts';

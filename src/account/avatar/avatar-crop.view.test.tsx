@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
-import { layers } from '../../ui/layer-stack.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { dragFinger, showView } from '../../ui/show-view.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { showAvatarCropSheet } from './avatar-crop-sheet.tsx';
 
 const colours = ['#ff0000', '#00ff00', '#0000ff', '#ffffff'];

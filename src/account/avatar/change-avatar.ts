@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { showImageSourceSheet } from '../../ui/image-source-sheet.tsx';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleSettingsApiError, SettingsApi } from '../settings/settings-api.ts';
 import { showAvatarCropSheet } from './avatar-crop-sheet.tsx';
 

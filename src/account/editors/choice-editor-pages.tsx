@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { EditPageFrame } from '../../ui/form-rows.tsx';
+import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
 import { GenderEditorState, IdentityEditorState } from './choice-editor-state.ts';
 import css from './editors.module.css';
 import { OptionList } from './option-list.tsx';

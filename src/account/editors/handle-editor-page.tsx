@@ -1,9 +1,9 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
-import { EditPageFrame } from '../../ui/form-rows.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
-import { BareTextInput, InputFrame } from '../../ui/text-inputs.tsx';
+import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
+import { BareTextInput, InputFrame } from '../../ui/inputs/text-inputs.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import type { HandleStatus } from '../settings/profile-settings.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
 import css from './editors.module.css';

@@ -1,4 +1,4 @@
-import { icons, PathIcon } from '../../ui/icons.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './option-list.module.css';
 
 interface OptionListProps {

@@ -1,6 +1,6 @@
-import { pushPage } from '../../ui/layers.tsx';
-import { FeaturePage, MiniAppPageBody } from '../../ui/page-frames.tsx';
-import { SettingsGroup, SettingsNavRow } from '../../ui/settings-rows.tsx';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { SettingsGroup, SettingsNavRow } from '../../ui/pages/settings-rows.tsx';
 
 /** A page of many options; gives the key of the one that was tapped. */
 export const pickOptionPage = (

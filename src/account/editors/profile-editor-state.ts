@@ -1,6 +1,6 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleSettingsApiError } from '../settings/settings-api.ts';
 
 export type EditorApp = Pick<AppScope, 'handleApiErrorWithRecovery'>;

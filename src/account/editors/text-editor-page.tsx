@@ -1,9 +1,9 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { useUnsavedInput } from '../../ui/dialogs.tsx';
-import { EditPageFrame } from '../../ui/form-rows.tsx';
-import { layers } from '../../ui/layer-stack.ts';
-import { BareTextInput, InputFrame, MultilineInputField } from '../../ui/text-inputs.tsx';
+import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
+import { BareTextInput, InputFrame, MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
+import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { TextEditorState, type TextField } from './text-editor-state.ts';
 
 interface TextEditorProps extends TextField {

@@ -1,8 +1,8 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { TextLinkButton } from '../../ui/buttons.tsx';
-import { icons } from '../../ui/icons.tsx';
+import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { icons } from '../../ui/look/icons.tsx';
 import { AuthCheckRow, AuthErrorSlot, AuthPageFrame } from '../auth/auth-pieces.tsx';
 import {
   AuthHintText,

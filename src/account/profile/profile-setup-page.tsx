@@ -1,9 +1,9 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { useUnsavedInput } from '../../ui/dialogs.tsx';
-import { useGroupName } from '../../ui/field-name.ts';
-import { DropDownField, FormSectionLabel } from '../../ui/form-rows.tsx';
+import { useGroupName } from '../../ui/inputs/field-name.ts';
+import { DropDownField, FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
+import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
 import { AuthErrorSlot, AuthPageFrame } from '../auth/auth-pieces.tsx';
 import {
   AuthPageTitle,

@@ -1,12 +1,12 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { ChipWrap, TextLinkButton } from '../../ui/buttons.tsx';
-import { ChoicePill } from '../../ui/choices.tsx';
-import { LabeledTextField } from '../../ui/form-rows.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
-import { LoadErrorView } from '../../ui/page-frames.tsx';
-import { SheetParagraph, SheetTitle } from '../../ui/sheets.tsx';
+import { ChipWrap, TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { ChoicePill } from '../../ui/inputs/choices.tsx';
+import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { SheetParagraph, SheetTitle } from '../../ui/layers/sheets.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { AuthCheckRow, AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { AccountDeletionState } from './account-deletion-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';

@@ -1,6 +1,6 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { doOnce } from './do-once.ts';
 import type { SecurityApp } from './password-change-state.ts';
 import type { DeletionStatus } from './security-records.ts';

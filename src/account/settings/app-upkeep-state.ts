@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { appVersion } from '../../net/app-version.ts';
 import { offersUpdate, type StartupConfig } from '../../net/startup-config.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 /** What pictures take on this phone. */
 export class PictureCacheState extends ScreenState {

@@ -1,10 +1,10 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { TextLinkButton } from '../../ui/buttons.tsx';
-import { DropDownField, LabeledTextField } from '../../ui/form-rows.tsx';
-import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
-import { LoadErrorView } from '../../ui/page-frames.tsx';
+import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { DropDownField, LabeledTextField } from '../../ui/inputs/form-rows.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { ContactBindingState } from './contact-binding-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';

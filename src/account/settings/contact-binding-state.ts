@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ResendCountdown } from '../resend-countdown.ts';
 import { doOnce } from './do-once.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';

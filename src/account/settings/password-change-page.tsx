@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { LabeledTextField } from '../../ui/form-rows.tsx';
-import { NoticeBanner } from '../../ui/messages.tsx';
+import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
 import { PasswordChangeState } from './password-change-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';

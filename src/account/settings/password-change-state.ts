@@ -2,8 +2,8 @@ import { signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { countCharacters } from '../../ui/characters.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { countCharacters } from '../../ui/inputs/characters.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { longestPassword } from '../auth/password-strength.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
 

@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
-import { FilledButton } from '../../ui/buttons.tsx';
-import { FeaturePage } from '../../ui/page-frames.tsx';
-import { SheetBody } from '../../ui/sheets.tsx';
+import { FilledButton } from '../../ui/inputs/buttons.tsx';
+import { SheetBody } from '../../ui/layers/sheets.tsx';
+import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import css from './security-pages.module.css';
 
 interface SecurityPageProps {

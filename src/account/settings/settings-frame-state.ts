@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 export type SettingsView =
   'profile' | 'account' | 'pref' | 'display' | 'nav' | 'notify' | 'privacy' | 'upload' | 'storage' | 'about';

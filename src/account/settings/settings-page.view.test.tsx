@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
-import { layers } from '../../ui/layer-stack.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { showView } from '../../ui/show-view.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { showView } from '../../ui/layers/show-view.ts';
 import { SettingsPage } from './settings-page.tsx';
 import { testSettingsApp } from './test-app.ts';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { dragFinger, showView } from '../../ui/show-view.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
 import { AvailabilityPage } from './availability-page.tsx';
 

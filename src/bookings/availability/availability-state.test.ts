@@ -5,7 +5,7 @@ import { testLedgerScope } from '../frame/test-scope.ts';
 import { AvailabilityPageState } from './availability-state.ts';
 
 const said = vi.hoisted((): string[] => []);
-vi.mock('../../ui/messages.tsx', () => ({
+vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => void (text && said.push(text)),
 }));
 

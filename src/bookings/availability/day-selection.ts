@@ -3,7 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { DayMark } from './availability-api.ts';

@@ -2,8 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
 
 /** The address that a phone's own calendar subscribes to. Whoever knows it reads the user's days. */

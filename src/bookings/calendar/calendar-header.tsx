@@ -1,4 +1,4 @@
-import { PathIcon } from '../../ui/icons.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
 import { BookingsNavEntry } from '../frame/drawer.tsx';
 import css from './calendar-header.module.css';
 import type { BookingCalendarState } from './calendar-state.ts';

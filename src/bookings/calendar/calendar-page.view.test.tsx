@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { dragFinger, showView } from '../../ui/show-view.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
 import { BookingCalendarPage } from './calendar-page.tsx';
 

@@ -3,7 +3,7 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { padTwoDigits } from '../../state/days.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
 
 interface Choice {

@@ -8,8 +8,10 @@ import { BookingCalendarState } from './calendar-state.ts';
 import { ViewPreference } from './view-preference.ts';
 
 const said = vi.hoisted(() => [] as string[]);
-vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => text && said.push(text) }));
-vi.mock('../../ui/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
+vi.mock('../../ui/layers/messages.tsx', () => ({
+  showSnackMessage: (text: string) => text && said.push(text),
+}));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => {

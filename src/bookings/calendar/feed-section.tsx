@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
-import { copyTextWithSnack, NoticeBanner } from '../../ui/messages.tsx';
+import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
+import { copyTextWithSnack, NoticeBanner } from '../../ui/layers/messages.tsx';
 import type { CalendarFeed } from './calendar-feed.ts';
 import css from './drawer-sections.module.css';
 

@@ -1,5 +1,5 @@
 import { useRef } from 'preact/hooks';
-import { PathIcon } from '../../ui/icons.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
 import { useLateContent } from '../common/late-content.ts';
 import { BookingsDrawerSectionLabel } from '../frame/drawer.tsx';
 import { calendarLayerCatalog } from './calendar-layers.ts';

@@ -1,5 +1,5 @@
 import { addMonths } from '../../state/days.ts';
-import { icons } from '../../ui/icons.tsx';
+import { icons } from '../../ui/look/icons.tsx';
 import { BookingsIconButton } from '../frame/icon-button.tsx';
 import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
 import { eachDay, monthRangeLabel, monthWeeks } from './calendar-views.ts';

@@ -1,6 +1,6 @@
-import { DropDownField } from '../../ui/form-rows.tsx';
-import { NoticeBanner } from '../../ui/messages.tsx';
-import { ToggleSwitch } from '../../ui/switches.tsx';
+import { DropDownField } from '../../ui/inputs/form-rows.tsx';
+import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import type { CalendarReminders } from './calendar-reminders.ts';
 import css from './drawer-sections.module.css';
 

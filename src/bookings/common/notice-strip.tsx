@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { NoticeBanner } from '../../ui/messages.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { fetchLedgerState, ledgerNotice } from './ledger-state.ts';
 import css from './notice-strip.module.css';
 

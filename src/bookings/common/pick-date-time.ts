@@ -1,8 +1,8 @@
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { pickDayKey as pickDay } from '../../ui/date-time-pickers.tsx';
+import { pickDayKey as pickDay } from '../../ui/inputs/date-time-pickers.tsx';
 
-export { pickClockTime } from '../../ui/date-time-pickers.tsx';
+export { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 
 /** Lets the user choose a day, from `firstDay` on; opens at today without an initial day. */
 export const pickDayKey = (

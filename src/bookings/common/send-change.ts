@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from './ledger-news.ts';
 
 /**

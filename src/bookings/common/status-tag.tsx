@@ -1,4 +1,4 @@
-import { PillTag } from '../../ui/cards.tsx';
+import { PillTag } from '../../ui/pages/cards.tsx';
 import { statusLabels } from './order-labels.ts';
 
 const looks: Readonly<Record<number, { readonly fill: string; readonly colour: string }>> = {

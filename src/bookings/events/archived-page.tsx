@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { BookingEventRow } from './event-row.tsx';

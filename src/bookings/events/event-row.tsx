@@ -2,8 +2,8 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatDayRange } from '../../state/days.ts';
-import { ActionPillButton } from '../../ui/buttons.tsx';
-import { CardBox, PillTag } from '../../ui/cards.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { CardBox, PillTag } from '../../ui/pages/cards.tsx';
 import { eventKinds, eventPhases } from './event-labels.ts';
 import css from './event-row.module.css';
 

@@ -2,7 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
-import { PathIcon } from '../../ui/icons.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
 import { BookingStatusTag } from '../common/status-tag.tsx';
 import { openCalendarEntry } from '../frame/entry-routes.ts';
 import css from './order-row.module.css';

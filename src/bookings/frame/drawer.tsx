@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { type OpenRouteOptions, useAppScope } from '../../app-scope.ts';
-import { type IconCommands, PathIcon } from '../../ui/icons.tsx';
+import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import css from './drawer.module.css';
 import { type BookingsSection, ledgerPages, sections } from './sections.ts';

@@ -5,7 +5,7 @@ import { exportEventsSpreadsheet } from './export-workbook.ts';
 import { testLedgerScope } from './test-scope.ts';
 
 const said = vi.hoisted((): string[] => []);
-vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
 
 const workbook: TestAnswer = { text: 'PK…', type: 'application/zip' };
 

@@ -2,7 +2,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { ServiceAddress } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { LedgerApi } from './ledger-api.ts';
 

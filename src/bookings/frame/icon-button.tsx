@@ -1,5 +1,5 @@
-import { Pressable } from '../../ui/buttons.tsx';
-import { type IconCommands, PathIcon } from '../../ui/icons.tsx';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
 import css from './bookings-shell.module.css';
 
 interface BookingsIconButtonProps {

@@ -6,7 +6,7 @@ import { LedgerPageState } from './ledger-page-state.ts';
 import { testLedgerScope } from './test-scope.ts';
 
 const said = vi.hoisted((): string[] => []);
-vi.mock('../../ui/messages.tsx', () => ({
+vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => void (text && said.push(text)),
 }));
 

@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
-import { PathIcon } from '../../ui/icons.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
 import { openTodoEditorSheet } from '../tasks/todo-editor-sheet.tsx';
 import { newShootPlanRoute } from './entry-routes.ts';
 import css from './new-item-menu.module.css';

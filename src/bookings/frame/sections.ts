@@ -1,4 +1,4 @@
-import type { IconCommands } from '../../ui/icons.tsx';
+import type { IconCommands } from '../../ui/look/icons.tsx';
 
 export type BookingsSection = 'calendar' | 'tasks' | 'home' | 'availability';
 

@@ -4,7 +4,7 @@ import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
 import { ExpenseEditorState } from './money-state.ts';
 
-vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: () => {} }));
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
 const ticket = { expense_id: 3, event_id: 4, category: 3, amount: 9800, date: '2026-04-11', note: '两日票' };
 

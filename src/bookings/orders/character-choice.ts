@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { loadTags, type Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CharacterStep } from './order-record.ts';
 
 /** The tags with the one under which all characters stand; says so when they can't be had. */

@@ -1,10 +1,10 @@
 import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { TextLinkButton } from '../../ui/buttons.tsx';
-import { icons, PathIcon } from '../../ui/icons.tsx';
-import { NoticeBanner } from '../../ui/messages.tsx';
-import { SheetTitle, showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './character-picker.module.css';
 
 /** Lets the user walk down the tags; gives the ids from the start of the path to the chosen one. */

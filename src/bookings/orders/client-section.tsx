@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { ActionPillButton } from '../../ui/buttons.tsx';
-import { ChoiceChipGroup } from '../../ui/choices.tsx';
-import { FieldGroup, FieldPair } from '../../ui/form-rows.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
+import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
 import { peopleLabels } from '../common/order-labels.ts';
 import { characterPath, loadCharacters } from './character-choice.ts';
 import { showCharacterPicker } from './character-picker.tsx';

@@ -1,9 +1,9 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { CardBox } from '../../ui/cards.tsx';
-import { FieldGroup } from '../../ui/form-rows.tsx';
-import { RoundCheckBox } from '../../ui/switches.tsx';
-import { AppTextInput, type TextInputProps } from '../../ui/text-inputs.tsx';
+import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
+import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
+import { AppTextInput, type TextInputProps } from '../../ui/inputs/text-inputs.tsx';
+import { CardBox } from '../../ui/pages/cards.tsx';
 import css from './form-section.module.css';
 import type { OrderForm } from './order-form.ts';
 import type { OrderFields } from './order-record.ts';

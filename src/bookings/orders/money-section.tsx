@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { ChoiceChipGroup } from '../../ui/choices.tsx';
-import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
-import { icons } from '../../ui/icons.tsx';
-import { NoticeBanner } from '../../ui/messages.tsx';
+import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
+import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { icons } from '../../ui/look/icons.tsx';
 import { coopLabels } from '../common/order-labels.ts';
 import { pickDayKey } from '../common/pick-date-time.ts';
 import { BookingFormSection, CheckRow, OrderTextField } from './form-section.tsx';

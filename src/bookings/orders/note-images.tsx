@@ -1,8 +1,8 @@
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
-import { icons, PathIcon } from '../../ui/icons.tsx';
-import { MediaImageView } from '../../ui/images.tsx';
-import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
-import { Spinner } from '../../ui/spinner.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
+import { MediaImageView } from '../../ui/pictures/images.tsx';
 import css from './note-images.module.css';
 import type { OrderImage, OrderImagesState } from './order-images.ts';
 

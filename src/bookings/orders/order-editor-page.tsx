@@ -1,11 +1,11 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { ActionPillButton } from '../../ui/buttons.tsx';
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
-import { DraftRestoreBar } from '../../ui/form-rows.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
-import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/page-frames.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { openShootPlanRoute, shootPlanPathForBooking } from '../frame/entry-routes.ts';
 import { ClientSection } from './client-section.tsx';

@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { showView } from '../../ui/show-view.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { showView } from '../../ui/layers/show-view.ts';
 import { BookingEditorPage } from './order-editor-page.tsx';
 
 const tags = [

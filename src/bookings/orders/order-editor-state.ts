@@ -5,7 +5,7 @@ import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, isDay } from '../../state/days.ts';
 import { MiniAppDraftStore } from '../../state/draft-store.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';

@@ -1,7 +1,7 @@
-import { ActionPillButton } from '../../ui/buttons.tsx';
-import { CardBox } from '../../ui/cards.tsx';
-import { InlineMessageBox, NoticeBanner } from '../../ui/messages.tsx';
-import { AppTextInput } from '../../ui/text-inputs.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
+import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { CardBox } from '../../ui/pages/cards.tsx';
 import type { BookingEditorState } from './order-editor-state.ts';
 import css from './paste-card.module.css';
 

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
-import { ActionPillButton, ChipWrap } from '../../ui/buttons.tsx';
-import { ChoiceChipGroup } from '../../ui/choices.tsx';
-import { DropDownField, FieldGroup } from '../../ui/form-rows.tsx';
+import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
+import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
+import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { statusLabels } from '../common/order-labels.ts';
 import { BookingFormSection, OrderTextField } from './form-section.tsx';
 import { NoteImages } from './note-images.tsx';

@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
-import { ChoicePill } from '../../ui/choices.tsx';
-import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/form-rows.tsx';
-import { icons } from '../../ui/icons.tsx';
+import { ChoicePill } from '../../ui/inputs/choices.tsx';
+import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
+import { icons } from '../../ui/look/icons.tsx';
 import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
 import { BookingFormSection } from './form-section.tsx';
 import { eventChoices } from './order-choices.ts';

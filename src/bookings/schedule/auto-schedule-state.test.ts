@@ -8,7 +8,9 @@ import { ScheduleApi } from './schedule-api.ts';
 import { ScheduleDrafts } from './schedule-drafts.ts';
 
 const said = vi.hoisted(() => [] as string[]);
-vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: (text: string) => text && said.push(text) }));
+vi.mock('../../ui/layers/messages.tsx', () => ({
+  showSnackMessage: (text: string) => text && said.push(text),
+}));
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {

@@ -2,8 +2,8 @@ import { batch, computed, type ReadonlySignal, type Signal, signal } from '@prea
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showConfirmDialog } from '../../ui/dialogs.tsx';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { generalFailure } from '../frame/ledger-page-state.ts';
 import { readSlots } from './clock-slots.ts';

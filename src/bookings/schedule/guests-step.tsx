@@ -1,7 +1,7 @@
 import { useComputed } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { textOrEmpty } from '../../net/json.ts';
-import { RoundCheckBox } from '../../ui/switches.tsx';
+import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
 import { bookingClientLabel } from '../calendar/calendar-entries.ts';
 import { useLateValue } from '../common/late-content.ts';
 import css from './auto-schedule.module.css';

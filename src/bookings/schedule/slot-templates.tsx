@@ -1,7 +1,7 @@
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { ActionPillButton } from '../../ui/buttons.tsx';
-import { DropDownField } from '../../ui/form-rows.tsx';
-import { AppTextInput } from '../../ui/text-inputs.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { DropDownField } from '../../ui/inputs/form-rows.tsx';
+import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
 import { readSlots } from './clock-slots.ts';

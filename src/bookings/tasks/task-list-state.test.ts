@@ -9,7 +9,7 @@ interface Said {
   readonly undo?: () => void;
 }
 const said = vi.hoisted(() => [] as Said[]);
-vi.mock('../../ui/messages.tsx', () => ({
+vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string, options?: { action?: { onTap: () => void } }) =>
     said.push({ text, undo: options?.action?.onTap }),
 }));

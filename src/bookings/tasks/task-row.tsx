@@ -3,7 +3,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
-import { icons, PathIcon } from '../../ui/icons.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
 import { layerColours } from '../calendar/calendar-layers.ts';
 import { formatCentsAsYuan } from '../common/money.ts';

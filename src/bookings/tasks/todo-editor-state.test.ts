@@ -8,7 +8,7 @@ import { TasksApi } from './tasks-api.ts';
 import { TodoEditorState } from './todo-editor-state.ts';
 import { todoForEditor } from './todo-record.ts';
 
-vi.mock('../../ui/messages.tsx', () => ({ showSnackMessage: () => {} }));
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
 async function openEditor(todo?: JsonObject, service?: TestService) {
   const { scope, phone } = await testLedgerScope(service);

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { isCancelled } from '../calendar/calendar-entries.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';

@@ -1,9 +1,9 @@
 import { useAppScope } from '../../app-scope.ts';
-import { FilledButton, OutlinedButton } from '../../ui/buttons.tsx';
-import { icons, PathIcon } from '../../ui/icons.tsx';
-import { copyTextWithSnack } from '../../ui/messages.tsx';
-import { FeaturePage } from '../../ui/page-frames.tsx';
-import { SheetBody, SheetParagraph, SheetTitle } from '../../ui/sheets.tsx';
+import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
+import { copyTextWithSnack } from '../../ui/layers/messages.tsx';
+import { SheetBody, SheetParagraph, SheetTitle } from '../../ui/layers/sheets.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import type { FeatureRequest } from '../navigation/shell-web-page.ts';
 import css from './feature-placeholder-page.module.css';
 import type { ActionResult } from './shell-actions.tsx';

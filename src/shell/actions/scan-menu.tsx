@@ -1,5 +1,5 @@
-import { type IconCommands, icons, PathIcon } from '../../ui/icons.tsx';
-import { showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './scan-menu.module.css';
 
 /** Asks what the scan button is to open. */

@@ -1,7 +1,7 @@
 import { SettingsPage } from '../../account/settings/settings-page.tsx';
+import type { AppController } from '../app-controller.ts';
 import type { NavLayoutState } from '../more/nav-layout-state.ts';
 import { NavSettings } from '../more/nav-settings.tsx';
-import type { AppController } from '../startup/app-controller.ts';
 import { openLegalDocument } from '../startup/legal-document-page.tsx';
 import { offerUpdate } from '../startup/offer-update.ts';
 import type { ActionResult } from './shell-actions.tsx';

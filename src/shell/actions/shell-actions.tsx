@@ -1,11 +1,11 @@
 import type { ComponentChildren } from 'preact';
-import { pushPage } from '../../ui/layers.tsx';
-import { lazyView } from '../../ui/lazy-view.tsx';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import type { AppController } from '../app-controller.ts';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
 import type { FeatureRequest, ShellWebPage } from '../navigation/shell-web-page.ts';
 import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
-import type { AppController } from '../startup/app-controller.ts';
 
 /** What the shell's own buttons open, beside plain links. */
 export type ActionName = 'upload' | 'scan' | 'notifications' | 'settings';

@@ -1,9 +1,9 @@
 import type { SearchBarState } from '../../state/search-bar-state.ts';
-import { Pressable, TopIconButton } from '../../ui/buttons.tsx';
-import { icons, PathIcon } from '../../ui/icons.tsx';
-import { TopBarFrame } from '../../ui/page-frames.tsx';
-import { TextControl } from '../../ui/text-control.tsx';
-import { AppWordmark } from '../../ui/wordmark.tsx';
+import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
+import { TextControl } from '../../ui/inputs/text-control.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { AppWordmark } from '../../ui/look/wordmark.tsx';
+import { TopBarFrame } from '../../ui/pages/page-frames.tsx';
 import css from './app-top-bar.module.css';
 
 export interface AppTopBarProps {

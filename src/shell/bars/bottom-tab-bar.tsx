@@ -1,5 +1,5 @@
-import { Pressable } from '../../ui/buttons.tsx';
-import { type IconCommands, icons, PathIcon } from '../../ui/icons.tsx';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { isUnder, normalizedRoutePath } from '../navigation/links.ts';
 import { type MainTab, mainTabForPath, mainTabs, type TabSlot } from '../navigation/main-tabs.ts';
 import css from './bottom-tab-bar.module.css';

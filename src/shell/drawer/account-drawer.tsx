@@ -1,7 +1,7 @@
 import type { AccountSummary } from '../../app-scope.ts';
-import { Pressable } from '../../ui/buttons.tsx';
-import { type IconCommands, icons, PathIcon } from '../../ui/icons.tsx';
-import { UserAvatar } from '../../ui/images.tsx';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import { UserAvatar } from '../../ui/pictures/images.tsx';
 import css from './account-drawer.module.css';
 import { type DrawerEntry, guestMenu, memberMenu } from './menu.ts';
 import type { VipBarInfo } from './vip-bar.ts';

@@ -1,4 +1,4 @@
-import { type IconCommands, icons } from '../../ui/icons.tsx';
+import { type IconCommands, icons } from '../../ui/look/icons.tsx';
 
 export interface DrawerEntry {
   readonly id: string;

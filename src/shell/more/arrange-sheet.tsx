@@ -1,10 +1,10 @@
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { FilledButton, OutlinedButton } from '../../ui/buttons.tsx';
-import { ToggleChip } from '../../ui/choices.tsx';
-import { PathIcon } from '../../ui/icons.tsx';
-import { useLayerTitleId } from '../../ui/layers.tsx';
-import { ReorderList } from '../../ui/reorder-list.tsx';
-import { SheetBody, showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
+import { ToggleChip } from '../../ui/inputs/choices.tsx';
+import { useLayerTitleId } from '../../ui/layers/layers.tsx';
+import { SheetBody, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
+import { ReorderList } from '../../ui/touch/reorder-list.tsx';
 import css from './arrange-sheet.module.css';
 import { type ArrangeRow, ArrangeState } from './arrange-state.ts';
 import type { ArrangeStep } from './arranging.ts';

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { Pressable } from '../../ui/buttons.tsx';
-import { BadgePill } from '../../ui/cards.tsx';
-import { PathIcon } from '../../ui/icons.tsx';
-import { followLongPress } from '../../ui/long-press.ts';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
+import { BadgePill } from '../../ui/pages/cards.tsx';
+import { followLongPress } from '../../ui/touch/long-press.ts';
 import { MiniAppArt } from './mini-app-art.tsx';
 import css from './mini-app-tile.module.css';
 import type { MiniAppEntry } from './mini-apps-layout.ts';

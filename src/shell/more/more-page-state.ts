@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { NavLayoutState } from './nav-layout-state.ts';
 
 type MoreScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'requireSignedIn'>;

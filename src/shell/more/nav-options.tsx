@@ -1,6 +1,6 @@
-import { type IconCommands, PathIcon } from '../../ui/icons.tsx';
-import { useLayerTitleId } from '../../ui/layers.tsx';
-import { showStyledBottomSheet } from '../../ui/sheets.tsx';
+import { useLayerTitleId } from '../../ui/layers/layers.tsx';
+import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
 import css from './nav-options.module.css';
 
 export interface NavOption {

@@ -1,5 +1,5 @@
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { NavLayoutState } from './nav-layout-state.ts';
 
 /** The settings of the navigation bar: one change at a time. */

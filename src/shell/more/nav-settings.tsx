@@ -1,11 +1,11 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { Pressable } from '../../ui/buttons.tsx';
-import { countCharacters } from '../../ui/characters.ts';
-import { type IconCommands, icons, PathIcon } from '../../ui/icons.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
-import { Spinner } from '../../ui/spinner.tsx';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { countCharacters } from '../../ui/inputs/characters.ts';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
 import { type MiniAppsLayout, slotsOf } from './mini-apps-layout.ts';
 import type { NavLayoutState } from './nav-layout-state.ts';
 import css from './nav-settings.module.css';

@@ -1,4 +1,4 @@
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { entryWithId, type MiniAppsLayout } from './mini-apps-layout.ts';
 import { type NavOptionGroup, showNavOptionsSheet } from './nav-options.tsx';
 

@@ -1,4 +1,4 @@
-import { type IconCommands, icons } from '../../ui/icons.tsx';
+import { type IconCommands, icons } from '../../ui/look/icons.tsx';
 import { isUnder, normalizedRoutePath } from './links.ts';
 
 export type MainTab = 'search' | 'following' | 'upload' | 'ranking' | 'miniApps';

@@ -1,7 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenRouteOptions } from '../../app-scope.ts';
 import type { Clock } from '../../platform/dependencies.ts';
-import type { BackHandler } from '../../ui/layer-stack.ts';
+import type { BackHandler } from '../../ui/layers/layer-stack.ts';
 import { LastBack } from '../last-back.ts';
 import { parseRouteLink, type RouteLink } from './links.ts';
 import { isMainTabPath, type TabSlot } from './main-tabs.ts';

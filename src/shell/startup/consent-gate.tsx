@@ -1,11 +1,11 @@
 import { useState } from 'preact/hooks';
 import { ScreenState } from '../../state/screen-state.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { BrandSplash } from '../../ui/brand-splash.tsx';
-import { BlockButton, TextButton } from '../../ui/buttons.tsx';
-import { AgreementLinksText, DialogCard } from '../../ui/dialogs.tsx';
-import { useBack } from '../../ui/layers.tsx';
-import { InlineMessageBox } from '../../ui/messages.tsx';
+import { BlockButton, TextButton } from '../../ui/inputs/buttons.tsx';
+import { AgreementLinksText, DialogCard } from '../../ui/layers/dialogs.tsx';
+import { useBack } from '../../ui/layers/layers.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { BrandSplash } from '../../ui/look/brand-splash.tsx';
 import css from './consent-gate.module.css';
 import { openLegalDocument } from './legal-document-page.tsx';
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
-import { pushPage } from '../../ui/layers.tsx';
-import { FeaturePage } from '../../ui/page-frames.tsx';
-import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { FeaturePage } from '../../ui/pages/page-frames.tsx';
+import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import css from './legal-document-page.module.css';
 import { type LegalBlock, parseLegalText, splitBoldRuns } from './legal-text.ts';
 

@@ -1,5 +1,5 @@
 import type { StartupConfig } from '../../net/startup-config.ts';
-import type { AppController } from './app-controller.ts';
+import type { AppController } from '../app-controller.ts';
 
 /** Tells of a newer version, which the user may fetch now or later. */
 export async function offerUpdate(controller: AppController, config: StartupConfig): Promise<void> {

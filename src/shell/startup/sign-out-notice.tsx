@@ -1,5 +1,5 @@
-import { BlockButton } from '../../ui/buttons.tsx';
-import { DialogCard, showDialog } from '../../ui/dialogs.tsx';
+import { BlockButton } from '../../ui/inputs/buttons.tsx';
+import { DialogCard, showDialog } from '../../ui/layers/dialogs.tsx';
 import css from './sign-out-notice.module.css';
 
 /** Why the session has ended; it must be read before anything else. */

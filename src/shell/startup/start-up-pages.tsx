@@ -1,8 +1,8 @@
 import { appVersion } from '../../net/app-version.ts';
-import { BrandSplash } from '../../ui/brand-splash.tsx';
-import { FilledButton, OutlinedButton } from '../../ui/buttons.tsx';
-import { NoticePage, OfflineNotice } from '../../ui/notice-page.tsx';
-import { AppWordmark } from '../../ui/wordmark.tsx';
+import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
+import { BrandSplash } from '../../ui/look/brand-splash.tsx';
+import { AppWordmark } from '../../ui/look/wordmark.tsx';
+import { NoticePage, OfflineNotice } from '../../ui/pages/notice-page.tsx';
 import css from './start-up-pages.module.css';
 
 export function SplashPage() {

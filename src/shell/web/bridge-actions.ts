@@ -1,8 +1,8 @@
 import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { SaveResult } from '../../platform/dependencies.ts';
-import { copyTextWithSnack, showSnackMessage } from '../../ui/messages.tsx';
+import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { AppController } from '../app-controller.ts';
 import type { ShellWebPage, WebPageOwner } from '../navigation/shell-web-page.ts';
-import type { AppController } from '../startup/app-controller.ts';
 import { type BridgeMessage, decodeImageDataUrl, parseBridgeMessage } from './bridge-message.ts';
 
 interface BridgeContext {

@@ -1,6 +1,6 @@
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { FileChooserRequest } from '../../platform/web-view.ts';
-import { showImageSourceSheet } from '../../ui/image-source-sheet.tsx';
+import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
 
 const imageEntry = /^(image\/.*|\.(jpe?g|png|webp|bmp|gif|heic|heif))$/;
 const videoEntry = /^(video\/.*|\.(mp4|mov|m4v|avi|webm|mkv))$/;

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { FilePickerOptions } from '../../platform/dependencies.ts';
-import { layers } from '../../ui/layer-stack.ts';
-import { LayerHost } from '../../ui/layers.tsx';
-import { showView } from '../../ui/show-view.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { LayerHost } from '../../ui/layers/layers.tsx';
+import { showView } from '../../ui/layers/show-view.ts';
 import { chooseFilesForPage } from './choose-files.ts';
 
 afterEach(() => vi.waitUntil(() => layers.layers.length === 0));

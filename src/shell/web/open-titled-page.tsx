@@ -1,6 +1,6 @@
-import { pushPage } from '../../ui/layers.tsx';
-import { lazyView } from '../../ui/lazy-view.tsx';
-import type { AppController } from '../startup/app-controller.ts';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import type { AppController } from '../app-controller.ts';
 
 const TitledPage = lazyView(() => import('./titled-page.tsx').then((module) => module.TitledPage));
 

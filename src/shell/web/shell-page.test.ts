@@ -2,9 +2,9 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { storedForm } from '../../net/session-tokens.ts';
 import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone } from '../../platform/test-dependencies.ts';
-import { layers } from '../../ui/layer-stack.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { AppController } from '../app-controller.ts';
 import type { WebPageOwner } from '../navigation/shell-web-page.ts';
-import { AppController } from '../startup/app-controller.ts';
 import { ShellPage } from './shell-page.ts';
 
 afterEach(() => vi.useRealTimers());

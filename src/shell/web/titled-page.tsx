@@ -1,9 +1,9 @@
 import { useEffect } from 'preact/hooks';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { layers } from '../../ui/layer-stack.ts';
-import { useBack } from '../../ui/layers.tsx';
-import { FeaturePage } from '../../ui/page-frames.tsx';
-import type { AppController } from '../startup/app-controller.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { useBack } from '../../ui/layers/layers.tsx';
+import { FeaturePage } from '../../ui/pages/page-frames.tsx';
+import type { AppController } from '../app-controller.ts';
 import { WebPage } from './web-page.ts';
 import { WebPageFrame } from './web-page-frame.tsx';
 

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { OfflineNotice } from '../../ui/notice-page.tsx';
+import { OfflineNotice } from '../../ui/pages/notice-page.tsx';
 import type { ShellWebPage } from '../navigation/shell-web-page.ts';
 import { FeedSkeleton } from '../startup/start-up-pages.tsx';
 import css from './web-page-frame.module.css';

@@ -3,10 +3,10 @@ import { ApiError, connectionFailed, unreadableReply } from '../../net/api-error
 import { isGatewayFailure } from '../../net/transport.ts';
 import type { WebView } from '../../platform/web-view.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { layers } from '../../ui/layer-stack.ts';
-import { showSnackMessage } from '../../ui/messages.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { AppController } from '../app-controller.ts';
 import type { WebPageState } from '../navigation/shell-web-page.ts';
-import type { AppController } from '../startup/app-controller.ts';
 import { chooseFilesForPage } from './choose-files.ts';
 import { classifyNavigation, inAppPathOf, type NavigationKind } from './web-links.ts';
 import { sessionPath } from './web-session.ts';

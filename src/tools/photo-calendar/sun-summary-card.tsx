@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { icons, PathIcon } from '../../ui/icons.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { type LightBand, readLightBands, readTimePoint } from './calendar-day.ts';
 import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 import css from './sun-summary-card.module.css';

@@ -1,5 +1,5 @@
-import { AuthPitch, BrandSplash } from '../brand-splash.tsx';
-import { AppWordmark } from '../wordmark.tsx';
+import { AuthPitch, BrandSplash } from '../look/brand-splash.tsx';
+import { AppWordmark } from '../look/wordmark.tsx';
 import { States } from './sample.tsx';
 
 export const title = 'Brand';

@@ -10,8 +10,8 @@ import {
   TextButton,
   TextLinkButton,
   TopIconButton,
-} from '../buttons.tsx';
-import { icons } from '../icons.tsx';
+} from '../inputs/buttons.tsx';
+import { icons } from '../look/icons.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Buttons';

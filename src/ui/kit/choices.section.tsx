@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { ChipWrap } from '../buttons.tsx';
+import { ChipWrap } from '../inputs/buttons.tsx';
 import {
   ChoiceChip,
   ChoiceChipGroup,
@@ -11,15 +11,15 @@ import {
   TagChipView,
   ToggleChip,
   WatermarkModeChoice,
-} from '../choices.tsx';
+} from '../inputs/choices.tsx';
 import {
   GalleryOrderBadge,
   RoundCheckBox,
   SelectableImageTile,
   SwitchRow,
   ToggleSwitch,
-} from '../switches.tsx';
-import { WorkTileBadges } from '../work-tile-badges.tsx';
+} from '../inputs/switches.tsx';
+import { WorkTileBadges } from '../pictures/work-tile-badges.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Choices and switches';

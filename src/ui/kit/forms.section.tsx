@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { ChoiceChipGroup, SegmentedChoice } from '../choices.tsx';
+import { ChoiceChipGroup, SegmentedChoice } from '../inputs/choices.tsx';
 import {
   DraftRestoreBar,
   DropDownField,
@@ -9,9 +9,9 @@ import {
   FormSectionLabel,
   LabeledTextField,
   PickerField,
-} from '../form-rows.tsx';
-import { icons } from '../icons.tsx';
-import { AppTextInput, BareTextInput, FormTextInput, InputFrame } from '../text-inputs.tsx';
+} from '../inputs/form-rows.tsx';
+import { AppTextInput, BareTextInput, FormTextInput, InputFrame } from '../inputs/text-inputs.tsx';
+import { icons } from '../look/icons.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Form rows';

@@ -1,8 +1,11 @@
 import { signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
-import { BackToTopOverlay } from '../back-to-top.tsx';
-import { ActionPillButton, ChipWrap, TopIconButton } from '../buttons.tsx';
+import { ActionPillButton, ChipWrap, TopIconButton } from '../inputs/buttons.tsx';
+import { EditPageFrame, LabeledTextField } from '../inputs/form-rows.tsx';
+import { pushPage } from '../layers/layers.tsx';
+import { icons } from '../look/icons.tsx';
+import { BackToTopOverlay } from '../pages/back-to-top.tsx';
 import {
   BadgePill,
   CardBox,
@@ -11,10 +14,7 @@ import {
   PillTag,
   TitledPanel,
   UnderDevelopmentBadge,
-} from '../cards.tsx';
-import { EditPageFrame, LabeledTextField } from '../form-rows.tsx';
-import { icons } from '../icons.tsx';
-import { pushPage } from '../layers.tsx';
+} from '../pages/cards.tsx';
 import {
   buildLoadStateBody,
   FeaturePage,
@@ -22,7 +22,7 @@ import {
   MiniAppPageBody,
   PageTitleRow,
   SectionHeading,
-} from '../page-frames.tsx';
+} from '../pages/page-frames.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Page frames and cards';

@@ -1,5 +1,5 @@
-import { ChipWrap } from '../buttons.tsx';
-import { GlyphPainter, icons, PathIcon } from '../icons.tsx';
+import { ChipWrap } from '../inputs/buttons.tsx';
+import { GlyphPainter, icons, PathIcon } from '../look/icons.tsx';
 
 export const title = 'Icons';
 

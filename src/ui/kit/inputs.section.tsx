@@ -8,7 +8,7 @@ import {
   MultilineInputField,
   PasswordInput,
   VerificationCodeInput,
-} from '../text-inputs.tsx';
+} from '../inputs/text-inputs.tsx';
 import { longText, nothing, States } from './sample.tsx';
 
 export const title = 'Text inputs';

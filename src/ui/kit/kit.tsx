@@ -1,9 +1,9 @@
 import '@fontsource-variable/inter/index.css';
-import '../design-tokens.css';
+import '../look/design-tokens.css';
 import { signal } from '@preact/signals';
 import { type FunctionComponent, render } from 'preact';
-import { ChipWrap, TextLinkButton } from '../buttons.tsx';
-import { LayerHost } from '../layers.tsx';
+import { ChipWrap, TextLinkButton } from '../inputs/buttons.tsx';
+import { LayerHost } from '../layers/layers.tsx';
 import css from './kit.module.css';
 
 /** What each `*.section.tsx` of this folder exports: `title`, and its view as the default. */

@@ -1,18 +1,24 @@
 import { signal } from '@preact/signals';
-import { ActionPillButton, BlockButton, ChipWrap, FilledButton, TextButton } from '../buttons.tsx';
+import { ActionPillButton, BlockButton, ChipWrap, FilledButton, TextButton } from '../inputs/buttons.tsx';
 import {
   AgreementLinksText,
   DialogCard,
   showConfirmDialog,
   showDialog,
   showNoticeDialog,
-} from '../dialogs.tsx';
-import { icons } from '../icons.tsx';
-import { showImageSourceSheet } from '../image-source-sheet.tsx';
-import { pushPage } from '../layers.tsx';
-import { MenuDivider, MenuItem, showMenuRoute } from '../menus.tsx';
-import { showSnackMessage } from '../messages.tsx';
-import { SheetBody, SheetHeader, SheetParagraph, SheetTitle, showStyledBottomSheet } from '../sheets.tsx';
+} from '../layers/dialogs.tsx';
+import { showImageSourceSheet } from '../layers/image-source-sheet.tsx';
+import { pushPage } from '../layers/layers.tsx';
+import { MenuDivider, MenuItem, showMenuRoute } from '../layers/menus.tsx';
+import { showSnackMessage } from '../layers/messages.tsx';
+import {
+  SheetBody,
+  SheetHeader,
+  SheetParagraph,
+  SheetTitle,
+  showStyledBottomSheet,
+} from '../layers/sheets.tsx';
+import { icons } from '../look/icons.tsx';
 import { longText, nothing } from './sample.tsx';
 
 export const title = 'Sheets, dialogs, menus';

@@ -1,4 +1,4 @@
-import { ActionPillButton, ChipWrap } from '../buttons.tsx';
+import { ActionPillButton, ChipWrap } from '../inputs/buttons.tsx';
 import {
   copyTextWithSnack,
   InlineMessageBox,
@@ -6,7 +6,7 @@ import {
   PermissionBanner,
   showSnackMessage,
   withPermissionBanner,
-} from '../messages.tsx';
+} from '../layers/messages.tsx';
 import { longText, States } from './sample.tsx';
 
 export const title = 'Messages';

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
-import { pickClockTime, pickDayKey } from '../date-time-pickers.tsx';
-import { FieldGroup, FieldPair, PickerField } from '../form-rows.tsx';
-import { icons } from '../icons.tsx';
+import { pickClockTime, pickDayKey } from '../inputs/date-time-pickers.tsx';
+import { FieldGroup, FieldPair, PickerField } from '../inputs/form-rows.tsx';
+import { icons } from '../look/icons.tsx';
 
 export const title = 'Date and time pickers';
 

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
-import { icons } from '../icons.tsx';
-import { NoticeBanner } from '../messages.tsx';
+import { ToggleSwitch } from '../inputs/switches.tsx';
+import { NoticeBanner } from '../layers/messages.tsx';
+import { icons } from '../look/icons.tsx';
 import {
   LanguageBox,
   SettingsActionButton,
@@ -8,8 +9,7 @@ import {
   SettingsNavRow,
   SettingsRow,
   TagPickerModeTabs,
-} from '../settings-rows.tsx';
-import { ToggleSwitch } from '../switches.tsx';
+} from '../pages/settings-rows.tsx';
 import { longText, nothing } from './sample.tsx';
 
 export const title = 'Settings rows';

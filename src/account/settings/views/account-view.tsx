@@ -1,7 +1,7 @@
 import { type AppScope, useAppScope } from '../../../app-scope.ts';
-import { showConfirmDialog } from '../../../ui/dialogs.tsx';
-import { pushPage } from '../../../ui/layers.tsx';
-import { SettingsRow } from '../../../ui/settings-rows.tsx';
+import { showConfirmDialog } from '../../../ui/layers/dialogs.tsx';
+import { pushPage } from '../../../ui/layers/layers.tsx';
+import { SettingsRow } from '../../../ui/pages/settings-rows.tsx';
 import { AccountDeletionPage } from '../account-deletion-page.tsx';
 import { ContactBindingPage } from '../contact-binding-page.tsx';
 import { PasswordChangePage } from '../password-change-page.tsx';

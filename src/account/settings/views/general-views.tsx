@@ -1,6 +1,6 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { LanguageBox, SettingsRow, TagPickerModeTabs } from '../../../ui/settings-rows.tsx';
-import { ToggleSwitch } from '../../../ui/switches.tsx';
+import { ToggleSwitch } from '../../../ui/inputs/switches.tsx';
+import { LanguageBox, SettingsRow, TagPickerModeTabs } from '../../../ui/pages/settings-rows.tsx';
 import { languageNames, showLanguageSheet } from './language-sheet.tsx';
 import { type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
 

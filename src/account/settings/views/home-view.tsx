@@ -1,8 +1,8 @@
 import { useAppScope } from '../../../app-scope.ts';
 import { appVersion } from '../../../net/app-version.ts';
-import { type IconCommands, icons } from '../../../ui/icons.tsx';
-import { UserAvatar } from '../../../ui/images.tsx';
-import { SettingsGroup, SettingsNavRow } from '../../../ui/settings-rows.tsx';
+import { type IconCommands, icons } from '../../../ui/look/icons.tsx';
+import { SettingsGroup, SettingsNavRow } from '../../../ui/pages/settings-rows.tsx';
+import { UserAvatar } from '../../../ui/pictures/images.tsx';
 import type { SettingsView } from '../settings-frame-state.ts';
 import { confirmLogout } from './account-view.tsx';
 import { languageNames } from './language-sheet.tsx';

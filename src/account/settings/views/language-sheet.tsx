@@ -1,4 +1,4 @@
-import { SheetHeader, showStyledBottomSheet } from '../../../ui/sheets.tsx';
+import { SheetHeader, showStyledBottomSheet } from '../../../ui/layers/sheets.tsx';
 import { OptionList } from '../../editors/option-list.tsx';
 
 export const languageNames: ReadonlyMap<string, string> = new Map([

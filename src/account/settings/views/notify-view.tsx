@@ -1,4 +1,4 @@
-import { SettingsRow } from '../../../ui/settings-rows.tsx';
+import { SettingsRow } from '../../../ui/pages/settings-rows.tsx';
 import { type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
 
 const notificationKinds = [

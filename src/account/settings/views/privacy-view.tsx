@@ -1,5 +1,5 @@
-import { showConfirmDialog } from '../../../ui/dialogs.tsx';
-import { SettingsActionButton, SettingsRow } from '../../../ui/settings-rows.tsx';
+import { showConfirmDialog } from '../../../ui/layers/dialogs.tsx';
+import { SettingsActionButton, SettingsRow } from '../../../ui/pages/settings-rows.tsx';
 import type { ConsentKind } from '../settings-api.ts';
 import { RowNotice, type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
 

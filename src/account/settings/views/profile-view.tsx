@@ -1,7 +1,7 @@
 import { useAppScope } from '../../../app-scope.ts';
-import { UserAvatar } from '../../../ui/images.tsx';
-import { pushPage } from '../../../ui/layers.tsx';
-import { SettingsRow } from '../../../ui/settings-rows.tsx';
+import { pushPage } from '../../../ui/layers/layers.tsx';
+import { SettingsRow } from '../../../ui/pages/settings-rows.tsx';
+import { UserAvatar } from '../../../ui/pictures/images.tsx';
 import { changeAvatar } from '../../avatar/change-avatar.ts';
 import { GenderEditorPage, IdentityEditorPage } from '../../editors/choice-editor-pages.tsx';
 import { HandleEditorPage } from '../../editors/handle-editor-page.tsx';

@@ -1,5 +1,5 @@
-import { WatermarkModeChoice } from '../../../ui/choices.tsx';
-import { SettingsRow } from '../../../ui/settings-rows.tsx';
+import { WatermarkModeChoice } from '../../../ui/inputs/choices.tsx';
+import { SettingsRow } from '../../../ui/pages/settings-rows.tsx';
 import { uploadText, type Watermark } from '../upload-preferences.ts';
 import { RowNotice, type SettingsViewProps, SwitchSetting } from './view-parts.tsx';
 

@@ -1,6 +1,6 @@
-import { NoticeBanner } from '../../../ui/messages.tsx';
-import { SettingsRow } from '../../../ui/settings-rows.tsx';
-import { ToggleSwitch } from '../../../ui/switches.tsx';
+import { ToggleSwitch } from '../../../ui/inputs/switches.tsx';
+import { NoticeBanner } from '../../../ui/layers/messages.tsx';
+import { SettingsRow } from '../../../ui/pages/settings-rows.tsx';
 import type { SettingsPageState } from '../settings-page-state.ts';
 import css from './views.module.css';
 

@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest';
+import { storedForm } from '../net/session-tokens.ts';
+import { testTokens } from '../net/test-client.ts';
+import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
+import { AppController } from './app-controller.ts';
+
+const bootstrap = (features = {}): TestAnswer => ({ json: { ok: true, features } });
+
+/** An app whose user has agreed before; signed in when told so. */
+function app(service: TestService, { signedIn = false, consent = '1' } = {}) {
+  const phone = new TestPhone(service);
+  phone.storage.values.set('privacy_consent_v1', consent);
+  if (signedIn) phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  return { phone, controller: new AppController(phone.deps) };
+}
+
+test('nothing reaches the service before consent', async () => {
+  const { phone, controller } = app(() => bootstrap(), { consent: '0' });
+  await controller.start();
+  expect(controller.stage.value).toBe('consent');
+  expect(phone.requests).toEqual([]);
+  await controller.acceptPrivacyConsent();
+  expect(controller.stage.value).toBe('login');
+  expect(phone.requests[0]?.url.href).toBe(
+    'https://www.tavlo.test/api/app/v1/bootstrap?platform=android&version=1.01.11',
+  );
+});
+
+test('storage that cannot be read at first does not spare the agreement', async () => {
+  const { phone, controller } = app(() => bootstrap(), { consent: '0' });
+  const { read } = phone.storage;
+  phone.storage.read = () => Promise.reject(new Error('locked'));
+  await controller.start();
+  expect(controller.stage.value).toBe('offline');
+  phone.storage.read = read;
+  await controller.start();
+  expect([controller.stage.value, phone.requests]).toEqual(['consent', []]);
+});
+
+test.each([
+  ['no session', {}, {}, 'login', false],
+  ['no session, guests welcome', { guest_browse: true }, {}, 'main', true],
+  ['a session', { guest_browse: true }, { signedIn: true }, 'main', false],
+])('the start with %s', async (_name, features, stored, stage, isGuest) => {
+  const { phone, controller } = app(() => bootstrap(features), stored);
+  await controller.start();
+  expect([controller.stage.value, controller.isGuest.value]).toEqual([stage, isGuest]);
+  expect(phone.requests[0]?.headers.authorization).toBeUndefined();
+});
+
+test('a start that fails shows why, and goes on from there', async () => {
+  let answer: TestAnswer = { fault: 'socket' };
+  const { phone, controller } = app(() => answer);
+  await controller.start();
+  expect([controller.stage.value, controller.offlineMessage]).toEqual([
+    'offline',
+    '网络连接失败，请检查网络后重试。',
+  ]);
+  answer = { status: 503, json: { ok: false, message: '正在维护' } };
+  await controller.start();
+  expect(controller.offlineMessage).toBe('正在维护');
+  answer = bootstrap();
+  phone.storage.read = () => Promise.reject(new Error('locked'));
+  await controller.start();
+  expect(controller.stage.value).toBe('offline');
+});
+
+test('a version that is too old leads to the update page', async () => {
+  const reply = { ok: true, min_version: '2.0', download_url: 'https://tavlo.test/app' };
+  const { controller } = app(() => ({ json: reply }));
+  await controller.start();
+  expect([controller.stage.value, controller.requiredDownloadUrl]).toEqual([
+    'updateRequired',
+    'https://tavlo.test/app',
+  ]);
+});
+
+test('signing out reaches the sign-in page though cookies and service fail', async () => {
+  const { phone, controller } = app(
+    (request) => (request.url.pathname.endsWith('/logout') ? { fault: 'socket' } : bootstrap()),
+    { signedIn: true },
+  );
+  await controller.start();
+  phone.deps.clearWebCookies = () => Promise.reject(new Error('host gone'));
+  await controller.logout();
+  expect(controller.stage.value).toBe('login');
+  expect(phone.storage.values.has('app_tokens_production')).toBe(false);
+  expect(await controller.ensureCookiesCleared()).toBe(false);
+  phone.deps.clearWebCookies = async () => {};
+  expect(await controller.ensureCookiesCleared()).toBe(true);
+});
+
+test('requests that hear together of the end of a session leave one notice', async () => {
+  const { controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  await Promise.all([1, 2].map(() => controller.endSessionWithMessage('在别处登录了')));
+  expect([controller.takeSignOutNotice(), controller.takeSignOutNotice()]).toEqual(['在别处登录了', '']);
+  await controller.endSessionWithMessage('迟到的回复');
+  expect(controller.takeSignOutNotice()).toBe('');
+});
+
+test("a late reply about the former user is dropped, and their drafts go with another's sign-in", async () => {
+  const late = deferred<TestAnswer>();
+  const { phone, controller } = app(
+    (request) => (request.url.pathname === '/api/user/handle' ? late.promise : bootstrap()),
+    { signedIn: true },
+  );
+  await controller.start();
+  const loading = controller.accounts.refresh();
+  const adopt = (uid: number) =>
+    controller.adoptSignIn({ account: { uid, displayName: `用户${uid}`, handle: '' }, nextPath: '/' });
+  await adopt(1);
+  phone.storage.values.set('mini_draft_booking_new-0', 'client data');
+  await controller.logout();
+  await adopt(1);
+  expect(phone.storage.values.has('mini_draft_booking_new-0')).toBe(true);
+  await adopt(2);
+  expect(phone.storage.values.has('mini_draft_booking_new-0')).toBe(false);
+  late.resolve({ json: { ok: true, uid: 9 } });
+  await loading;
+  expect(controller.accounts.account.value?.displayName).toBe('用户2');
+});
+
+test('a link from outside waits until it can be opened; a newer version is offered once', async () => {
+  const { controller } = app(() => ({ json: { ok: true, features: {}, update_available: true } }));
+  controller.handleIncomingLink('https://tavlo.test/u/alice');
+  controller.handleIncomingLink('https://evil.test/u/mallory');
+  await controller.start();
+  expect([controller.shouldOfferUpdate(), controller.shouldOfferUpdate()]).toEqual([true, false]);
+  await controller.adoptSignIn({ nextPath: '/' });
+  expect([controller.takePendingPath(), controller.takePendingPath()]).toEqual([
+    '/u/alice?f=direct',
+    undefined,
+  ]);
+});

@@ -1,0 +1,324 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { AccountSummary, OpenRouteOptions, SignInResult } from '../app-scope.ts';
+import { ApiClient } from '../net/api-client.ts';
+import { ApiError, connectionFailed } from '../net/api-error.ts';
+import { appVersion } from '../net/app-version.ts';
+import { type GuestPrompts, parseGuestPrompts } from '../net/guest-prompts.ts';
+import { validateInAppPath } from '../net/in-app-path.ts';
+import { asJsonMap } from '../net/json.ts';
+import { ServiceHosts } from '../net/service-hosts.ts';
+import { offersUpdate, parseStartupConfig, type StartupConfig } from '../net/startup-config.ts';
+import { TokenStore } from '../net/token-store.ts';
+import type { AppDependencies } from '../platform/dependencies.ts';
+import { dropDraftsOfOthers } from '../state/draft-store.ts';
+import { AccountState } from './account-state.ts';
+import { parseIncomingLink } from './navigation/incoming-link.ts';
+
+export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
+
+/** How the screen that is shown opens in-app paths; the main screen installs it while it stands. */
+export interface PathOpener {
+  openRoute(path: string, options?: OpenRouteOptions): void;
+  openPath(path: string): void;
+  /** Opens one of the account's own pages over what is shown; false for any other path. */
+  openAccountPage(path: string): boolean;
+  /** Back, where nothing above the main screen took it. */
+  back(): void;
+}
+
+const lowDataKey = 'low_data_v1';
+const consentKey = 'privacy_consent_v1';
+
+/**
+ * Decides what the app shows: from the first start over consent and sign-in to the main screen, and back
+ * when a session ends. Lives as long as the app.
+ */
+export class AppController {
+  readonly deps: AppDependencies;
+  readonly api: ApiClient;
+  readonly accounts: AccountState;
+
+  readonly #stage = signal<AppStage>('starting');
+  readonly #session = signal(0);
+  readonly #config = signal<StartupConfig | undefined>(undefined);
+  readonly #isGuest = signal(false);
+  readonly #lowDataMode = signal(false);
+  readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
+  readonly stage: ReadonlySignal<AppStage> = this.#stage;
+  /** Rises at each sign-in and each end of a session. */
+  readonly session: ReadonlySignal<number> = this.#session;
+  readonly config: ReadonlySignal<StartupConfig | undefined> = this.#config;
+  readonly isGuest: ReadonlySignal<boolean> = this.#isGuest;
+  readonly lowDataMode: ReadonlySignal<boolean> = this.#lowDataMode;
+  readonly guestPrompts: ReadonlySignal<GuestPrompts> = this.#guestPrompts;
+
+  offlineMessage = '';
+  requiredDownloadUrl = '';
+  opener: PathOpener | undefined;
+  webPageOpener: ((title: string, path: string) => void) | undefined;
+  #hasServerPrompts = false;
+  #signOutNotice = '';
+  #pendingPath: string | undefined;
+  /** A link from outside that came before it could be opened. */
+  #pendingLinkPath: string | undefined;
+  #resumesHomeOnce = false;
+  #wasUpdateOffered = false;
+  #areCookiesCleared = true;
+
+  constructor(deps: AppDependencies) {
+    this.deps = deps;
+    const { clock, httpClient, secureStorage } = deps;
+    this.api = new ApiClient({
+      httpClient,
+      clock,
+      hosts: new ServiceHosts(deps.service, clock),
+      tokens: new TokenStore(secureStorage),
+    });
+    this.accounts = new AccountState(this.api);
+  }
+
+  /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
+  async start(): Promise<void> {
+    this.#stage.value = 'starting';
+    try {
+      this.#lowDataMode.value = (await this.deps.secureStorage.read(lowDataKey)) === '1';
+      if ((await this.deps.secureStorage.read(consentKey)) !== '1') {
+        this.#stage.value = 'consent';
+        return;
+      }
+    } catch {
+      this.#showOffline(connectionFailed());
+      return;
+    }
+    await this.runStartupCheck();
+  }
+
+  async setLowDataMode(isOn: boolean): Promise<void> {
+    await this.deps.secureStorage.write(lowDataKey, isOn ? '1' : '0').catch(() => {
+      throw new ApiError(0, 'storage', '没有保存成功，请确认手机还有存储空间。');
+    });
+    this.#lowDataMode.value = isOn;
+  }
+
+  async acceptPrivacyConsent(): Promise<void> {
+    await this.deps.secureStorage.write(consentKey, '1');
+    await this.runStartupCheck();
+  }
+
+  /** Whatever fails ends in the offline page. */
+  async runStartupCheck(): Promise<void> {
+    this.#stage.value = 'checking';
+    try {
+      const config = await this.#fetchStartupConfig();
+      if (config.updateRequired) {
+        this.requireUpdate(config.downloadUrl);
+        return;
+      }
+      const isSignedIn = (await this.api.tokens.read()) !== undefined;
+      if (!isSignedIn && this.guestBrowseEnabled) this.browseAsGuest();
+      else {
+        batch(() => {
+          this.#isGuest.value = false;
+          this.#stage.value = isSignedIn ? 'main' : 'login';
+        });
+      }
+    } catch (error) {
+      this.#showOffline(error instanceof ApiError && error.status !== 0 ? error : connectionFailed());
+    }
+  }
+
+  async #fetchStartupConfig(): Promise<StartupConfig> {
+    const query = { platform: 'android', version: appVersion };
+    const config = parseStartupConfig(await this.api.sendJson('GET', '/api/app/v1/bootstrap', { query }));
+    this.api.hosts.mediaOrigins = config.mediaOrigins;
+    this.#config.value = config;
+    return config;
+  }
+
+  #showOffline(error: ApiError): void {
+    this.offlineMessage = error.message;
+    this.#stage.value = 'offline';
+  }
+
+  requireUpdate(downloadUrl: string): void {
+    this.requiredDownloadUrl = downloadUrl || (this.#config.value?.downloadUrl ?? '');
+    this.#stage.value = 'updateRequired';
+  }
+
+  get latestVersion(): string {
+    const config = this.#config.value;
+    return config?.updatePackage?.version ?? config?.latestVersion ?? '';
+  }
+
+  /** Opens the download in the browser; an address that is no web address opens nothing. */
+  openUpdateDownloadUrl(address = this.requiredDownloadUrl): void {
+    const url = URL.parse(address.trim());
+    if (url?.protocol === 'https:' || url?.protocol === 'http:') {
+      this.deps.openExternalUrl(url).catch(() => {});
+    }
+  }
+
+  isNativeFeatureOn(area: string): boolean {
+    return this.#config.value?.features[`native_${area}`] === true;
+  }
+
+  get guestBrowseEnabled(): boolean {
+    return this.#config.value?.features.guest_browse === true;
+  }
+
+  /** Off only when the service says so. */
+  get isLoginOpen(): boolean {
+    return this.#config.value?.features.login ?? true;
+  }
+
+  browseAsGuest(): void {
+    if (!this.guestBrowseEnabled) return;
+    // No request of a guest is told of a session that has ended.
+    void this.api.tokens.end().catch(() => {});
+    void this.#loadGuestPrompts();
+    batch(() => {
+      this.#isGuest.value = true;
+      this.#stage.value = 'main';
+    });
+  }
+
+  async #loadGuestPrompts(): Promise<void> {
+    if (this.#hasServerPrompts) return;
+    try {
+      const text = await this.api.fetchPlainText('/api/app/v1/guest/prompts', { lang: 'zh' });
+      this.#guestPrompts.value = parseGuestPrompts(asJsonMap(JSON.parse(text)));
+      this.#hasServerPrompts = true;
+    } catch {
+      // the built-in texts serve as well
+    }
+  }
+
+  async adoptSignIn({ account, nextPath }: SignInResult): Promise<void> {
+    this.#signOutNotice = '';
+    this.#pendingPath = nextPath === '/' ? undefined : nextPath;
+    if (account) await dropDraftsOfOthers(this.deps.secureStorage, account.uid);
+    // The new web session must not be wiped with the old cookies.
+    await this.clearWebCookies();
+    this.#enterSession('main', account);
+  }
+
+  #enterSession(stage: AppStage, account?: AccountSummary): void {
+    batch(() => {
+      this.#isGuest.value = false;
+      this.accounts.reset(account);
+      this.#session.value++;
+      this.#stage.value = stage;
+    });
+  }
+
+  /** The user signs out. The service hears of it, but nobody waits for its answer. */
+  logout(): Promise<void> {
+    return this.#leave(() => this.api.logout());
+  }
+
+  /** The service ended the session, and says why. */
+  async endSessionWithMessage(message: string): Promise<void> {
+    // Several requests may hear of the same end; its notice shows once.
+    if (this.#stage.value === 'login') return;
+    this.#signOutNotice = message.trim() ? message : '';
+    await this.#leave(() => this.api.tokens.end());
+  }
+
+  /** The sign-in page is reached whatever fails on the way. */
+  async #leave(endSession: () => Promise<void>): Promise<void> {
+    try {
+      await endSession();
+    } finally {
+      await this.clearWebCookies();
+      this.#enterSession('login');
+    }
+  }
+
+  /** Cookies that could not be removed are remembered: no page loads before they are gone. */
+  async clearWebCookies(): Promise<boolean> {
+    this.#areCookiesCleared = false;
+    return this.ensureCookiesCleared();
+  }
+
+  async ensureCookiesCleared(): Promise<boolean> {
+    if (this.#areCookiesCleared) return true;
+    try {
+      await this.deps.clearWebCookies();
+      this.#areCookiesCleared = true;
+    } catch {
+      // asked again before the next page
+    }
+    return this.#areCookiesCleared;
+  }
+
+  /** A path that may not be opened is dropped without a word. */
+  readonly openRoute = (path: string, options?: OpenRouteOptions): void => {
+    const valid = validateInAppPath(path);
+    if (valid) this.opener?.openRoute(valid, options);
+  };
+
+  readonly openPath = (path: string): void => {
+    const valid = validateInAppPath(path);
+    if (valid) this.opener?.openPath(valid);
+  };
+
+  readonly openWebPage = (title: string, path: string): void => {
+    const valid = validateInAppPath(path);
+    if (valid) this.webPageOpener?.(title, valid);
+  };
+
+  takeSignOutNotice(): string {
+    const notice = this.#signOutNotice;
+    this.#signOutNotice = '';
+    return notice;
+  }
+
+  /** Where the user was going before signing in, or where a link from outside leads. */
+  takePendingPath(): string | undefined {
+    const path = this.#pendingPath ?? this.#pendingLinkPath;
+    this.#pendingPath = undefined;
+    this.#pendingLinkPath = undefined;
+    return path;
+  }
+
+  /** Opens the links that other apps hand over, for as long as the app runs. */
+  async listenForIncomingLinks(): Promise<void> {
+    const { incomingLinks } = this.deps;
+    incomingLinks.onLink((link) => this.handleIncomingLink(link));
+    const first = await incomingLinks.initialLink().catch(() => undefined);
+    if (first) this.handleIncomingLink(first);
+  }
+
+  handleIncomingLink(link: string): void {
+    const path = parseIncomingLink(link, this.deps.service);
+    if (!path) return;
+    if (this.#stage.value === 'main' && this.opener) this.openRoute(path);
+    else this.#pendingLinkPath = path;
+  }
+
+  /** A guest's request was refused: once signed in, the screen that made it starts again. */
+  markResumeHomeOnce(): void {
+    this.#resumesHomeOnce = true;
+  }
+
+  takeResumeHomeOnce(): boolean {
+    const resumes = this.#resumesHomeOnce;
+    this.#resumesHomeOnce = false;
+    return resumes;
+  }
+
+  /** True once in a run, when there is a newer version that nobody has to install. */
+  shouldOfferUpdate(): boolean {
+    const config = this.#config.value;
+    if (this.#wasUpdateOffered || !config || config.updateRequired || !offersUpdate(config)) return false;
+    this.#wasUpdateOffered = true;
+    return true;
+  }
+
+  /** Asks anew for the start-up configuration; who does so looks for a newer version himself. */
+  async reloadConfig(): Promise<StartupConfig> {
+    const config = await this.#fetchStartupConfig();
+    this.#wasUpdateOffered = true;
+    return config;
+  }
+}

@@ -1,0 +1,118 @@
+import { effect } from '@preact/signals';
+import { useEffect, useState } from 'preact/hooks';
+import { AppScopeContext } from '../app-scope.ts';
+import type { ImageLoader } from '../images/image-loader.ts';
+import { whenIdle } from '../platform/phone-events.ts';
+import { layers } from '../ui/layers/layer-stack.ts';
+import { LayerHost, screenBackHandlers } from '../ui/layers/layers.tsx';
+import { lazyView } from '../ui/pages/lazy-view.tsx';
+import type { AppController, AppStage } from './app-controller.ts';
+import { createAppScope } from './create-app-scope.ts';
+import { answerLastBack, LastBack } from './last-back.ts';
+import { loadSignInPage } from './sign-in-flow.tsx';
+import { ConsentGate } from './startup/consent-gate.tsx';
+import { offerUpdate } from './startup/offer-update.ts';
+import { showSignOutNotice } from './startup/sign-out-notice.tsx';
+import { SplashPage, StartupErrorView, UnsupportedVersionPage } from './startup/start-up-pages.tsx';
+import { openTitledPage } from './web/open-titled-page.tsx';
+
+const MainScreen = lazyView(() => import('./main-screen.tsx').then((module) => module.MainScreen));
+const SignInPage = lazyView(loadSignInPage);
+
+/** The view under everything: one screen for each stage, and the layers over it. */
+export function AppRoot({ controller, images }: { controller: AppController; images: ImageLoader }) {
+  const [scope] = useState(() => createAppScope(controller, images));
+  useEffect(() => followStages(controller, images), [controller, images]);
+  useEffect(() => {
+    controller.webPageOpener = (title, path) => openTitledPage(controller, title, path);
+  }, [controller]);
+  useEffect(() => controller.deps.systemBack.onBack(answerBack(controller)), [controller]);
+  return (
+    <AppScopeContext.Provider value={scope}>
+      <LayerHost>
+        <StageView controller={controller} />
+      </LayerHost>
+    </AppScopeContext.Provider>
+  );
+}
+
+/** Nothing lies behind the screens before the main one: there the second press leaves the app. */
+function answerBack(controller: AppController): () => void {
+  const lastBack = new LastBack(controller.deps.clock);
+  return () => {
+    if (layers.back() || screenBackHandlers.toReversed().some((handler) => handler())) return;
+    if (controller.opener) controller.opener.back();
+    else answerLastBack(lastBack.press(), controller.deps);
+  };
+}
+
+/** Whether the code of a stage's screen has come, or has failed to. */
+function useScreenCode(stage: AppStage): boolean {
+  const screen = stage === 'login' ? SignInPage : stage === 'main' ? MainScreen : undefined;
+  const [tried, setTried] = useState<AppStage>();
+  useEffect(() => void screen?.preload().then(() => setTried(stage)), [screen, stage]);
+  return !screen || screen.isLoaded() || tried === stage;
+}
+
+function StageView({ controller }: { controller: AppController }) {
+  const startAgain = () => void controller.start();
+  const stage = controller.stage.value;
+  if (!useScreenCode(stage)) return <SplashPage />;
+  switch (stage) {
+    case 'starting':
+    case 'checking':
+      return <SplashPage />;
+    case 'consent':
+      return (
+        <ConsentGate
+          onAccept={() => controller.acceptPrivacyConsent()}
+          onExit={() => controller.deps.closeApp()}
+        />
+      );
+    case 'offline':
+      return <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />;
+    case 'updateRequired':
+      return (
+        <UnsupportedVersionPage
+          latestVersion={controller.latestVersion}
+          downloadUrl={controller.requiredDownloadUrl}
+          webDomain={controller.deps.service.primary.host}
+          onDownload={() => controller.openUpdateDownloadUrl()}
+          onCheckAgain={startAgain}
+        />
+      );
+    case 'login':
+      return <LoginStage controller={controller} />;
+    case 'main':
+      return <MainScreen controller={controller} />;
+  }
+}
+
+function LoginStage({ controller }: { controller: AppController }) {
+  // By the time the user has typed the password, the app stands ready behind it.
+  useEffect(() => void whenIdle().then(MainScreen.preload), []);
+  return <SignInPage openAuthPage={controller.openWebPage} />;
+}
+
+/** What a change of stage brings with it: pages close, and a notice waits for the sign-in page. */
+function followStages(controller: AppController, images: ImageLoader): () => void {
+  let last: AppStage | undefined;
+  return effect(() => {
+    images.lowDataMode = controller.lowDataMode.value;
+    const stage = controller.stage.value;
+    if (stage === last) return;
+    last = stage;
+    layers.closeAll();
+    if (stage === 'login') void images.clearAll();
+    if (stage === 'login' || stage === 'main') void showNotices(controller);
+  });
+}
+
+/** Why the user is here again, and then that there is a newer version. */
+async function showNotices(controller: AppController): Promise<void> {
+  const notice = controller.stage.peek() === 'login' ? controller.takeSignOutNotice() : '';
+  const config = controller.shouldOfferUpdate() ? controller.config.peek() : undefined;
+  if (notice) await showSignOutNotice(notice);
+  // Without a network there is nothing to fetch either.
+  if (config) await offerUpdate(controller, config).catch(() => {});
+}

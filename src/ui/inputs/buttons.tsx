@@ -1,0 +1,183 @@
+import type { ComponentChildren, CSSProperties } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { type IconCommands, PathIcon } from '../look/icons.tsx';
+import { Spinner } from '../look/spinner.tsx';
+import css from './buttons.module.css';
+
+export interface ButtonProps {
+  readonly label: string;
+  /** Without an action the button is disabled. */
+  readonly onTap?: () => void;
+  /** Disabled, with a spinner in place of the label. */
+  readonly busy?: boolean;
+  /** Enter in a field of the form around it presses the button too. */
+  readonly submit?: boolean;
+  readonly testId?: string;
+}
+
+interface PressableProps extends Omit<ButtonProps, 'label'> {
+  readonly class: string;
+  /** How it is called when it shows no text, or another one. */
+  readonly label?: string;
+  readonly style?: CSSProperties;
+  readonly children: ComponentChildren;
+}
+
+/** The button under all others: what a press does, and nothing of how it looks. */
+export function Pressable(props: PressableProps) {
+  const { onTap, busy = false, submit } = props;
+  const button = useRef<HTMLButtonElement>(null);
+  useFocusAfterBusy(button, busy);
+  const press = (event: MouseEvent) => {
+    // The action stands for the form, which must not load a page.
+    event.preventDefault();
+    onTap?.();
+  };
+  return (
+    <button
+      ref={button}
+      class={`${css.pressable} ${props.class}`}
+      style={props.style}
+      type={submit ? 'submit' : 'button'}
+      disabled={busy || !onTap}
+      aria-busy={busy || undefined}
+      aria-label={props.label}
+      data-testid={props.testId}
+      onClick={press}
+    >
+      {props.children}
+    </button>
+  );
+}
+
+/** A browser takes the focus from a button that becomes disabled; someone on a keyboard needs it back. */
+function useFocusAfterBusy(button: { current: HTMLButtonElement | null }, busy: boolean): void {
+  const hadFocus = useRef(false);
+  if (busy && document.activeElement === button.current) hadFocus.current = true;
+  useLayoutEffect(() => {
+    if (busy || !hadFocus.current) return;
+    hadFocus.current = false;
+    if (document.activeElement === document.body) button.current?.focus({ preventScroll: true });
+  }, [button, busy]);
+}
+
+function WideButton({ look, ring = 22, ...props }: ButtonProps & { look: string; ring?: number }) {
+  const { label, ...press } = props;
+  return (
+    <Pressable {...press} class={`${css.wide} ${look}`} label={props.busy ? label : undefined}>
+      {props.busy && (
+        <span class={css.ring}>
+          <Spinner size={ring} />
+        </span>
+      )}
+      <span class={props.busy ? css.hidden : undefined}>{label}</span>
+    </Pressable>
+  );
+}
+
+/** A page's or sheet's main action. */
+export function FilledButton(props: ButtonProps) {
+  return <WideButton {...props} look={css.filled!} />;
+}
+
+/** The main action of the sign-in pages, on a soft shadow. */
+export function PillPrimaryButton(props: ButtonProps) {
+  return <WideButton {...props} look={`${css.filled} ${css.raised}`} />;
+}
+
+/** The main action of a dialog card. */
+export function BlockButton(props: ButtonProps) {
+  return <WideButton {...props} look={`${css.filled} ${css.block}`} />;
+}
+
+export function OutlinedButton(props: ButtonProps) {
+  return <WideButton {...props} look={css.outlined!} ring={18} />;
+}
+
+interface TextButtonProps extends ButtonProps {
+  readonly tone?: 'ink' | 'muted' | 'danger';
+}
+
+/** An action without a frame: the lesser one of a dialog or sheet. */
+export function TextButton({ tone = 'ink', ...props }: TextButtonProps) {
+  return <WideButton {...props} look={`${css.text} ${css[tone]}`} ring={16} />;
+}
+
+interface TextLinkProps extends Omit<ButtonProps, 'busy' | 'submit'> {
+  readonly size?: number;
+  readonly weight?: number;
+}
+
+/** Tappable text within other text or in a row. */
+export function TextLinkButton({ label, size = 13, weight = 700, ...press }: TextLinkProps) {
+  return (
+    <Pressable {...press} class={css.link!} style={{ fontSize: `${size / 16}rem`, fontWeight: weight }}>
+      {label}
+    </Pressable>
+  );
+}
+
+interface ActionPillProps extends ButtonProps {
+  readonly primary?: boolean;
+  readonly danger?: boolean;
+  readonly compact?: boolean;
+  readonly fillWidth?: boolean;
+  readonly icon?: IconCommands;
+}
+
+/** The button of the tool pages: alone, or several in a ChipWrap. */
+export function ActionPillButton(props: ActionPillProps) {
+  const { label, primary, danger, compact, fillWidth, icon, ...press } = props;
+  const looks = [css.pill, primary ? css.primary : css.plain];
+  if (danger && !primary) looks.push(css.danger);
+  if (compact) looks.push(css.compact);
+  if (fillWidth) looks.push(css.fillWidth);
+  return (
+    <Pressable {...press} class={looks.join(' ')}>
+      {props.busy ? <Spinner size={17} stroke={2} /> : icon && <PathIcon commands={icon} size={17} />}
+      <span class={css.pillLabel}>{label}</span>
+    </Pressable>
+  );
+}
+
+interface TopIconProps {
+  readonly icon: IconCommands;
+  readonly label: string;
+  readonly onTap?: () => void;
+  readonly filled?: boolean;
+  readonly testId?: string;
+}
+
+/** An icon in a tap area of 44 px, as in the top bars. */
+export function TopIconButton({ icon, filled, ...press }: TopIconProps) {
+  return (
+    <Pressable {...press} class={css.icon!}>
+      <PathIcon commands={icon} filled={filled} />
+    </Pressable>
+  );
+}
+
+interface RoundSymbolProps {
+  /** One character, such as "−" or "+". */
+  readonly symbol: string;
+  readonly label: string;
+  readonly onTap?: () => void;
+  readonly testId?: string;
+}
+
+export function RoundSymbolButton({ symbol, ...press }: RoundSymbolProps) {
+  return (
+    <Pressable {...press} class={css.symbol!}>
+      {symbol}
+    </Pressable>
+  );
+}
+
+/** A row of chips or buttons that goes on in the next line. */
+export function ChipWrap({ children, testId }: { children: ComponentChildren; testId?: string }) {
+  return (
+    <div class={css.wrap} data-testid={testId}>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,164 @@
+import type { ComponentChildren } from 'preact';
+import { TextButton, TextLinkButton } from '../inputs/buttons.tsx';
+import css from './dialogs.module.css';
+import { type LayerOptions, layers } from './layer-stack.ts';
+import { useBack, useLayerTitleId } from './layers.tsx';
+
+/** Opens a dialog; resolves to what it was closed with, to nothing when it was dismissed. */
+export function showDialog<T = true>(
+  render: (close: (result?: T) => void) => ComponentChildren,
+  options?: LayerOptions,
+): Promise<T | undefined> {
+  return layers.open('dialog', render, options);
+}
+
+interface ConfirmOptions {
+  readonly title?: string;
+  readonly message: string;
+  readonly confirmLabel: string;
+  readonly cancelLabel?: string;
+  /** What it leads to cannot be undone. */
+  readonly danger?: boolean;
+  readonly confirmTestId?: string;
+  readonly testId?: string;
+}
+
+/** Asks a question; true only when the user says yes. */
+export async function showConfirmDialog(options: ConfirmOptions): Promise<boolean> {
+  const { title, message, confirmLabel, cancelLabel = '取消', danger, testId } = options;
+  const answer = await showDialog<boolean>(
+    (close) => (
+      <DialogFrame
+        title={title}
+        actions={
+          <>
+            <TextButton label={cancelLabel} testId="confirm-cancel" onTap={() => close(false)} />
+            <TextButton
+              label={confirmLabel}
+              tone={danger ? 'danger' : 'ink'}
+              testId={options.confirmTestId ?? 'confirm-ok'}
+              onTap={() => close(true)}
+            />
+          </>
+        }
+      >
+        {message}
+      </DialogFrame>
+    ),
+    { testId, label: title ?? message },
+  );
+  return answer === true;
+}
+
+/** Back asks first while the view holds something typed that would be lost. */
+export function useUnsavedInput(isUnsaved: () => boolean, close: () => void): void {
+  useBack(() => {
+    if (!isUnsaved()) return false;
+    const question = showConfirmDialog({
+      message: '还没有保存，要放弃这次填写的内容吗？',
+      confirmLabel: '放弃',
+      cancelLabel: '继续填写',
+      danger: true,
+      confirmTestId: 'drop-input',
+    });
+    void question.then((drops) => drops && close());
+    return true;
+  });
+}
+
+/** Tells something and waits until the user has closed it. */
+export async function showNoticeDialog(text: string): Promise<void> {
+  await showDialog((close) => (
+    <DialogFrame
+      title="提示"
+      actions={<TextButton label="知道了" testId="notice-ok" onTap={() => close()} />}
+    >
+      {text}
+    </DialogFrame>
+  ));
+}
+
+interface DialogFrameProps {
+  readonly title?: string;
+  /** Text or views; scrolls when it is long. */
+  readonly children: ComponentChildren;
+  /** TextButtons, the one that goes on last. */
+  readonly actions: ComponentChildren;
+}
+
+/** The look of a plain dialog: title, text, and its buttons at the end. */
+export function DialogFrame({ title, children, actions }: DialogFrameProps) {
+  const titleId = useLayerTitleId();
+  return (
+    <div class={css.frame}>
+      <div class={css.scroller}>
+        {title && (
+          <h2 class={css.title} id={titleId}>
+            {title}
+          </h2>
+        )}
+        <div class={css.text}>{children}</div>
+      </div>
+      <div class={css.actions}>{actions}</div>
+    </div>
+  );
+}
+
+interface DialogCardProps {
+  readonly title: string;
+  readonly children: ComponentChildren;
+  readonly mainButton: ComponentChildren;
+  readonly secondaryButton?: ComponentChildren;
+  readonly testId?: string;
+}
+
+/** A centred card with its buttons below each other, as a dialog or in a page of its own. */
+export function DialogCard({ title, children, mainButton, secondaryButton, testId }: DialogCardProps) {
+  const titleId = useLayerTitleId();
+  return (
+    <div class={css.card} data-testid={testId}>
+      <div class={css.cardScroller}>
+        <h2 class={css.cardTitle} id={titleId}>
+          {title}
+        </h2>
+        {children}
+      </div>
+      <div class={css.cardButtons}>
+        {mainButton}
+        {secondaryButton}
+      </div>
+    </div>
+  );
+}
+
+interface AgreementLinksProps {
+  readonly lead: string;
+  readonly joiner?: string;
+  readonly tail?: string;
+  readonly onTerms: () => void;
+  readonly onPrivacy: () => void;
+  readonly termsTestId: string;
+  readonly privacyTestId: string;
+}
+
+/** One sentence with links to both legal documents. */
+export function AgreementLinksText(props: AgreementLinksProps) {
+  const { lead, joiner = '和', tail = '' } = props;
+  return (
+    <p class={css.agreement}>
+      {lead}
+      <DocumentLink label="《用户协议》" testId={props.termsTestId} onTap={props.onTerms} />
+      {joiner}
+      <DocumentLink label="《隐私政策》" testId={props.privacyTestId} onTap={props.onPrivacy} />
+      {tail}
+    </p>
+  );
+}
+
+function DocumentLink(props: { label: string; testId: string; onTap: () => void }) {
+  return (
+    <span class={css.documentLink}>
+      <TextLinkButton {...props} size={15} weight={800} />
+    </span>
+  );
+}

@@ -1,0 +1,180 @@
+import { type ComponentChildren, createContext, type RefObject } from 'preact';
+import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { followVisibleArea } from '../../platform/visible-area.ts';
+import { followSwipeDown } from '../touch/swipe-down.ts';
+import { type BackHandler, type Layer, type LayerOptions, layers } from './layer-stack.ts';
+import css from './layers.module.css';
+import { MessageHost } from './messages.tsx';
+
+const LayerContext = createContext<Layer | undefined>(undefined);
+
+/** Back handlers of the screen under all layers; the shell asks them when no layer took the press. */
+export const screenBackHandlers: BackHandler[] = [];
+
+/** Gives a screen handlers of its own, where several stand there and only one is to be seen. */
+export const ScreenBackContext = createContext(screenBackHandlers);
+
+/** Lets a view answer back before its page or sheet closes. The newest handler is asked first. */
+export function useBack(handler: BackHandler): void {
+  const ofScreen = useContext(ScreenBackContext);
+  const handlers = useContext(LayerContext)?.backHandlers ?? ofScreen;
+  const latest = useRef(handler);
+  latest.current = handler;
+  useEffect(() => {
+    const mine = () => latest.current();
+    handlers.push(mine);
+    return () => void handlers.splice(handlers.indexOf(mine), 1);
+  }, [handlers]);
+}
+
+/** The id for a title that names the page, sheet or dialog around it. */
+export function useLayerTitleId(): string | undefined {
+  const layer = useContext(LayerContext);
+  return layer && titleId(layer);
+}
+
+/** Closes the pushed page around the view; nothing where there is none. */
+export function usePageClose(): (() => void) | undefined {
+  const layer = useContext(LayerContext);
+  return layer?.kind === 'page' ? layer.dismiss : undefined;
+}
+
+/** Calls back each time the user returns to the view from a page that was pushed over it. */
+export function useReturn(listener: () => void): void {
+  const mine = useContext(LayerContext)?.id ?? 0;
+  const isCovered = layers.layers.some(({ id, kind, leaving }) => kind === 'page' && !leaving && id > mine);
+  const wasCovered = useRef(isCovered);
+  useEffect(() => {
+    if (wasCovered.current && !isCovered) listener();
+    wasCovered.current = isCovered;
+  });
+}
+
+const titleId = (layer: Layer) => `layer-title-${layer.id}`;
+
+/** Pushes a full page over everything; resolves to what it was closed with. */
+export function pushPage<T = true>(
+  render: (close: (result?: T) => void) => ComponentChildren,
+  options?: LayerOptions,
+): Promise<T | undefined> {
+  return layers.open('page', render, options);
+}
+
+/**
+ * Draws the stack over the screen below it, and the messages over all. Only the top layer takes part in
+ * focus and reading. While the on-screen keyboard is open everything ends above it, and the frame carries
+ * `data-keyboard` for bars that then step aside.
+ */
+export function LayerHost({ children }: { children: ComponentChildren }) {
+  const frame = useRef<HTMLDivElement>(null);
+  const screen = useRef<HTMLDivElement>(null);
+  const topId = layers.top?.id;
+  useEffect(() => keepAboveKeyboard(frame.current!), []);
+  useEffect(closeWithEscape, []);
+  useOwnFocus(screen, topId === undefined);
+  return (
+    <div ref={frame} class={css.frame}>
+      <div ref={screen} class={css.screen} inert={topId !== undefined} tabIndex={-1}>
+        {children}
+      </div>
+      {layers.layers.map((layer) => (
+        <LayerFrame key={layer.id} layer={layer} isTop={layer.id === topId} />
+      ))}
+      <MessageHost />
+    </div>
+  );
+}
+
+function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
+  const box = useRef<HTMLDivElement>(null);
+  const isPage = layer.kind === 'page';
+  useOwnFocus(box, isTop, true);
+  useEffect(() => {
+    if (layer.kind === 'sheet') return followSwipeDown(box.current!, () => layers.leave());
+  }, [layer.kind]);
+  // One and the same element: what changes above a page does not draw the page again.
+  const content = useMemo(() => <LayerContent render={layer.content} />, [layer.content]);
+  return (
+    <LayerContext.Provider value={layer}>
+      <div
+        class={`${css.layer} ${css[layer.kind]} ${layer.leaving ? css.leaving : ''}`}
+        inert={!isTop}
+        data-testid={layer.testId}
+      >
+        {!isPage && (
+          // biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same.
+          <div
+            class={css.beside}
+            {...(layer.kind === 'menu' && { role: 'button', 'aria-label': '关闭菜单' })}
+            data-testid="layer-beside"
+            onClick={() => layers.leave()}
+          />
+        )}
+        <div
+          ref={box}
+          class={css.content}
+          tabIndex={-1}
+          {...((layer.kind === 'sheet' || layer.kind === 'dialog') && dialogRole(layer))}
+        >
+          {content}
+        </div>
+      </div>
+    </LayerContext.Provider>
+  );
+}
+
+const dialogRole = (layer: Layer) => ({
+  role: 'dialog' as const,
+  'aria-modal': true,
+  ...(layer.label === undefined ? { 'aria-labelledby': titleId(layer) } : { 'aria-label': layer.label }),
+});
+
+function LayerContent({ render }: { render: () => ComponentChildren }) {
+  return <>{render()}</>;
+}
+
+/**
+ * Takes the focus when a layer opens, and puts it back where it was in this layer once those above it
+ * have gone.
+ */
+function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, takesFirst = false): void {
+  const last = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    const remember = (event: FocusEvent) => {
+      last.current = event.target as Element;
+    };
+    const element = box.current!;
+    element.addEventListener('focusin', remember);
+    return () => element.removeEventListener('focusin', remember);
+  }, [box]);
+  const isNew = useRef(takesFirst);
+  useLayoutEffect(() => {
+    const element = box.current!;
+    if (!isTop || element.contains(document.activeElement)) return;
+    const home = isNew.current ? element.querySelector('[autofocus]') : last.current;
+    if (!home && !isNew.current) return;
+    isNew.current = false;
+    const target = home?.isConnected ? home : element;
+    (target as HTMLElement).focus({ preventScroll: true });
+  }, [box, isTop]);
+}
+
+function keepAboveKeyboard(frame: HTMLElement): () => void {
+  return followVisibleArea(({ top, bottom, isKeyboardOpen }) => {
+    frame.toggleAttribute('data-keyboard', isKeyboardOpen);
+    frame.style.top = `${top}px`;
+    frame.style.bottom = `${bottom}px`;
+    if (isKeyboardOpen) document.activeElement?.scrollIntoView({ block: 'nearest' });
+  });
+}
+
+function closeWithEscape(): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.isComposing || event.defaultPrevented || !layers.top) return;
+    // Else the browser turns the same key into a second press of back.
+    event.preventDefault();
+    layers.back();
+  };
+  document.addEventListener('keydown', onKeyDown);
+  return () => document.removeEventListener('keydown', onKeyDown);
+}

@@ -1,0 +1,222 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { FilledButton } from '../inputs/buttons.tsx';
+import { showConfirmDialog, showDialog } from './dialogs.tsx';
+import { layers } from './layer-stack.ts';
+import { LayerHost, pushPage, useBack } from './layers.tsx';
+import { MenuItem, showMenuRoute } from './menus.tsx';
+import { showSnackMessage } from './messages.tsx';
+import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
+import { showView } from './show-view.ts';
+
+const question = { title: '删除', message: '确定吗？', confirmLabel: '删除' };
+const dialog = (name: string) => page.getByRole('dialog', { name });
+
+afterEach(() => {
+  layers.closeAll();
+  return vi.waitUntil(() => layers.layers.length === 0);
+});
+
+test.each([
+  ['back', () => void layers.back()],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+  [
+    'a tap beside',
+    () =>
+      page
+        .getByTestId('layer-beside')
+        .last()
+        .click({ position: { x: 5, y: 5 } }),
+  ],
+])('%s closes the top layer alone, and never means yes', async (_, dismiss) => {
+  showView(<LayerHost>.</LayerHost>);
+  const sheet = showStyledBottomSheet(() => <SheetHeader title="分享" />);
+  const answer = showConfirmDialog(question);
+  await expect.element(dialog('删除')).toBeVisible();
+  await dismiss();
+  expect(await answer).toBe(false);
+  await expect.element(dialog('分享')).toBeVisible();
+  await vi.waitUntil(() => layers.layers.length === 1);
+  await dismiss();
+  expect(await sheet).toBeUndefined();
+});
+
+test('a sheet may ask before it lets typed text go', async () => {
+  const asked = vi.fn(() => true);
+  const Form = () => {
+    useBack(asked);
+    return <SheetHeader title="待办" />;
+  };
+  showView(<LayerHost>.</LayerHost>);
+  void showStyledBottomSheet(() => <Form />);
+  await page.getByTestId('layer-beside').click({ position: { x: 5, y: 5 } });
+  await page.getByTestId('sheet-close').click();
+  expect(asked).toHaveBeenCalledTimes(2);
+  expect(layers.top).toBeDefined();
+});
+
+test('a notice that must be read ignores back and taps beside', async () => {
+  showView(<LayerHost>.</LayerHost>);
+  const read = showDialog((close) => <FilledButton label="知道了" onTap={() => close()} />, {
+    dismissible: false,
+  });
+  await page.getByTestId('layer-beside').click({ position: { x: 5, y: 5 } });
+  layers.back();
+  await page.getByRole('button', { name: '知道了' }).click();
+  await read;
+});
+
+test('a dialog lies above everything in the screen, and the second tap on its answer does not reach that either', async () => {
+  const behind = vi.fn();
+  showView(
+    <LayerHost>
+      <button type="button" style="position: absolute; inset: 0; z-index: 9" onClick={behind}>
+        .
+      </button>
+    </LayerHost>,
+  );
+  const answer = showConfirmDialog(question);
+  await page.getByRole('button', { name: question.confirmLabel }).dblClick();
+  expect(await answer).toBe(true);
+  expect(behind).not.toHaveBeenCalled();
+});
+
+test('a double tap opens one dialog and leaves it open', async () => {
+  const answer = vi.fn();
+  const ask = () => void showConfirmDialog(question).then(answer);
+  showView(
+    <LayerHost>
+      <FilledButton label="删除作品" onTap={ask} />
+    </LayerHost>,
+  );
+  await page.getByRole('button').dblClick();
+  await expect.element(dialog('删除')).toBeVisible();
+  expect(layers.layers).toHaveLength(1);
+  expect(answer).not.toHaveBeenCalled();
+});
+
+test('the focus moves into a layer and back to the button that opened it', async () => {
+  const open = () =>
+    void showStyledBottomSheet((close) => (
+      <>
+        <input aria-label="名称" autofocus />
+        <FilledButton label="询问" onTap={() => void showConfirmDialog(question).then(() => close())} />
+      </>
+    ));
+  showView(
+    <LayerHost>
+      <FilledButton label="新建" onTap={open} />
+    </LayerHost>,
+  );
+  const opener = page.getByRole('button', { name: '新建' });
+  opener.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  expect(opener.element().closest('[inert]')).not.toBeNull();
+  await userEvent.keyboard('{Tab}{Enter}');
+  await expect.element(dialog('删除')).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect.element(opener).toHaveFocus();
+});
+
+test('a page keeps its drawing while layers open and close above it', async () => {
+  const draw = vi.fn(() => <p>作品</p>);
+  const Works = () => draw();
+  showView(<LayerHost>.</LayerHost>);
+  void pushPage(() => <Works />);
+  await expect.element(page.getByText('作品')).toBeVisible();
+  const answer = showConfirmDialog(question);
+  await page.getByRole('button', { name: '取消' }).click();
+  await answer;
+  await vi.waitUntil(() => layers.layers.length === 1);
+  expect(draw).toHaveBeenCalledOnce();
+});
+
+test('a message lies above an open sheet and lets taps through', async () => {
+  showView(<LayerHost>.</LayerHost>);
+  void showStyledBottomSheet(() => <div style={{ height: '600px' }}>面板</div>);
+  await expect.element(page.getByText('面板')).toBeVisible();
+  showSnackMessage('已保存');
+  const message = page.getByTestId('snack-message');
+  await expect.element(message).toBeVisible();
+  const text = message.element() as HTMLElement;
+  const { x, y } = text.getBoundingClientRect();
+  expect(text.contains(document.elementFromPoint(x + 20, y + 20))).toBe(false);
+  text.parentElement!.style.pointerEvents = 'auto';
+  expect(document.elementFromPoint(x + 20, y + 20)).toBe(text);
+});
+
+test('a long sheet stays on the screen, and its footer in sight', async () => {
+  showView(<LayerHost>.</LayerHost>);
+  void showStyledBottomSheet(
+    (close) => (
+      <SheetBody footer={<FilledButton label="完成" onTap={() => close()} />}>
+        <div style={{ height: '3000px' }} />
+      </SheetBody>
+    ),
+    { label: '很长' },
+  );
+  const sheet = dialog('很长');
+  await expect.element(sheet).toBeVisible();
+  await vi.waitUntil(() => sheet.element().getAnimations().length === 0);
+  expect(sheet.element().getBoundingClientRect().top).toBeGreaterThan(0);
+  const footer = page.getByRole('button', { name: '完成' }).element().getBoundingClientRect();
+  expect(footer.bottom).toBeLessThan(innerHeight);
+});
+
+test('a sheet ends above the on-screen keyboard', async () => {
+  const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
+  vi.stubGlobal('visualViewport', seen);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  showView(<LayerHost>.</LayerHost>);
+  void showStyledBottomSheet(() => <textarea autofocus rows={60} />);
+  await expect.element(page.getByRole('textbox')).toHaveFocus();
+  seen.height = innerHeight - 300;
+  seen.dispatchEvent(new Event('resize'));
+  const sheet = page.getByRole('dialog').element();
+  await vi.waitUntil(() => sheet.getAnimations().length === 0);
+  const { top, bottom } = sheet.getBoundingClientRect();
+  expect([top > 0, bottom]).toEqual([true, innerHeight - 300]);
+});
+
+test('a menu hangs from its button, inside the screen, and works with the arrow keys', async () => {
+  showView(
+    <LayerHost>
+      <button type="button" style={{ position: 'absolute', right: '0px', bottom: '0px' }}>
+        更多
+      </button>
+    </LayerHost>,
+  );
+  const button = page.getByRole('button', { name: '更多' }).element();
+  const choice = showMenuRoute(button, (close) => (
+    <>
+      {['收支', '价位', '导出'].map((label) => (
+        <MenuItem key={label} label={label} onTap={() => close(label)} />
+      ))}
+      <MenuItem label="归档" />
+    </>
+  ));
+  await expect.element(page.getByRole('menuitem', { name: '收支' })).toHaveFocus();
+  const menu = page.getByRole('menu').element().getBoundingClientRect();
+  expect(menu.bottom).toBeLessThanOrEqual(button.getBoundingClientRect().top);
+  expect(menu.right).toBeLessThanOrEqual(innerWidth - 4);
+  await userEvent.keyboard('{ArrowDown}{ArrowUp}{ArrowUp}{Enter}');
+  expect(await choice).toBe('导出');
+});
+
+test('the screen does not shift when something comes into view while a sheet leaves', async () => {
+  const screen = showView(
+    <LayerHost>
+      <p style={{ position: 'absolute', bottom: '0px' }}>密码不正确</p>
+    </LayerHost>,
+  );
+  void showStyledBottomSheet(() => <div style={{ height: '300px' }}>协议</div>);
+  await expect.element(page.getByText('协议')).toBeVisible();
+  layers.closeAll();
+  await vi.waitUntil(() => getComputedStyle(page.getByRole('dialog').element()).translate !== 'none');
+  const text = page.getByText('密码不正确').element();
+  const before = text.getBoundingClientRect().top;
+  text.scrollIntoView({ block: 'start' });
+  expect(text.getBoundingClientRect().top).toBe(before);
+  expect(screen.scrollTop).toBe(0);
+});

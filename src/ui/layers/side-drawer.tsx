@@ -1,0 +1,74 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { followDrawerSwipe } from '../touch/drawer-swipe.ts';
+import { useBack } from './layers.tsx';
+import css from './side-drawer.module.css';
+
+interface SideDrawerProps {
+  readonly open: boolean;
+  /** Asked to open by a finger from the edge; to close by back, a tap beside or a finger. */
+  readonly onChange: (open: boolean) => void;
+  readonly label: string;
+  readonly children: ComponentChildren;
+  /** Four fifths of the width, without round corners. */
+  readonly wide?: boolean;
+  /** A finger from the edge leaves it alone: there is nothing to open now, or the edge is another's. */
+  readonly locked?: boolean;
+  readonly testId?: string;
+}
+
+/**
+ * A panel that slides in from the left edge of the positioned box around it, over what stands before it
+ * there. The owner makes that inert while the drawer is open.
+ */
+export function SideDrawer(props: SideDrawerProps) {
+  const { open, onChange, label, children, testId } = props;
+  const host = useRef<HTMLDivElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
+  const latest = useRef({ open, onChange });
+  latest.current = { open, onChange };
+  useBack(() => {
+    if (open) onChange(false);
+    return open;
+  });
+  useEffect(() => {
+    if (props.locked) return;
+    return followDrawerSwipe(
+      host.current!.parentElement!,
+      panel.current!,
+      () => latest.current.open,
+      (next) => latest.current.onChange(next),
+    );
+  }, [props.locked]);
+  useLayoutEffect(() => {
+    if (!open) return;
+    const before = document.activeElement as HTMLElement | null;
+    panel.current!.focus({ preventScroll: true });
+    return () => {
+      if (before?.isConnected) before.focus({ preventScroll: true });
+    };
+  }, [open]);
+  const closeWithEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    onChange(false);
+  };
+  return (
+    <div ref={host} class={`${css.drawer} ${open ? css.open : ''}`} inert={!open}>
+      {/* biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same. */}
+      <div class={css.scrim} data-testid={testId && `${testId}-scrim`} onClick={() => onChange(false)} />
+      <div
+        ref={panel}
+        class={`${css.panel} ${props.wide ? css.wide : ''}`}
+        role="dialog"
+        aria-modal={true}
+        aria-label={label}
+        tabIndex={-1}
+        data-testid={testId}
+        onKeyDown={closeWithEscape}
+      >
+        {children}
+      </div>
+    </div>
+  );
+}

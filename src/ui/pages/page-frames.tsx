@@ -1,0 +1,158 @@
+import type { ComponentChildren, RefObject } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import { onNetworkBack } from '../../platform/phone-events.ts';
+import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
+import { useReturn } from '../layers/layers.tsx';
+import { InlineMessageBox } from '../layers/messages.tsx';
+import { icons } from '../look/icons.tsx';
+import { Spinner } from '../look/spinner.tsx';
+import { InfoCard } from './cards.tsx';
+import css from './page-frames.module.css';
+import { ScrollArea } from './scroll-area.tsx';
+
+interface TopBarFrameProps {
+  readonly children: ComponentChildren;
+  readonly testId: string;
+  readonly lineTestId: string;
+}
+
+/** The frame of every top bar: 48 px below the phone's status bar, over a fine line. */
+export function TopBarFrame({ children, testId, lineTestId }: TopBarFrameProps) {
+  return (
+    <header class={css.bar} data-testid={testId}>
+      <div class={css.barContent}>{children}</div>
+      <div class={css.barLine} data-testid={lineTestId} />
+    </header>
+  );
+}
+
+export interface FeatureTopBarProps {
+  readonly title: string;
+  readonly onBack: () => void;
+  readonly backTestId?: string;
+  /** Further buttons, at the end. */
+  readonly actions?: ComponentChildren;
+}
+
+export function FeatureTopBar({ title, onBack, backTestId = 'feature-back', actions }: FeatureTopBarProps) {
+  return (
+    <TopBarFrame testId="feature-top-bar" lineTestId="feature-top-bar-line">
+      <TopIconButton icon={icons.back} label="返回" testId={backTestId} onTap={onBack} />
+      {title && (
+        <h1 class={css.barTitle} data-testid="feature-title">
+          {title}
+        </h1>
+      )}
+      <div class={css.barActions}>{actions}</div>
+    </TopBarFrame>
+  );
+}
+
+interface FeaturePageProps extends FeatureTopBarProps {
+  readonly children: ComponentChildren;
+  /** A light grey ground, for pages made of white cards. */
+  readonly quiet?: boolean;
+  readonly testId?: string;
+}
+
+/** A whole page: its top bar, and under it a column for what scrolls and what stays. */
+export function FeaturePage({ children, quiet, testId, ...bar }: FeaturePageProps) {
+  return (
+    <div class={`${css.page} ${quiet ? css.quiet : ''}`} data-testid={testId}>
+      <FeatureTopBar {...bar} />
+      <div class={css.rest}>{children}</div>
+    </div>
+  );
+}
+
+interface PageBodyProps {
+  readonly children: ComponentChildren;
+  readonly onRefresh?: () => Promise<unknown>;
+  /** Stays under what scrolls. */
+  readonly bottom?: ComponentChildren;
+  readonly scrollerRef?: RefObject<HTMLDivElement | null>;
+  readonly testId?: string;
+}
+
+/** The scrolling body of a work page. */
+export function MiniAppPageBody({ children, bottom, ...scroll }: PageBodyProps) {
+  return (
+    <div class={`${css.body} ${bottom ? css.withBottom : ''}`}>
+      <ScrollArea {...scroll} class={css.bodyScroller}>
+        {children}
+      </ScrollArea>
+      {bottom && <div class={css.bottom}>{bottom}</div>}
+    </div>
+  );
+}
+
+/** A page's large title; `trailing` is a compact ActionPillButton. */
+export function PageTitleRow({ title, trailing }: { title: string; trailing?: ComponentChildren }) {
+  return (
+    <div class={css.titleRow}>
+      <h1 class={css.title}>{title}</h1>
+      {trailing}
+    </div>
+  );
+}
+
+export function SectionHeading({ title, note }: { title: string; note?: string }) {
+  return (
+    <div class={css.section}>
+      <h2 class={css.sectionTitle}>{title}</h2>
+      {note && <span class={css.sectionNote}>{note}</span>}
+    </div>
+  );
+}
+
+interface LoadErrorViewProps {
+  readonly message?: string;
+  readonly onRetry?: () => void;
+}
+
+/** In place of content: a spinner until there is a message, then the message and "重试". */
+export function LoadErrorView({ message, onRetry }: LoadErrorViewProps) {
+  if (message) return <LoadFailed message={message} onRetry={onRetry} />;
+  return (
+    <div class={css.loading}>
+      <Spinner label="正在加载" late />
+    </div>
+  );
+}
+
+/** It tries again by itself once there is a network, or the user comes back from what the failure led to. */
+function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
+  const box = useRef<HTMLDivElement>(null);
+  const latest = useRef(onRetry);
+  latest.current = onRetry;
+  // A screen that lies behind another one must not raise its questions there.
+  const retry = () => {
+    if (!box.current!.closest('[inert]')) latest.current?.();
+  };
+  useEffect(() => onNetworkBack(retry), []);
+  useReturn(retry);
+  return (
+    <div ref={box} class={css.failed}>
+      <InlineMessageBox message={message} />
+      {onRetry && <ActionPillButton label="重试" compact onTap={onRetry} />}
+    </div>
+  );
+}
+
+interface LoadState {
+  readonly isEmpty: boolean;
+  /** Shown for a list that was loaded and holds nothing. */
+  readonly emptyView: ComponentChildren;
+  readonly errorText: string | undefined;
+  readonly content: ComponentChildren;
+  readonly loading: boolean;
+  readonly onRetry: () => void;
+}
+
+/** What a list screen shows in its list's place. Items once shown stay, whatever a later load does. */
+export function buildLoadStateBody(state: LoadState): ComponentChildren {
+  if (!state.isEmpty) return state.content;
+  if (state.loading) return <LoadErrorView />;
+  if (!state.errorText) return state.emptyView;
+  return <InfoCard title="加载失败" body={state.errorText} actionLabel="重试" onAction={state.onRetry} />;
+}

@@ -1,0 +1,105 @@
+import type { RefObject } from 'preact';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { layers } from '../layers/layer-stack.ts';
+import { LayerHost, pushPage } from '../layers/layers.tsx';
+import { dragFinger, showView } from '../layers/show-view.ts';
+import { BackToTopOverlay } from './back-to-top.tsx';
+import { buildLoadStateBody, LoadErrorView, MiniAppPageBody } from './page-frames.tsx';
+
+function showList(onRefresh?: () => Promise<void>): HTMLElement {
+  const scroller: RefObject<HTMLDivElement | null> = { current: null };
+  showView(
+    <div style={{ position: 'fixed', inset: 0, display: 'flex' }}>
+      <BackToTopOverlay scroller={scroller}>
+        <MiniAppPageBody onRefresh={onRefresh} scrollerRef={scroller}>
+          <div style={{ height: '3000px' }} />
+        </MiniAppPageBody>
+      </BackToTopOverlay>
+    </div>,
+  );
+  return scroller.current!;
+}
+
+test('pulling a list down from its top refreshes it once, until that has ended', async () => {
+  let finish = () => {};
+  const refresh = vi.fn(
+    () =>
+      new Promise<void>((done) => {
+        finish = done;
+      }),
+  );
+  const list = showList(refresh);
+  const ring = page.getByRole('progressbar', { name: '正在刷新' });
+  await dragFinger([100, 200], [100, 260]);
+  await dragFinger([100, 400], [100, 200]);
+  expect(list.scrollTop).toBeGreaterThan(100);
+  list.scrollTop = 60;
+  await dragFinger([100, 200], [100, 250]);
+  expect(refresh).not.toHaveBeenCalled();
+  list.scrollTop = 0;
+  await dragFinger([100, 200], [100, 320]);
+  await expect.element(ring).toBeVisible();
+  await dragFinger([100, 200], [100, 320]);
+  expect(refresh).toHaveBeenCalledOnce();
+  finish();
+  await vi.waitFor(() => expect(ring.elements()).toEqual([]));
+  await dragFinger([100, 200], [100, 320]);
+  expect(refresh).toHaveBeenCalledTimes(2);
+});
+
+test('the way back to the top opens after 320 px', async () => {
+  const list = showList();
+  const layer = page.getByTestId('back-to-top').element();
+  const scrollTo = async (top: number) => {
+    list.scrollTop = top;
+    await new Promise((done) => requestAnimationFrame(() => setTimeout(done, 20)));
+  };
+  await scrollTo(320);
+  expect(layer).toHaveAttribute('inert');
+  await scrollTo(321);
+  await userEvent.click(page.getByRole('button', { name: '回到顶部' }));
+  await vi.waitFor(() => expect(list.scrollTop).toBe(0));
+  expect(layer).toHaveAttribute('inert');
+});
+
+const nothing = () => {};
+test.each([
+  ['a first load', { loading: true }, '', 'progressbar'],
+  ['a failed first load', { errorText: '网络连接失败' }, '加载失败网络连接失败重试', 'button'],
+  ['an empty list', {}, '空', undefined],
+  ['a failed further page', { errorText: '网络连接失败', isEmpty: false }, '作品', undefined],
+  ['a repeated load', { loading: true, isEmpty: false }, '作品', undefined],
+])('%s shows what belongs in the place of the list', (_, state, text, role) => {
+  const usual = {
+    isEmpty: true,
+    emptyView: '空',
+    content: '作品',
+    errorText: undefined,
+    loading: false,
+    onRetry: nothing,
+  };
+  const place = showView(buildLoadStateBody({ ...usual, ...state }));
+  expect(place.textContent).toBe(text);
+  if (role) expect(page.getByRole(role).elements()).toHaveLength(1);
+});
+
+test('what failed to load tries again with the network, and when the user comes back to it', async () => {
+  const retry = vi.fn();
+  showView(
+    <LayerHost>
+      <LoadErrorView message="网络连接失败" onRetry={retry} />
+      <div inert>
+        <LoadErrorView message="网络连接失败" onRetry={() => expect.fail('Nobody sees this one.')} />
+      </div>
+    </LayerHost>,
+  );
+  await vi.waitFor(() => {
+    dispatchEvent(new Event('online'));
+    expect(retry).toHaveBeenCalledOnce();
+  });
+  void pushPage(() => <p>协议更新</p>);
+  await expect.element(page.getByText('协议更新')).toBeVisible();
+  layers.closeAll();
+  await vi.waitFor(() => expect(retry).toHaveBeenCalledTimes(2));
+});

@@ -1,0 +1,161 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
+import { onNetworkBack } from '../../platform/phone-events.ts';
+import { firstCharacters } from '../inputs/characters.ts';
+import { icons, PathIcon } from '../look/icons.tsx';
+import css from './images.module.css';
+
+/** Where the app's pictures come from; handed in once at start. */
+export interface PictureSource {
+  /** An address to show at once, while the picture is in memory. */
+  addressInMemory(url: URL): string | undefined;
+  load(url: URL, priority?: boolean): unknown;
+  retain(url: URL): void;
+  release(url: URL): void;
+  /** Checks a link from the service's data. */
+  resolveLink(link: string): URL | undefined;
+}
+
+let source: PictureSource | undefined;
+
+export function connectImages(pictures: PictureSource): void {
+  source = pictures;
+}
+
+interface PictureProps {
+  readonly width?: number | string;
+  readonly height?: number | string;
+  readonly fit?: 'cover' | 'contain';
+  /** Shown until the picture is there, and in its place when it fails. */
+  readonly placeholder?: ComponentChildren;
+  /** What the picture shows; without it screen readers pass it over. */
+  readonly label?: string;
+  /** Loads before all that wait. */
+  readonly priority?: boolean;
+  readonly testId?: string;
+}
+
+/** A picture of the service, through the app's caches. Its place is kept while it loads. */
+export function RemoteImage({ url, ...props }: PictureProps & { readonly url: URL }) {
+  const { address, isFresh } = usePicture(url, props.priority);
+  const [broken, setBroken] = useState<string>();
+  const [drawn, setDrawn] = useState<string>();
+  const isShown = address !== undefined && address !== broken;
+  return (
+    <span
+      class={css.picture}
+      style={{ width: size(props.width), height: size(props.height) }}
+      data-testid={props.testId}
+    >
+      {(!isShown || drawn !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
+      {isShown && (
+        <img
+          class={`${css.image} ${isFresh ? css.fading : ''} ${drawn === address ? css.drawn : ''}`}
+          style={{ objectFit: props.fit ?? 'cover' }}
+          src={address}
+          alt={props.label ?? ''}
+          decoding={isFresh ? 'async' : 'sync'}
+          draggable={false}
+          onLoad={() => setDrawn(address)}
+          onError={() => setBroken(address)}
+        />
+      )}
+    </span>
+  );
+}
+
+/** Like RemoteImage, from a link in the service's data; a link that may not be followed shows nothing. */
+export function MediaImageView({ link, ...props }: PictureProps & { readonly link: string }) {
+  const url = source?.resolveLink(link);
+  if (url) return <RemoteImage {...props} url={url} />;
+  return (
+    <span
+      class={css.picture}
+      style={{ width: size(props.width), height: size(props.height) }}
+      data-testid={props.testId}
+    >
+      {props.placeholder ?? <span class={css.placeholder} />}
+    </span>
+  );
+}
+
+/** The browser wants a unit; a number is in pixels. */
+const size = (value: number | string | undefined) => (typeof value === 'number' ? `${value}px` : value);
+
+function usePicture(url: URL, priority = false): { address: string | undefined; isFresh: boolean } {
+  const { href } = url;
+  const [loaded, setLoaded] = useState<{ href: string; address?: string }>();
+  useLayoutEffect(() => {
+    const wanted = new URL(href);
+    source?.retain(wanted);
+    return () => source?.release(wanted);
+  }, [href]);
+  const inMemory = source?.addressInMemory(url);
+  const [attempt, setAttempt] = useState(0);
+  useEffect(() => {
+    if (inMemory) return;
+    let isWanted = true;
+    let stopWaiting = () => {};
+    const wanted = new URL(href);
+    Promise.resolve(source?.load(wanted, priority)).then(
+      () => {
+        if (isWanted) setLoaded({ href, address: source?.addressInMemory(wanted) });
+      },
+      // Its placeholder stays until there is a network again.
+      () => {
+        if (isWanted) stopWaiting = onNetworkBack(() => setAttempt(attempt + 1));
+      },
+    );
+    return () => {
+      isWanted = false;
+      stopWaiting();
+    };
+  }, [href, inMemory, priority, attempt]);
+  const isLoaded = loaded?.href === href && loaded.address !== undefined;
+  return { address: isLoaded ? loaded.address : inMemory, isFresh: isLoaded };
+}
+
+interface AvatarProps {
+  readonly size: number;
+  readonly name: string;
+}
+
+/** Another person's picture, or the first two characters of the name. */
+export function AvatarCircle(props: AvatarProps & { readonly link?: string; readonly textSize: number }) {
+  const url = props.link ? source?.resolveLink(props.link) : undefined;
+  return (
+    <span
+      class={css.avatar}
+      style={{ width: size(props.size), height: size(props.size), fontSize: size(props.textSize) }}
+    >
+      {url ? (
+        <RemoteImage url={url} width="100%" height="100%" placeholder={<span class={css.avatarGround} />} />
+      ) : (
+        firstCharacters(props.name.trim(), 2)
+      )}
+    </span>
+  );
+}
+
+/** The signed-in user's picture, one initial, or a person for a guest. */
+export function UserAvatar(props: AvatarProps & { readonly url?: URL }) {
+  const initial = firstCharacters(props.name.trim(), 1).toUpperCase();
+  const stand = initial || <PathIcon commands={icons.person} size={props.size / 2} />;
+  return (
+    <span
+      class={`${css.avatar} ${css.raised}`}
+      style={{ width: size(props.size), height: size(props.size), fontSize: size(props.size * 0.42) }}
+    >
+      {props.url ? (
+        <RemoteImage
+          url={props.url}
+          width="100%"
+          height="100%"
+          placeholder={<span class={css.avatarGround}>{stand}</span>}
+        />
+      ) : (
+        stand
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,38 @@
+import { useState } from 'preact/hooks';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { dragFinger, showView } from '../layers/show-view.ts';
+import { ReorderList } from './reorder-list.tsx';
+
+function Letters() {
+  const [items, setItems] = useState(['甲', '乙', '丙', '丁'].map((label) => ({ id: label, label })));
+  return (
+    <ReorderList
+      items={items}
+      renderItem={({ label }) => <b>{label}</b>}
+      onMove={(from, to) => setItems(items.toSpliced(from, 1).toSpliced(to, 0, items[from]!))}
+    />
+  );
+}
+
+test('rows change places under a finger, and with the arrow keys, which keep the focus', async () => {
+  const view = showView(<Letters />);
+  const order = () => [...view.querySelectorAll('b')].map((row) => row.textContent).join('');
+  const handle = (label: string) => page.getByRole('button', { name: `移动“${label}”` });
+  const middle = (label: string) => {
+    const { x, y, width, height } = handle(label).element().getBoundingClientRect();
+    return [x + width / 2, y + height / 2] as const;
+  };
+  await dragFinger(middle('甲'), middle('丙'));
+  await expect.poll(order).toBe('乙丙甲丁');
+  await dragFinger(middle('丁'), middle('乙'));
+  await expect.poll(order).toBe('丁乙丙甲');
+
+  handle('乙').element().focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}');
+  await expect.poll(order).toBe('丁丙甲乙');
+  await expect.element(handle('乙')).toHaveFocus();
+  await expect.element(page.getByRole('status')).toHaveTextContent('乙，第 4 项，共 4 项');
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.poll(order).toBe('丁丙乙甲');
+});

@@ -28,7 +28,10 @@ export class RenderSheetState extends ScreenState {
   readonly #system: SystemServices;
   readonly #options: RenderSheetOptions;
   readonly #images = signal<readonly RenderedImage[] | undefined>(undefined);
+  /** Nothing until all have arrived. */
+  readonly images: ReadonlySignal<readonly RenderedImage[] | undefined> = this.#images;
   readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
 
   constructor(api: ApiClient, system: SystemServices, options: RenderSheetOptions) {
     super();
@@ -36,15 +39,6 @@ export class RenderSheetState extends ScreenState {
     this.#api = api.withTimeout(60_000);
     this.#system = system;
     this.#options = options;
-  }
-
-  /** Nothing until all have arrived. */
-  get images(): ReadonlySignal<readonly RenderedImage[] | undefined> {
-    return this.#images;
-  }
-
-  get loadError(): ReadonlySignal<string> {
-    return this.#loadError;
   }
 
   async load(): Promise<void> {

@@ -21,14 +21,14 @@ const SignInPage = lazyView(loadSignInPage);
 
 /** The view under everything: one screen for each stage, and the layers over it. */
 export function AppRoot({ controller, images }: { controller: AppController; images: ImageLoader }) {
-  const [scope] = useState(() => createAppScope(controller, images));
+  const [app] = useState(() => createAppScope(controller, images));
   useEffect(() => followStages(controller, images), [controller, images]);
   useEffect(() => {
     controller.webPageOpener = (title, path) => openTitledPage(controller, title, path);
   }, [controller]);
   useEffect(() => controller.deps.systemBack.onBack(answerBack(controller)), [controller]);
   return (
-    <AppScopeContext.Provider value={scope}>
+    <AppScopeContext.Provider value={app}>
       <LayerHost>
         <StageView controller={controller} />
       </LayerHost>

@@ -98,11 +98,11 @@ interface ScreenPlaceProps {
 
 /** A native screen. Behind another one it stays as it is, its lists where they were. */
 function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
-  const app = useAppScope();
-  const scope = useMemo(() => scopeOfScreen(app, screen, shell.navigation), [app, screen, shell]);
+  const whole = useAppScope();
+  const app = useMemo(() => scopeOfScreen(whole, screen, shell.navigation), [whole, screen, shell]);
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
   return (
-    <AppScopeContext.Provider value={scope}>
+    <AppScopeContext.Provider value={app}>
       <ScreenBackContext.Provider value={screen.backHandlers}>
         <div class={`${css.place} ${css.screen} ${isShown ? '' : css.behind}`} inert={!isShown}>
           <div class={css.content}>{content}</div>

@@ -10,19 +10,13 @@ export type ErrorRecovery = (error: ApiError) => boolean | Promise<boolean>;
  */
 export class ScreenState {
   readonly #busy = signal(false);
+  readonly busy: ReadonlySignal<boolean> = this.#busy;
   readonly #errorText = signal('');
+  /** Empty when there is nothing to say. */
+  readonly errorText: ReadonlySignal<string> = this.#errorText;
   readonly #undo: (() => void)[] = [];
   readonly #loads = new Map<string, AbortController>();
   readonly #closing = new AbortController();
-
-  get busy(): ReadonlySignal<boolean> {
-    return this.#busy;
-  }
-
-  /** Empty when there is nothing to say. */
-  get errorText(): ReadonlySignal<string> {
-    return this.#errorText;
-  }
 
   get isShown(): boolean {
     return !this.#closing.signal.aborted;

@@ -22,6 +22,7 @@ export abstract class CodeFlowState<
   readonly #app: CodeFlowApp;
   readonly #config = signal<Config | undefined>(undefined);
   readonly #step: Signal<Step>;
+  readonly step: ReadonlySignal<Step>;
   readonly #target = signal('');
   readonly config: ReadonlySignal<Config | undefined> = this.#config;
   /** Where the code went, as the service shows it. */
@@ -44,10 +45,7 @@ export abstract class CodeFlowState<
     this.#app = app;
     this.api = new AuthApi(app.api);
     this.#step = signal(firstStep);
-  }
-
-  get step(): ReadonlySignal<Step> {
-    return this.#step;
+    this.step = this.#step;
   }
 
   protected abstract fetchConfig(signal: AbortSignal): Promise<Config>;

@@ -20,8 +20,8 @@ import { SelectionBar } from './selection-bar.tsx';
 
 /** The section "档期": which of the coming days are open for shoots. */
 export function AvailabilityPage() {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new AvailabilityPageState(scope));
+  const app = useAppScope();
+  const state = useLedgerPage(() => new AvailabilityPageState(app));
   const reply = state.reply.value;
   return (
     <BookingsShell section="availability" title={<span data-testid="bk-title">档期</span>}>
@@ -143,9 +143,9 @@ const spans: ReadonlyMap<number, string> = new Map([
 ]);
 
 function SharingCard({ state }: PartProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const openPicture = () =>
-    showGeneratedImageSheet(scope, {
+    showGeneratedImageSheet(app, {
       title: '空档分享图',
       note: '图片由 Tavlo 生成，只有你自己能取到。',
       renderKind: 'availability-share',
@@ -157,7 +157,7 @@ function SharingCard({ state }: PartProps) {
   const copyText = () =>
     state.fetchShareText(async (text) => {
       if (!text) return showSnackMessage('这段时间没有空档。');
-      const copied = await copyTextWithSnack(scope.deps.clipboard, text, '已复制空档文字');
+      const copied = await copyTextWithSnack(app.deps.clipboard, text, '已复制空档文字');
       setUncopied(copied ? '' : text);
     });
   return (

@@ -7,11 +7,11 @@ import { testLedgerScope } from '../frame/test-scope.ts';
 import { AvailabilityPage } from './availability-page.tsx';
 
 test('a finger that rests on a day begins a stretch, and a tap ends it', async () => {
-  const { scope } = await testLedgerScope(() => ({
+  const { app } = await testLedgerScope(() => ({
     json: { ok: true, range: { start: '2026-05-01', end: '2026-05-31' } },
   }));
   const place = showView(
-    <AppScopeContext.Provider value={scope}>
+    <AppScopeContext.Provider value={app}>
       <LayerHost>
         <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
           <AvailabilityPage />

@@ -22,10 +22,10 @@ async function openAvailability(changes: JsonObject = {}) {
     reply: { ok: true, ...reply, ...changes },
     answerSave: undefined as TestAnswer | undefined,
   };
-  const { scope, phone } = await testLedgerScope(({ method }) =>
+  const { app, phone } = await testLedgerScope(({ method }) =>
     method === 'GET' ? { json: service.reply } : (service.answerSave ?? { json: { ok: true } }),
   );
-  const page = new AvailabilityPageState(scope);
+  const page = new AvailabilityPageState(app);
   await page.load();
   const sent = () => phone.requests.filter(({ method }) => method === 'PUT').map(({ json }) => json);
   return { page, service, sent };

@@ -16,6 +16,8 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
   readonly fullAt = signal('');
   readonly #api: AvailabilityApi;
   readonly #shareMonths = signal(1);
+  /** How many months from now are shared. */
+  readonly shareMonths: ReadonlySignal<number> = this.#shareMonths;
   #loadedFullAt = '';
 
   readonly daysByKey = computed(
@@ -37,16 +39,11 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
   readonly isAutoFillOn = computed(() => asJsonMap(this.reply.value?.settings).auto === true);
   readonly fullAtMax = computed(() => jsonIntOrNull(this.limits.value.full_at_max) ?? 50);
 
-  constructor(scope: LedgerScope) {
-    super(scope);
-    this.#api = new AvailabilityApi(scope.api);
+  constructor(app: LedgerScope) {
+    super(app);
+    this.#api = new AvailabilityApi(app.api);
     this.selection = new DaySelection((mark) => this.#api.saveAvailabilityDays(mark, this.today));
     this.register(() => this.selection.close());
-  }
-
-  /** How many months from now are shared. */
-  get shareMonths(): ReadonlySignal<number> {
-    return this.#shareMonths;
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {

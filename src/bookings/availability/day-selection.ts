@@ -20,7 +20,9 @@ export class DaySelection extends ScreenState {
   readonly city = signal('');
   readonly note = signal('');
   readonly #days = signal<ReadonlySet<string>>(new Set());
+  readonly days: ReadonlySignal<ReadonlySet<string>> = this.#days;
   readonly #state = signal(1);
+  readonly state: ReadonlySignal<number> = this.#state;
   readonly #send: (mark: DayMark) => Promise<unknown>;
   readonly #picked = new Map<string, ReadonlySignal<boolean>>();
   /** The first day of a stretch, after a long press. */
@@ -29,14 +31,6 @@ export class DaySelection extends ScreenState {
   constructor(send: (mark: DayMark) => Promise<unknown>) {
     super();
     this.#send = send;
-  }
-
-  get days(): ReadonlySignal<ReadonlySet<string>> {
-    return this.#days;
-  }
-
-  get state(): ReadonlySignal<number> {
-    return this.#state;
   }
 
   /** Of one day alone: a tap redraws its cell, not the half year. */

@@ -36,7 +36,7 @@ interface AllDayCellProps {
 }
 
 function AllDayCell({ day: [day, entries], isFirst, rows }: AllDayCellProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const bars: (JsonObject | undefined)[] = [];
   for (const event of entries.events) bars[rows.get(event)!] = event;
   return (
@@ -49,14 +49,14 @@ function AllDayCell({ day: [day, entries], isFirst, rows }: AllDayCellProps) {
         ),
       )}
       {chipsOf(day, entries).map((chip, index) => (
-        <AllDayChip key={chip.testId ?? index} {...chip} onTap={chip.open && (() => chip.open!(scope))} />
+        <AllDayChip key={chip.testId ?? index} {...chip} onTap={chip.open && (() => chip.open!(app))} />
       ))}
     </div>
   );
 }
 
 function EventBar({ event, day, isFirst }: { event: JsonObject; day: string; isFirst: boolean }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const begins = event.start_date === day;
   const ends = event.end_date === day;
   const look = `${begins ? '' : css.goesOn} ${ends ? '' : css.staysOn}`;
@@ -67,7 +67,7 @@ function EventBar({ event, day, isFirst }: { event: JsonObject; day: string; isF
       colour={layerColours.events}
       look={look}
       testId={`cal-span-${textOrEmpty(event.event_id)}-${day}`}
-      onTap={() => openEvent(scope, event)}
+      onTap={() => openEvent(app, event)}
     />
   );
 }
@@ -77,7 +77,7 @@ interface ChipContent {
   readonly colour: string;
   readonly isCancelled?: boolean;
   readonly testId?: string;
-  readonly open?: (scope: AppScope) => void;
+  readonly open?: (app: AppScope) => void;
 }
 
 function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent[] {
@@ -85,7 +85,7 @@ function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent
     ...entries.todos.map((todo) => ({
       text: [textOrEmpty(todo.time), textOrEmpty(todo.title)].filter(Boolean).join(' '),
       colour: layerColours.todos,
-      open: (scope: AppScope) => editTodoFromCalendar(scope, todo),
+      open: (app: AppScope) => editTodoFromCalendar(app, todo),
     })),
     ...entries.dues.map((due) => ({
       text: `交片截止 ${jsonIntOrNull(due.count) ?? 0}`,
@@ -100,7 +100,7 @@ function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent
         text: bookingClientLabel(booking),
         colour: bookingColour(booking),
         isCancelled: isCancelled(booking),
-        open: (scope: AppScope) => openCalendarEntry(scope, booking),
+        open: (app: AppScope) => openCalendarEntry(app, booking),
       })),
     ...entries.plans
       .filter((plan) => clockMinutes(plan.start) === undefined)
@@ -108,7 +108,7 @@ function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent
         text: textOrEmpty(plan.title),
         colour: layerColours.bookings,
         testId: `cal-plan-chip-${textOrEmpty(plan.plan_id)}`,
-        open: (scope: AppScope) => openShootPlanRoute(scope, textOrEmpty(plan.url)),
+        open: (app: AppScope) => openShootPlanRoute(app, textOrEmpty(plan.url)),
       })),
   ];
 }

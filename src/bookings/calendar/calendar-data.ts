@@ -34,6 +34,7 @@ export class CalendarData extends ScreenState {
   readonly #api: CalendarApi;
   readonly #recover: ErrorRecovery;
   readonly #loaded = signal<LoadedCalendar | undefined>(undefined);
+  readonly loaded: ReadonlySignal<LoadedCalendar | undefined> = this.#loaded;
   #wanted: DayRange | undefined;
   /** Seen before: turning back shows them at once, while they load again. */
   readonly #known = new Map<string, LoadedCalendar>();
@@ -47,10 +48,6 @@ export class CalendarData extends ScreenState {
     this.#api = api;
     this.#recover = recover;
     this.register(onLedgerChanged(() => void this.#follow()));
-  }
-
-  get loaded(): ReadonlySignal<LoadedCalendar | undefined> {
-    return this.#loaded;
   }
 
   entriesOn(day: string): CalendarDayEntries {

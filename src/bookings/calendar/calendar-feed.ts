@@ -10,15 +10,12 @@ import type { CalendarApi } from './calendar-api.ts';
 export class CalendarFeed extends ScreenState {
   readonly #api: CalendarApi;
   readonly #feed = signal<JsonObject | undefined>(undefined);
+  /** Nothing until the service has told it. */
+  readonly feed: ReadonlySignal<JsonObject | undefined> = this.#feed;
 
   constructor(api: CalendarApi) {
     super();
     this.#api = api;
-  }
-
-  /** Nothing until the service has told it. */
-  get feed(): ReadonlySignal<JsonObject | undefined> {
-    return this.#feed;
   }
 
   get isEnabled(): boolean {

@@ -28,21 +28,21 @@ interface BookingCalendarPageProps {
 
 /** The section "日历": the whole ledger by day. */
 export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const state = useScreenState(
     () =>
       new BookingCalendarState({
-        api: new CalendarApi(scope.api),
-        phone: scope.deps,
-        preference: viewPreference(scope.session),
-        recover: handleMiniAppApiError(scope),
+        api: new CalendarApi(app.api),
+        phone: app.deps,
+        preference: viewPreference(app.session),
+        recover: handleMiniAppApiError(app),
         date,
         view,
       }),
   );
   useEffect(() => {
-    void state.startUp().then(() => showBookingsIntroOnce(scope, state.closed));
-  }, [scope, state]);
+    void state.startUp().then(() => showBookingsIntroOnce(app, state.closed));
+  }, [app, state]);
   return (
     <BookingsShell
       section="calendar"

@@ -10,13 +10,13 @@ import { BookingCalendarPage } from './calendar-page.tsx';
 
 /** The calendar on Friday, 1 May 2026, 10:00. */
 async function showCalendar(view: string, replyFor: (start: string) => JsonObject = () => ({})) {
-  const { scope, opened } = await testLedgerScope(({ url }) => {
+  const { app, opened } = await testLedgerScope(({ url }) => {
     const isCalendar = url.pathname === '/api/bookings/calendar';
     const reply = isCalendar ? replyFor(url.searchParams.get('start')!) : { intro_seen: true };
     return { json: { ok: true, ...reply } };
   });
   const place = showView(
-    <AppScopeContext.Provider value={scope}>
+    <AppScopeContext.Provider value={app}>
       <LayerHost>
         <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
           <BookingCalendarPage view={view} />

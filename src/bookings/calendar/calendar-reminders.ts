@@ -15,6 +15,8 @@ interface Choice {
 export class CalendarReminders extends ScreenState {
   readonly #api: CalendarApi;
   readonly #settings = signal<JsonObject | undefined>(undefined);
+  /** Nothing until the service has told them. */
+  readonly settings: ReadonlySignal<JsonObject | undefined> = this.#settings;
   /** Newer than the settings, and not confirmed yet. */
   readonly #chosen = signal<Choice | undefined>(undefined);
   #isSaving = false;
@@ -22,11 +24,6 @@ export class CalendarReminders extends ScreenState {
   constructor(api: CalendarApi) {
     super();
     this.#api = api;
-  }
-
-  /** Nothing until the service has told them. */
-  get settings(): ReadonlySignal<JsonObject | undefined> {
-    return this.#settings;
   }
 
   readonly choice = computed<Choice>(() => {

@@ -23,13 +23,13 @@ type Parts = Record<string, TestService>;
 
 /** A calendar on 1 May 2026, over a service that answers each part by its last word of the path. */
 async function openCalendar(parts: Parts = {}, address: { date?: string; view?: string } = {}) {
-  const { scope, phone } = await testLedgerScope((request) => {
+  const { app, phone } = await testLedgerScope((request) => {
     const part = parts[request.url.pathname.split('/').at(-1)!];
     return part?.(request) ?? { json: { ok: true } };
   });
   const preference = new ViewPreference();
   const open = () => {
-    const api = new CalendarApi(scope.api);
+    const api = new CalendarApi(app.api);
     const recover = async () => false;
     return new BookingCalendarState({ api, phone: phone.deps, preference, recover, ...address });
   };

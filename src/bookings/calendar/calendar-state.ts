@@ -53,11 +53,21 @@ export class BookingCalendarState extends ScreenState {
   readonly #options: BookingCalendarOptions;
   readonly #place: Signal<CalendarPlace>;
   readonly #layers = signal(readLayers(undefined));
+  readonly layers: ReadonlySignal<CalendarLayers> = this.#layers;
   readonly #ready = signal(false);
+  /** Which view to show has been settled. */
+  readonly ready: ReadonlySignal<boolean> = this.#ready;
   readonly #monthPanelOpen = signal(false);
+  readonly monthPanelOpen: ReadonlySignal<boolean> = this.#monthPanelOpen;
   readonly #panelMonth = signal('');
+  /** The first day of the month that the mini month shows. */
+  readonly panelMonth: ReadonlySignal<string> = this.#panelMonth;
   readonly #arrivals = signal(0);
+  /** Rises when the user goes somewhere else: what is shown then begins at its top. */
+  readonly arrivals: ReadonlySignal<number> = this.#arrivals;
   readonly #turn = signal<0 | 1 | -1>(0);
+  /** The side from which the period in sight came, 0 for none. */
+  readonly turn: ReadonlySignal<0 | 1 | -1> = this.#turn;
 
   readonly time: WallClock;
   readonly data: CalendarData;
@@ -97,34 +107,6 @@ export class BookingCalendarState extends ScreenState {
         known = today;
       }),
     );
-  }
-
-  get layers(): ReadonlySignal<CalendarLayers> {
-    return this.#layers;
-  }
-
-  /** Which view to show has been settled. */
-  get ready(): ReadonlySignal<boolean> {
-    return this.#ready;
-  }
-
-  get monthPanelOpen(): ReadonlySignal<boolean> {
-    return this.#monthPanelOpen;
-  }
-
-  /** The first day of the month that the mini month shows. */
-  get panelMonth(): ReadonlySignal<string> {
-    return this.#panelMonth;
-  }
-
-  /** Rises when the user goes somewhere else: what is shown then begins at its top. */
-  get arrivals(): ReadonlySignal<number> {
-    return this.#arrivals;
-  }
-
-  /** The side from which the period in sight came, 0 for none. */
-  get turn(): ReadonlySignal<0 | 1 | -1> {
-    return this.#turn;
   }
 
   /** What stands on a day, without the layers that are switched off. */

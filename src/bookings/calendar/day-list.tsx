@@ -12,7 +12,7 @@ import { HolidayChip } from './holiday-marks.tsx';
 
 /** What a day holds, under the month or the hours. */
 export function DayList({ state, day }: { state: BookingCalendarState; day: string }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const block = useRef<HTMLElement>(null);
   const isDrawn = useLateContent(block);
   const entries = state.entriesForDay(day);
@@ -29,7 +29,7 @@ export function DayList({ state, day }: { state: BookingCalendarState; day: stri
         type="button"
         class={css.add}
         data-testid="cal-new"
-        onClick={() => scope.openPath(newShootPlanRoute(day))}
+        onClick={() => app.openPath(newShootPlanRoute(day))}
       >
         <PathIcon commands={icons.add} size={18} strokeWidth={2} />
         这天新建正片

@@ -54,27 +54,27 @@ export function CalendarEntryRow(props: CalendarEntryRowProps) {
 
 /** Everything of a day, one below the other. */
 export function EntryRows({ entries }: { entries: CalendarDayEntries }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   return (
     <>
-      {entries.events.map((event) => eventRow(scope, event))}
-      {entries.plans.map((plan) => planRow(scope, plan))}
-      {entries.todos.map((todo) => todoRow(scope, todo))}
-      {entries.dues.map((due) => dueRow(scope, due))}
+      {entries.events.map((event) => eventRow(app, event))}
+      {entries.plans.map((plan) => planRow(app, plan))}
+      {entries.todos.map((todo) => todoRow(app, todo))}
+      {entries.dues.map((due) => dueRow(app, due))}
       {entries.schedule.map(scheduleRow)}
-      {entries.bookings.map((booking) => bookingRow(scope, booking))}
+      {entries.bookings.map((booking) => bookingRow(app, booking))}
     </>
   );
 }
 
-export const openEvent = (scope: AppScope, event: JsonObject) =>
-  scope.openRoute(`/mini-apps/bookings/events/${textOrEmpty(event.event_id)}`);
+export const openEvent = (app: AppScope, event: JsonObject) =>
+  app.openRoute(`/mini-apps/bookings/events/${textOrEmpty(event.event_id)}`);
 
 /** The calendar loads again by itself once the to-do is saved. */
-export const editTodoFromCalendar = (scope: AppScope, todo: JsonObject) =>
-  void openTodoEditorSheet(scope, todoForEditor(todo));
+export const editTodoFromCalendar = (app: AppScope, todo: JsonObject) =>
+  void openTodoEditorSheet(app, todoForEditor(todo));
 
-function eventRow(scope: AppScope, event: JsonObject) {
+function eventRow(app: AppScope, event: JsonObject) {
   const id = textOrEmpty(event.event_id);
   return (
     <CalendarEntryRow
@@ -83,7 +83,7 @@ function eventRow(scope: AppScope, event: JsonObject) {
       colour={layerColours.events}
       title={textOrEmpty(event.title)}
       subtitle={joinParts('漫展', eventDates(event), textOrEmpty(event.city))}
-      onTap={() => openEvent(scope, event)}
+      onTap={() => openEvent(app, event)}
     />
   );
 }
@@ -96,7 +96,7 @@ function eventDates(event: JsonObject): string {
   return `${short(start)}–${short(end)}`;
 }
 
-function planRow(scope: AppScope, plan: JsonObject) {
+function planRow(app: AppScope, plan: JsonObject) {
   const id = textOrEmpty(plan.plan_id);
   const queue = textOrEmpty(plan.queue_name);
   const characters = asStringList(plan.characters).slice(0, 2).join('、');
@@ -113,12 +113,12 @@ function planRow(scope: AppScope, plan: JsonObject) {
         characters,
         queue && `队列：${queue}`,
       )}
-      onTap={() => openShootPlanRoute(scope, textOrEmpty(plan.url))}
+      onTap={() => openShootPlanRoute(app, textOrEmpty(plan.url))}
     />
   );
 }
 
-function todoRow(scope: AppScope, todo: JsonObject) {
+function todoRow(app: AppScope, todo: JsonObject) {
   const id = textOrEmpty(todo.todo_id);
   return (
     <CalendarEntryRow
@@ -127,12 +127,12 @@ function todoRow(scope: AppScope, todo: JsonObject) {
       colour={layerColours.todos}
       title={textOrEmpty(todo.title)}
       subtitle={joinParts('待办', textOrEmpty(todo.time))}
-      onTap={() => editTodoFromCalendar(scope, todo)}
+      onTap={() => editTodoFromCalendar(app, todo)}
     />
   );
 }
 
-function dueRow(scope: AppScope, due: JsonObject) {
+function dueRow(app: AppScope, due: JsonObject) {
   const id = `${textOrEmpty(due.date)}-${textOrEmpty(due.group)}`;
   const eventId = textOrEmpty(due.event_id);
   const [order = ''] = asStringList(due.booking_ids);
@@ -143,7 +143,7 @@ function dueRow(scope: AppScope, due: JsonObject) {
       colour={layerColours.dues}
       title={`交片截止 · ${textOrEmpty(due.event_title) || '正片'}`}
       subtitle={joinParts(`${jsonIntOrNull(due.count) ?? 0} 单`, asStringList(due.characters).join('、'))}
-      onTap={() => scope.openRoute(`/mini-apps/bookings/${eventId ? `events/${eventId}` : order}`)}
+      onTap={() => app.openRoute(`/mini-apps/bookings/${eventId ? `events/${eventId}` : order}`)}
     />
   );
 }
@@ -167,7 +167,7 @@ function scheduleRow(item: JsonObject) {
   );
 }
 
-function bookingRow(scope: AppScope, booking: JsonObject) {
+function bookingRow(app: AppScope, booking: JsonObject) {
   const id = textOrEmpty(booking.booking_id);
   const photos = jsonIntOrNull(booking.photo_count) ?? 0;
   return (
@@ -184,7 +184,7 @@ function bookingRow(scope: AppScope, booking: JsonObject) {
         photos > 0 ? `${photos} 张` : '',
       )}
       trailing={<BookingStatusTag status={jsonIntOrNull(booking.status) ?? 1} />}
-      onTap={() => openCalendarEntry(scope, booking)}
+      onTap={() => openCalendarEntry(app, booking)}
     />
   );
 }

@@ -25,15 +25,15 @@ const weekdayRow = 26;
 
 /** The month at a glance. A tap shows a day below, a long press plans a shoot there. */
 export function MonthGrid({ state, weeks, height, width, scroller }: MonthGridProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const grid = useRef<HTMLDivElement>(null);
   useEffect(
     () =>
       followGridTouch(grid.current!, {
         shift: (direction) => state.shiftPeriod(direction),
-        longPress: (day) => scope.openPath(newShootPlanRoute(day)),
+        longPress: (day) => app.openPath(newShootPlanRoute(day)),
       }),
-    [state, scope],
+    [state, app],
   );
   // By the next frame the list shows the tapped day.
   const reveal = (cell: Element) =>

@@ -20,7 +20,7 @@ interface BlockContent {
   readonly title: string;
   readonly time: string;
   readonly isCancelled?: boolean;
-  readonly open?: (scope: AppScope) => void;
+  readonly open?: (app: AppScope) => void;
 }
 
 function contentOf({ kind, entry }: TimeBlock): BlockContent {
@@ -32,7 +32,7 @@ function contentOf({ kind, entry }: TimeBlock): BlockContent {
         title: bookingClientLabel(entry),
         time: bookingTimeRangeText(entry),
         isCancelled: isCancelled(entry),
-        open: (scope) => openCalendarEntry(scope, entry),
+        open: (app) => openCalendarEntry(app, entry),
       };
     case 'plan':
       return {
@@ -40,7 +40,7 @@ function contentOf({ kind, entry }: TimeBlock): BlockContent {
         colour: layerColours.bookings,
         title: textOrEmpty(entry.title),
         time: joinParts(planTimeRangeText(entry), textOrEmpty(entry.scene)),
-        open: (scope) => openShootPlanRoute(scope, textOrEmpty(entry.url)),
+        open: (app) => openShootPlanRoute(app, textOrEmpty(entry.url)),
       };
     case 'schedule':
       return {
@@ -56,7 +56,7 @@ const compactBelow = 34;
 
 /** An entry at its hours. Short ones have room for one line. */
 export function TimeBlockView({ block, columns }: { block: TimeBlock; columns: number }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const { testId, colour, title, time, isCancelled: isOff, open } = contentOf(block);
   const height = Math.max(18, (block.end - block.start) * minutePx - 2);
   const share = block.column === undefined ? 100 : 100 / columns;
@@ -82,7 +82,7 @@ export function TimeBlockView({ block, columns }: { block: TimeBlock; columns: n
   );
   if (!open) return <div {...common}>{content}</div>;
   return (
-    <button type="button" {...common} onClick={() => open(scope)}>
+    <button type="button" {...common} onClick={() => open(app)}>
       {content}
     </button>
   );

@@ -22,7 +22,7 @@ interface TimeGridProps {
 
 /** Days side by side over their hours. The hours scroll by themselves within the page. */
 export function TimeGrid({ state, days, height }: TimeGridProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const grid = useRef<HTMLDivElement>(null);
   const scroller = useRef<HTMLDivElement>(null);
   const entries = days.map((day) => [day, state.entriesForDay(day)] as const);
@@ -31,9 +31,9 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
     () =>
       followGridTouch(grid.current!, {
         shift: (direction) => state.shiftPeriod(direction),
-        longPress: (day, offset) => planAt(scope, state, day, offset),
+        longPress: (day, offset) => planAt(app, state, day, offset),
       }),
-    [scope, state],
+    [app, state],
   );
   // Once: another period is another grid.
   useLayoutEffect(() => {
@@ -72,10 +72,10 @@ export function TimeGrid({ state, days, height }: TimeGridProps) {
 }
 
 /** Marks the half hour and plans a shoot there. */
-function planAt(scope: AppScope, state: BookingCalendarState, day: string, offset: number): void {
+function planAt(app: AppScope, state: BookingCalendarState, day: string, offset: number): void {
   const time = slotTimeForOffset(offset);
   state.pickSlot(day, time);
-  scope.openPath(newShootPlanRoute(day, time));
+  app.openPath(newShootPlanRoute(day, time));
 }
 
 interface DayProps {
@@ -139,7 +139,7 @@ function DayColumn({ state, day, entries }: DayProps & { entries: CalendarDayEnt
 
 /** Takes the taps beside the blocks, and shows under the finger which half hour it would be. */
 function FreeHours({ state, day }: DayProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const [pressed, setPressed] = useState<number>();
   const press = (event: TargetedPointerEvent<HTMLElement>) => {
     const offset = event.clientY - event.currentTarget.getBoundingClientRect().top;
@@ -156,7 +156,7 @@ function FreeHours({ state, day }: DayProps) {
       onPointerCancel={release}
       onPointerLeave={release}
       onClick={(event) => {
-        planAt(scope, state, day, event.clientY - event.currentTarget.getBoundingClientRect().top);
+        planAt(app, state, day, event.clientY - event.currentTarget.getBoundingClientRect().top);
       }}
     >
       {pressed !== undefined && <span class={css.pressed} style={{ top: `${pressed * minutePx}px` }} />}

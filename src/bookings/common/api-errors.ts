@@ -3,6 +3,6 @@ import type { ErrorRecovery } from '../../state/screen-state.ts';
 
 /** Offers the way on that an error of the tool pages asks for; true when no message is needed. */
 export const handleMiniAppApiError =
-  (scope: Pick<AppScope, 'handleApiErrorWithRecovery'>): ErrorRecovery =>
+  (app: Pick<AppScope, 'handleApiErrorWithRecovery'>): ErrorRecovery =>
   (error) =>
-    scope.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
+    app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });

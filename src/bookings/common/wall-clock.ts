@@ -8,7 +8,9 @@ const minuteMs = 60_000;
 export class WallClock {
   readonly #clock: Clock;
   readonly #today = signal('');
+  readonly today: ReadonlySignal<string> = this.#today;
   readonly #minute = signal(0);
+  readonly minute: ReadonlySignal<number> = this.#minute;
   readonly #undo: () => void;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -17,14 +19,6 @@ export class WallClock {
     this.#tick();
     // Timers sleep while the app is in the background.
     this.#undo = lifecycle.onResumed(() => this.#tick());
-  }
-
-  get today(): ReadonlySignal<string> {
-    return this.#today;
-  }
-
-  get minute(): ReadonlySignal<number> {
-    return this.#minute;
   }
 
   #tick(): void {

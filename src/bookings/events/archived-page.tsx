@@ -8,8 +8,8 @@ import css from './home-page.module.css';
 import { ArchivedEventsPageState } from './home-state.ts';
 
 export function ArchivedEventsPage() {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new ArchivedEventsPageState(scope));
+  const app = useAppScope();
+  const state = useLedgerPage(() => new ArchivedEventsPageState(app));
   const events = state.reply.value;
   return (
     <MiniAppPageBody testId="bk-archived" onRefresh={() => state.load()}>

@@ -16,8 +16,8 @@ import { eventKinds } from './event-labels.ts';
 
 /** The editor of one event, or of a new one. */
 export function EventEditorPage(route: EventRoute) {
-  const scope = useAppScope();
-  const state = useScreenState(() => new EventEditorState(scope, route));
+  const app = useAppScope();
+  const state = useScreenState(() => new EventEditorState(app, route));
   useEffect(() => void state.load(), [state]);
   return (
     <MiniAppPageBody testId="bk-event-form">

@@ -24,7 +24,7 @@ async function openService() {
   const events = new Map<number, JsonObject>([[4, festival]]);
   /** Takes the place of the answer to a save. */
   const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
-  const { scope, phone, recovered } = await testLedgerScope(({ method, url, json }) => {
+  const { app, phone, recovered } = await testLedgerScope(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
     if (method === 'DELETE') return { json: { ok: events.delete(id) } };
@@ -34,7 +34,7 @@ async function openService() {
     return service.answerSave?.() ?? { json: { ok: true, event } };
   });
   const open = async (route: EventRoute = {}) => {
-    const editor = new EventEditorState(scope, route);
+    const editor = new EventEditorState(app, route);
     await editor.load();
     return editor;
   };

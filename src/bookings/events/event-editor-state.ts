@@ -28,12 +28,17 @@ export class EventEditorState extends ScreenState {
   readonly venue = signal('');
   readonly note = signal('');
   readonly #kind = signal(1);
+  readonly kind: ReadonlySignal<number> = this.#kind;
   readonly #startDate = signal('');
+  readonly startDate: ReadonlySignal<string> = this.#startDate;
   readonly #endDate = signal('');
+  readonly endDate: ReadonlySignal<string> = this.#endDate;
   readonly #isReady = signal(false);
+  readonly isReady: ReadonlySignal<boolean> = this.#isReady;
   readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
-  readonly #scope: LedgerScope;
+  readonly #app: LedgerScope;
   readonly #api: EventsApi;
   readonly #recover: ErrorRecovery;
   readonly #drafts: MiniAppDraftStore;
@@ -54,12 +59,12 @@ export class EventEditorState extends ScreenState {
     note: this.note.value,
   }));
 
-  constructor(scope: LedgerScope, { eventId, date = '' }: EventRoute) {
+  constructor(app: LedgerScope, { eventId, date = '' }: EventRoute) {
     super();
     this.eventId = eventId;
-    this.#scope = scope;
-    this.#api = new EventsApi(scope.api);
-    this.#recover = handleMiniAppApiError(scope);
+    this.#app = app;
+    this.#api = new EventsApi(app.api);
+    this.#recover = handleMiniAppApiError(app);
     this.#drafts = this.#draftsOf(eventId ?? 'new');
     this.register(() => this.#drafts.close());
     this.#firstSave = new FirstSave({
@@ -80,36 +85,16 @@ export class EventEditorState extends ScreenState {
     this.register(onLedgerChanged(() => void this.#forgetSavedDraft(), this));
   }
 
-  get kind(): ReadonlySignal<number> {
-    return this.#kind;
-  }
-
-  get startDate(): ReadonlySignal<string> {
-    return this.#startDate;
-  }
-
-  get endDate(): ReadonlySignal<string> {
-    return this.#endDate;
-  }
-
-  get isReady(): ReadonlySignal<boolean> {
-    return this.#isReady;
-  }
-
-  get loadError(): ReadonlySignal<string> {
-    return this.#loadError;
-  }
-
   get offersDraft(): boolean {
     return this.#offeredDraft.value !== undefined;
   }
 
   #draftsOf(id: number | string): MiniAppDraftStore {
-    return new MiniAppDraftStore(this.#scope.deps, 'booking-event', id);
+    return new MiniAppDraftStore(this.#app.deps, 'booking-event', id);
   }
 
   get #today(): string {
-    return dayKeyYmd(this.#scope.deps.clock.now());
+    return dayKeyYmd(this.#app.deps.clock.now());
   }
 
   get #text(): string {
@@ -137,7 +122,7 @@ export class EventEditorState extends ScreenState {
   async load(): Promise<void> {
     const { eventId } = this;
     try {
-      await savesEnded(this.#scope.api, 'event', [eventId]);
+      await savesEnded(this.#app.api, 'event', [eventId]);
       if (eventId !== undefined) {
         const reply = await this.newest('event', (signal) =>
           this.#api.fetchEvent(eventId, this.#today, signal),
@@ -223,7 +208,7 @@ export class EventEditorState extends ScreenState {
       id = jsonIntOrNull(event.event_id) ?? id;
       await this.#settle(id, event, sent);
     }, this.#tell);
-    noteSave(this.#scope.api, 'event', this.eventId, saving);
+    noteSave(this.#app.api, 'event', this.eventId, saving);
     return (await saving) ? id : undefined;
   }
 

@@ -9,14 +9,14 @@ const twoDays = ['2026-05-02', '2026-05-03'];
 async function openEvent(bookings: JsonObject[]) {
   const event = { event_id: 4, dates: twoDays, archived_at: null as string | null };
   const service = { event, status: 200, skipped: [] as number[] };
-  const { scope, phone, session } = await testLedgerScope(({ method, json }) => {
+  const { app, phone, session } = await testLedgerScope(({ method, json }) => {
     if (method === 'GET') return { json: { ok: true, event: service.event, bookings } };
     const { ids, archived } = json as { ids?: number[]; archived?: boolean };
     if (archived !== undefined) service.event = { ...event, archived_at: archived ? '2026-05-01' : null };
     return { status: service.status, json: { ok: true, updated: ids, skipped: service.skipped } };
   });
   const open = async () => {
-    const page = new BookingEventPageState(scope, 4);
+    const page = new BookingEventPageState(app, 4);
     await page.load();
     return page;
   };

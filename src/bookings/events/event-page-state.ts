@@ -21,7 +21,9 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
   readonly #session: AppScope['session'];
   readonly #dayFilter = signal('all');
   readonly #bulkMode = signal(false);
+  readonly bulkMode: ReadonlySignal<boolean> = this.#bulkMode;
   readonly #selectedIds = signal<ReadonlySet<number>>(new Set());
+  readonly selectedIds: ReadonlySignal<ReadonlySet<number>> = this.#selectedIds;
 
   readonly event = computed(() => this.reply.value && asJsonMap(this.reply.value.event));
   readonly orders = computed(() => asJsonMapList(this.reply.value?.bookings));
@@ -66,20 +68,12 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
     return `/mini-apps/bookings/new?event=${this.eventId}${date}`;
   });
 
-  constructor(scope: LedgerScope & Pick<AppScope, 'session'>, eventId: number) {
-    super(scope);
+  constructor(app: LedgerScope & Pick<AppScope, 'session'>, eventId: number) {
+    super(app);
     this.eventId = eventId;
-    this.#api = new EventsApi(scope.api);
-    this.#session = scope.session;
-    this.#dayFilter.value = rememberedEventDayFilters.read(scope.session).get(eventId) ?? 'all';
-  }
-
-  get bulkMode(): ReadonlySignal<boolean> {
-    return this.#bulkMode;
-  }
-
-  get selectedIds(): ReadonlySignal<ReadonlySet<number>> {
-    return this.#selectedIds;
+    this.#api = new EventsApi(app.api);
+    this.#session = app.session;
+    this.#dayFilter.value = rememberedEventDayFilters.read(app.session).get(eventId) ?? 'all';
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {

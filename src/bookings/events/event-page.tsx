@@ -23,8 +23,8 @@ import { openSheetExport } from './sheet-export.tsx';
 
 /** One event: its figures, what can be done with it, and its orders by day and time. */
 export function BookingEventPage({ eventId }: { eventId: number }) {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new BookingEventPageState(scope, eventId));
+  const app = useAppScope();
+  const state = useLedgerPage(() => new BookingEventPageState(app, eventId));
   const page = useRef<HTMLDivElement>(null);
   useLedgerOnReturn(page);
   // Leaving the page here would lose the ticks.
@@ -60,7 +60,7 @@ interface PartProps {
 }
 
 function EventActions({ state, event }: PartProps & { event: JsonObject }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const { eventId } = state;
   return (
     <ChipWrap>
@@ -69,13 +69,13 @@ function EventActions({ state, event }: PartProps & { event: JsonObject }) {
         primary
         compact
         testId="bk-event-plan"
-        onTap={() => openShootPlanRoute(scope, `/mini-apps/shoot-plans/event/${eventId}`)}
+        onTap={() => openShootPlanRoute(app, `/mini-apps/shoot-plans/event/${eventId}`)}
       />
       <ActionPillButton
         label="编辑漫展"
         compact
         testId="bk-event-edit"
-        onTap={() => scope.openRoute(`/mini-apps/bookings/events/${eventId}/edit`)}
+        onTap={() => app.openRoute(`/mini-apps/bookings/events/${eventId}/edit`)}
       />
       <ActionPillButton
         label={state.isArchived.value ? '取消归档' : '归档'}
@@ -87,20 +87,20 @@ function EventActions({ state, event }: PartProps & { event: JsonObject }) {
         label="导出排单"
         compact
         testId="bk-export"
-        onTap={() => void openSheetExport(scope, event, state.dayFilter.value)}
+        onTap={() => void openSheetExport(app, event, state.dayFilter.value)}
       />
       <ActionPillButton
         label="自动排时"
         compact
         testId="bk-auto-schedule"
-        onTap={() => void openAutoScheduleSheet(scope, event, state.orders.value, state.dayFilter.value)}
+        onTap={() => void openAutoScheduleSheet(app, event, state.orders.value, state.dayFilter.value)}
       />
       <ActionPillButton
         label="＋ 新建单"
         primary
         compact
         testId="bk-event-new"
-        onTap={() => scope.openRoute(state.newOrderRoute.value)}
+        onTap={() => app.openRoute(state.newOrderRoute.value)}
       />
     </ChipWrap>
   );
@@ -174,7 +174,7 @@ function DayChoice({ state }: PartProps) {
 }
 
 function EventOrders({ state }: PartProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const orders = state.shownOrders.value;
   if (orders.length === 0) {
     return (
@@ -185,7 +185,7 @@ function EventOrders({ state }: PartProps) {
           primary
           compact
           testId="bk-event-first"
-          onTap={() => scope.openRoute(state.newOrderRoute.value)}
+          onTap={() => app.openRoute(state.newOrderRoute.value)}
         />
       </CardBox>
     );

@@ -18,7 +18,7 @@ interface BookingEventRowProps {
 
 /** One event in a list, with how far its orders are. A tap opens it. */
 export function BookingEventRow({ event, archived = false, onToggleArchive, busy }: BookingEventRowProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const id = jsonIntOrNull(event.event_id) ?? 0;
   const phase = archived ? undefined : eventPhases[textOrEmpty(event.phase)];
   const kind = eventKinds.get(jsonIntOrNull(event.kind) ?? 0);
@@ -28,7 +28,7 @@ export function BookingEventRow({ event, archived = false, onToggleArchive, busy
     `${count('count') > 0 ? Math.min(100, (100 * count(key)) / count('count')) : 0}%`;
   return (
     <div class={css.row}>
-      <CardBox testId={`bk-event-${id}`} onTap={() => scope.openRoute(`/mini-apps/bookings/events/${id}`)}>
+      <CardBox testId={`bk-event-${id}`} onTap={() => app.openRoute(`/mini-apps/bookings/events/${id}`)}>
         <div class={css.top}>
           {kind && <PillTag text={kind} fill="var(--fill-quiet)" colour="var(--ink)" height={22} />}
           {phase && <PillTag {...phase} height={22} />}

@@ -18,9 +18,9 @@ import { BookingOrderRow } from './order-row.tsx';
 
 /** The section "漫展". */
 export function BookingsHomePage() {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new BookingsHomePageState(scope));
-  useEffect(() => void showBookingsIntroOnce(scope, state.closed), [scope, state]);
+  const app = useAppScope();
+  const state = useLedgerPage(() => new BookingsHomePageState(app));
+  useEffect(() => void showBookingsIntroOnce(app, state.closed), [app, state]);
   const reply = state.reply.value;
   return (
     <BookingsShell section="home" title={<span data-testid="bk-title">漫展</span>} hasNewButton offersClear>
@@ -36,7 +36,7 @@ export function BookingsHomePage() {
 }
 
 function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePageState }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const events = asJsonMapList(reply.events);
   const current = events.filter((event) => textOrEmpty(event.phase) !== 'ended');
   const ended = events.filter((event) => textOrEmpty(event.phase) === 'ended');
@@ -55,7 +55,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
             primary
             compact
             testId="bk-home-new-event"
-            onTap={() => scope.openRoute('/mini-apps/bookings/events/new')}
+            onTap={() => app.openRoute('/mini-apps/bookings/events/new')}
           />
         </CardBox>
       )}
@@ -77,7 +77,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
         type="button"
         class={css.archived}
         data-testid="bk-archived-link"
-        onClick={() => scope.openRoute('/mini-apps/bookings/archived')}
+        onClick={() => app.openRoute('/mini-apps/bookings/archived')}
       >
         已归档的漫展（{jsonIntOrNull(reply.archived_count) ?? 0}）
         <PathIcon commands={icons.chevronRight} size={18} strokeWidth={2} />
@@ -88,7 +88,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
           label="导出 Excel"
           compact
           testId="bk-xlsx"
-          onTap={() => void exportEventsSpreadsheet(scope, state.closed)}
+          onTap={() => void exportEventsSpreadsheet(app, state.closed)}
         />
       </ChipWrap>
       <div class={css.exportNote}>

@@ -7,9 +7,9 @@ import { EventsApi } from './events-api.ts';
 export class BookingsHomePageState extends LedgerPageState<JsonObject> {
   readonly #api: EventsApi;
 
-  constructor(scope: LedgerScope) {
-    super(scope);
-    this.#api = new EventsApi(scope.api);
+  constructor(app: LedgerScope) {
+    super(app);
+    this.#api = new EventsApi(app.api);
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
@@ -27,9 +27,9 @@ export class BookingsHomePageState extends LedgerPageState<JsonObject> {
 export class ArchivedEventsPageState extends LedgerPageState<readonly JsonObject[]> {
   readonly #api: EventsApi;
 
-  constructor(scope: LedgerScope) {
-    super(scope);
-    this.#api = new EventsApi(scope.api);
+  constructor(app: LedgerScope) {
+    super(app);
+    this.#api = new EventsApi(app.api);
   }
 
   protected async fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {

@@ -20,7 +20,7 @@ const cancelled = 8;
 
 /** One order in a list. */
 export function BookingOrderRow({ order, withDay, onSelect, selected = false }: BookingOrderRowProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const status = jsonIntOrNull(order.status) ?? 1;
   const photos = jsonIntOrNull(order.photo_count) ?? 0;
   const work = [textOrEmpty(order.character_text), textOrEmpty(order.costume)].filter(Boolean).join(' · ');
@@ -31,7 +31,7 @@ export function BookingOrderRow({ order, withDay, onSelect, selected = false }: 
       {...choosing}
       class={`${css.row} ${selected ? css.selected : ''} ${status === cancelled ? css.cancelled : ''}`}
       data-testid={`bk-row-${jsonIntOrNull(order.booking_id) ?? 0}`}
-      onClick={() => (onSelect ? onSelect(!selected) : openCalendarEntry(scope, order))}
+      onClick={() => (onSelect ? onSelect(!selected) : openCalendarEntry(app, order))}
     >
       {onSelect && <PathIcon commands={selected ? checked : unchecked} size={22} />}
       <span class={css.when}>

@@ -8,12 +8,12 @@ const event = { event_id: 4, dates: ['2026-05-02', '2026-05-03'] };
 
 test('a text with names never shows after names were switched off', async () => {
   const answers = new Map<string, (answer: TestAnswer) => void>();
-  const { scope } = await testLedgerScope(({ url }) => {
+  const { app } = await testLedgerScope(({ url }) => {
     const answer = deferred<TestAnswer>();
     answers.set(url.searchParams.get('mode')!, answer.resolve);
     return answer.promise;
   });
-  const sheet = new BookingSheetExportState(new EventsApi(scope.api), event, 'all');
+  const sheet = new BookingSheetExportState(new EventsApi(app.api), event, 'all');
   sheet.setMode('cn');
   const first = sheet.generateText();
   await vi.waitFor(() => expect(answers.has('cn')).toBe(true));
@@ -32,8 +32,8 @@ test('a text with names never shows after names were switched off', async () => 
 });
 
 test('the sheet opens on the chosen day of the event, else on its first', async () => {
-  const { scope } = await testLedgerScope();
+  const { app } = await testLedgerScope();
   const dayFor = (chosen: string, dates = event.dates) =>
-    new BookingSheetExportState(new EventsApi(scope.api), { ...event, dates }, chosen).day.value;
+    new BookingSheetExportState(new EventsApi(app.api), { ...event, dates }, chosen).day.value;
   expect([dayFor('2026-05-03'), dayFor('none'), dayFor('all', [])]).toEqual(['2026-05-03', '2026-05-02', '']);
 });

@@ -13,8 +13,12 @@ export class BookingSheetExportState extends ScreenState {
   readonly dates: readonly string[];
   readonly #api: EventsApi;
   readonly #day = signal('');
+  readonly day: ReadonlySignal<string> = this.#day;
   readonly #mode = signal<SheetMode>('busy');
+  readonly mode: ReadonlySignal<SheetMode> = this.#mode;
   readonly #text = signal<string | undefined>(undefined);
+  /** Nothing until one was made for the day and mode that are chosen. */
+  readonly text: ReadonlySignal<string | undefined> = this.#text;
 
   constructor(api: EventsApi, event: JsonObject, initialDay: string) {
     super();
@@ -22,19 +26,6 @@ export class BookingSheetExportState extends ScreenState {
     this.eventId = jsonIntOrNull(event.event_id) ?? 0;
     this.dates = asStringList(event.dates);
     this.#day.value = this.dates.includes(initialDay) ? initialDay : (this.dates[0] ?? '');
-  }
-
-  get day(): ReadonlySignal<string> {
-    return this.#day;
-  }
-
-  get mode(): ReadonlySignal<SheetMode> {
-    return this.#mode;
-  }
-
-  /** Nothing until one was made for the day and mode that are chosen. */
-  get text(): ReadonlySignal<string | undefined> {
-    return this.#text;
   }
 
   setDay(day: string): void {

@@ -15,11 +15,11 @@ import { BookingSheetExportState, type SheetMode } from './sheet-export-state.ts
 
 /** Opens "导出排单" for an event; `day` is chosen when it is one of its dates. */
 export async function openSheetExport(
-  scope: Pick<AppScope, 'api'>,
+  app: Pick<AppScope, 'api'>,
   event: JsonObject,
   day: string,
 ): Promise<void> {
-  const create = () => new BookingSheetExportState(new EventsApi(scope.api), event, day);
+  const create = () => new BookingSheetExportState(new EventsApi(app.api), event, day);
   await showStyledBottomSheet(() => <SheetExport create={create} />, { testId: 'bk-export-sheet' });
 }
 
@@ -29,11 +29,11 @@ const modes: ReadonlyMap<SheetMode, string> = new Map([
 ]);
 
 function SheetExport({ create }: { create: () => BookingSheetExportState }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const state = useScreenState(create);
   const text = state.text.value;
   const openPicture = () =>
-    showGeneratedImageSheet(scope, {
+    showGeneratedImageSheet(app, {
       title: '排单图',
       renderKind: 'booking-sheet',
       params: { event_id: String(state.eventId), date: state.day.value, mode: state.mode.value },
@@ -95,7 +95,7 @@ function SheetExport({ create }: { create: () => BookingSheetExportState }) {
               primary
               compact
               testId="bk-sheet-copy"
-              onTap={() => void copyTextWithSnack(scope.deps.clipboard, text)}
+              onTap={() => void copyTextWithSnack(app.deps.clipboard, text)}
             />
           </>
         )}

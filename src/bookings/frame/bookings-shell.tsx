@@ -35,7 +35,7 @@ interface BookingsShellProps {
 
 /** The frame of the ledger's four sections: bar, drawer, "新建" and the further actions. */
 export function BookingsShell(props: BookingsShellProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const state = useScreenState(() => new BookingsFrameState());
   const isDrawerOpen = state.isDrawerOpen.value;
   const isMenuOpen = !!props.hasNewButton && state.isNewMenuOpen.value;
@@ -45,14 +45,14 @@ export function BookingsShell(props: BookingsShellProps) {
 
   const openPage = (id: string) => {
     const route = ledgerPages.find((page) => page.id === id)?.route;
-    if (route) scope.openRoute(route);
-    else if (id === 'export') void exportEventsSpreadsheet(scope, state.closed);
+    if (route) app.openRoute(route);
+    else if (id === 'export') void exportEventsSpreadsheet(app, state.closed);
   };
   const openMore = async (button: Element) => {
     const choice = await showBookingsMoreMenu(button, !!props.offersClear);
     if (!choice || !state.isShown) return;
     if (choice !== 'clear') openPage(choice);
-    else await clearAllBookingsFlow(scope, state.closed);
+    else await clearAllBookingsFlow(app, state.closed);
   };
   const more = useRef<HTMLSpanElement>(null);
   return (
@@ -89,7 +89,7 @@ export function BookingsShell(props: BookingsShellProps) {
           )}
           {isMenuOpen && (
             <NewItemMenu
-              day={props.selectedDay?.() || dayKeyYmd(scope.deps.clock.now())}
+              day={props.selectedDay?.() || dayKeyYmd(app.deps.clock.now())}
               start={props.selectedStart?.() ?? ''}
               onDone={() => state.closeNewMenu()}
             />

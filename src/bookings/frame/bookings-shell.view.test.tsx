@@ -9,9 +9,9 @@ import { showBookingsIntroOnce } from './introduction.tsx';
 import { testLedgerScope } from './test-scope.ts';
 
 async function showShell(service?: TestService) {
-  const { scope, phone, opened } = await testLedgerScope(service);
+  const { app, phone, opened } = await testLedgerScope(service);
   const place = showView(
-    <AppScopeContext.Provider value={scope}>
+    <AppScopeContext.Provider value={app}>
       <LayerHost>
         <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
           <BookingsShell
@@ -29,7 +29,7 @@ async function showShell(service?: TestService) {
   );
   place.style.cssText = 'position: fixed; inset: 0';
   const back = () => screenBackHandlers.toReversed().some((handler) => handler());
-  return { scope, phone, opened, back };
+  return { app, phone, opened, back };
 }
 
 test('back closes the drawer and the new menu before it leaves', async () => {
@@ -80,14 +80,14 @@ test('the ledger is cleared only after its word was typed', async () => {
 });
 
 test('the introduction shows once, and stays until it was read', async () => {
-  const { scope, phone } = await showShell(() => ({ json: { ok: true, intro: '先建一场漫展。' } }));
-  void showBookingsIntroOnce(scope);
+  const { app, phone } = await showShell(() => ({ json: { ok: true, intro: '先建一场漫展。' } }));
+  void showBookingsIntroOnce(app);
   await expect.element(page.getByText('先建一场漫展。')).toBeVisible();
   const beside = page.getByTestId('bk-intro').getByTestId('layer-beside');
   await userEvent.click(beside, { position: { x: 5, y: 5 } });
   await userEvent.click(page.getByTestId('bk-intro-ok'));
   await expect.element(page.getByTestId('bk-intro')).not.toBeInTheDocument();
-  await showBookingsIntroOnce(scope);
+  await showBookingsIntroOnce(app);
   await expect.element(page.getByTestId('bk-intro')).not.toBeInTheDocument();
   expect(phone.requests.filter(({ url }) => url.pathname === '/api/bookings/intro')).toHaveLength(1);
 });

@@ -16,12 +16,12 @@ const word = '清空';
 
 /** Empties the ledger after two questions; true when the service has done it. */
 export async function clearAllBookingsFlow(
-  scope: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>,
+  app: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>,
   closed?: AbortSignal,
 ): Promise<boolean> {
   const answer = await askWhetherToClear();
   if (closed?.aborted) return false;
-  if (answer === 'xlsx') await exportEventsSpreadsheet(scope, closed);
+  if (answer === 'xlsx') await exportEventsSpreadsheet(app, closed);
   if (answer !== 'next') return false;
 
   const typed = await showDialog<string>((close) => <TypeToClear close={close} />, {
@@ -29,7 +29,7 @@ export async function clearAllBookingsFlow(
   });
   if (!typed || closed?.aborted) return false;
   try {
-    const cleared = await new LedgerApi(scope.api).clearAllBookings(typed);
+    const cleared = await new LedgerApi(app.api).clearAllBookings(typed);
     const count = (key: string) => jsonIntOrNull(cleared[key]) ?? 0;
     tellLedgerChanged();
     if (!closed?.aborted) {
@@ -40,7 +40,7 @@ export async function clearAllBookingsFlow(
     return true;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    if (!closed?.aborted && !(await handleMiniAppApiError(scope)(error))) showSnackMessage(error.message);
+    if (!closed?.aborted && !(await handleMiniAppApiError(app)(error))) showSnackMessage(error.message);
     return false;
   }
 }

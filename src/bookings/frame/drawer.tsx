@@ -15,10 +15,10 @@ interface BookingsDrawerProps {
 
 /** What stands in the drawer: the sections, between the entries of the current one, and the pages. */
 export function BookingsDrawer({ current, top, bottom, onClose, onPage }: BookingsDrawerProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const open = (route: string, options?: OpenRouteOptions) => {
     onClose();
-    scope.openRoute(route, options);
+    app.openRoute(route, options);
   };
   return (
     <div class={css.drawer}>

@@ -22,17 +22,17 @@ export function newShootPlanRoute(day: string, start = ''): string {
   return `${plans}new${query && `?${query}`}`;
 }
 
-export function openShootPlanRoute(scope: Opener, path: string): void {
-  scope.openPath(path.startsWith(plans) ? path : `${plans}new`);
+export function openShootPlanRoute(app: Opener, path: string): void {
+  app.openPath(path.startsWith(plans) ? path : `${plans}new`);
 }
 
 /** Opens an order from any list: its editor, or the plan of its shoot. */
-export function openCalendarEntry(scope: Opener, booking: JsonObject): void {
+export function openCalendarEntry(app: Opener, booking: JsonObject): void {
   const id = jsonIntOrNull(booking.booking_id) ?? 0;
   if (isConventionEntry(booking)) {
-    scope.openRoute(`/mini-apps/bookings/${id}`);
+    app.openRoute(`/mini-apps/bookings/${id}`);
     return;
   }
   const url = textOrEmpty(booking.url);
-  openShootPlanRoute(scope, url.startsWith(plans) ? url : shootPlanPathForBooking(id));
+  openShootPlanRoute(app, url.startsWith(plans) ? url : shootPlanPathForBooking(id));
 }

@@ -23,11 +23,11 @@ test.each<[string, TestAnswer, SaveResult, string, number]>([
   ['a refusal', { status: 403, json: { ok: false, message: '先完善资料。' } }, 'saved', '先完善资料。', 0],
 ])('%s', async (_, answer, result, message, saves) => {
   said.length = 0;
-  const { scope, phone } = await testLedgerScope(() => answer);
+  const { app, phone } = await testLedgerScope(() => answer);
   const saveFile = vi.fn(async () => result);
   Object.assign(phone.deps.systemServices, { saveFile });
   // The second tap of a double tap.
-  await Promise.all([exportEventsSpreadsheet(scope), exportEventsSpreadsheet(scope)]);
+  await Promise.all([exportEventsSpreadsheet(app), exportEventsSpreadsheet(app)]);
   expect(said).toEqual(['正在导出…', message]);
   expect(saveFile).toHaveBeenCalledTimes(saves);
   expect(phone.requests).toHaveLength(1);

@@ -15,7 +15,7 @@ let isRunning = false;
 
 /** Saves the ledger as a workbook into the phone's downloads. Nothing more is said once `closed` fired. */
 export async function exportEventsSpreadsheet(
-  scope: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>,
+  app: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>,
   closed?: AbortSignal,
 ): Promise<void> {
   if (isRunning) return;
@@ -23,10 +23,10 @@ export async function exportEventsSpreadsheet(
   const say = (text: string) => {
     if (!closed?.aborted) showSnackMessage(text);
   };
-  const { deps } = scope;
+  const { deps } = app;
   try {
     say('正在导出…');
-    const bytes = await new LedgerApi(scope.api).downloadEventsExport();
+    const bytes = await new LedgerApi(app.api).downloadEventsExport();
     if (!bytes) return say(failed);
     const name = `tavlo-bookings-${dayKeyYmd(deps.clock.now()).replaceAll('-', '')}.xlsx`;
     const outcome = await deps.systemServices.saveFile(bytes, name);
@@ -38,7 +38,7 @@ export async function exportEventsSpreadsheet(
       say(failed);
       throw error;
     }
-    if (!closed?.aborted && !(await handleMiniAppApiError(scope)(error))) say(error.message);
+    if (!closed?.aborted && !(await handleMiniAppApiError(app)(error))) say(error.message);
   } finally {
     isRunning = false;
   }

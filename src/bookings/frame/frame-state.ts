@@ -4,15 +4,9 @@ import { ScreenState } from '../../state/screen-state.ts';
 /** What lies open over a section of the ledger. */
 export class BookingsFrameState extends ScreenState {
   readonly #isDrawerOpen = signal(false);
+  readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
   readonly #isNewMenuOpen = signal(false);
-
-  get isDrawerOpen(): ReadonlySignal<boolean> {
-    return this.#isDrawerOpen;
-  }
-
-  get isNewMenuOpen(): ReadonlySignal<boolean> {
-    return this.#isNewMenuOpen;
-  }
+  readonly isNewMenuOpen: ReadonlySignal<boolean> = this.#isNewMenuOpen;
 
   setDrawerOpen(open: boolean): void {
     this.#isDrawerOpen.value = open;

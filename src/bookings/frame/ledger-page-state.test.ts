@@ -11,30 +11,30 @@ vi.mock('../../ui/layers/messages.tsx', () => ({
 }));
 
 class Page extends LedgerPageState<JsonObject> {
-  readonly #scope;
-  constructor(scope: ConstructorParameters<typeof LedgerPageState>[0]) {
-    super(scope);
-    this.#scope = scope;
+  readonly #app;
+  constructor(app: ConstructorParameters<typeof LedgerPageState>[0]) {
+    super(app);
+    this.#app = app;
   }
   protected fetch(signal: AbortSignal) {
-    return this.#scope.api.requestJson('GET', '/list', { signal });
+    return this.#app.api.requestJson('GET', '/list', { signal });
   }
   remove = () =>
     this.change(async () => {
-      await this.#scope.api.requestJson('DELETE', '/entry');
+      await this.#app.api.requestJson('DELETE', '/entry');
       return '已删除';
     });
 }
 
 async function openPage(deletion: TestAnswer | Promise<TestAnswer> = { json: { ok: true } }) {
   const answers: ((answer: TestAnswer) => void)[] = [];
-  const { scope, phone, recovered } = await testLedgerScope(({ method }) => {
+  const { app, phone, recovered } = await testLedgerScope(({ method }) => {
     if (method === 'DELETE') return deletion;
     const answer = deferred<TestAnswer>();
     answers.push(answer.resolve);
     return answer.promise;
   });
-  const page = new Page(scope);
+  const page = new Page(app);
   /** The answer to the load of that number. */
   const answer = async (place: number, reply: TestAnswer) => {
     await vi.waitFor(() => expect(answers.length).toBeGreaterThan(place));

@@ -22,18 +22,22 @@ const retryMs = 10_000;
  */
 export abstract class LedgerPageState<Reply> extends ScreenState {
   readonly #reply = signal<Reply | undefined>(undefined);
+  /** Nothing until the first load has succeeded. */
+  readonly reply: ReadonlySignal<Reply | undefined> = this.#reply;
   readonly #loadError = signal('');
-  readonly #scope: LedgerScope;
+  /** Why there is nothing to show; empty while loading. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  readonly #app: LedgerScope;
   readonly #recover: ErrorRecovery;
   #retry: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(scope: LedgerScope) {
+  constructor(app: LedgerScope) {
     super();
-    this.#scope = scope;
-    this.#recover = handleMiniAppApiError(scope);
+    this.#app = app;
+    this.#recover = handleMiniAppApiError(app);
     this.register(onLedgerChanged(() => void this.#follow(), this));
     this.register(() => clearTimeout(this.#retry));
-    this.#followDays(new WallClock(scope.deps));
+    this.#followDays(new WallClock(app.deps));
   }
 
   /** A new day has other tasks and free days: also for someone who takes the phone up again in the morning. */
@@ -48,18 +52,8 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
     );
   }
 
-  /** Nothing until the first load has succeeded. */
-  get reply(): ReadonlySignal<Reply | undefined> {
-    return this.#reply;
-  }
-
-  /** Why there is nothing to show; empty while loading. */
-  get loadError(): ReadonlySignal<string> {
-    return this.#loadError;
-  }
-
   protected get today(): string {
-    return dayKeyYmd(this.#scope.deps.clock.now());
+    return dayKeyYmd(this.#app.deps.clock.now());
   }
 
   protected abstract fetch(signal: AbortSignal): Promise<Reply>;

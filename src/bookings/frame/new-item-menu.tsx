@@ -13,12 +13,12 @@ interface NewItemMenuProps {
 }
 
 export function NewItemMenu({ day, start, onDone }: NewItemMenuProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const startNewBookingItem = async (kind: NewItemKind) => {
     onDone();
-    if (kind === 'shoot') scope.openPath(newShootPlanRoute(day, start));
-    else if (kind === 'convention') scope.openRoute(`/mini-apps/bookings/events/new?date=${day}`);
-    else await openTodoEditorSheet(scope, undefined, day);
+    if (kind === 'shoot') app.openPath(newShootPlanRoute(day, start));
+    else if (kind === 'convention') app.openRoute(`/mini-apps/bookings/events/new?date=${day}`);
+    else await openTodoEditorSheet(app, undefined, day);
   };
   const when = [formatMonthDayWeekday(day), start].filter(Boolean).join(' ');
   return (

@@ -10,7 +10,7 @@ export async function testLedgerScope(service?: TestService) {
   const opened: string[] = [];
   const recovered: ApiError[] = [];
   const session = signal(1);
-  const scope = {
+  const app = {
     api: client,
     deps: phone.deps,
     session,
@@ -21,5 +21,5 @@ export async function testLedgerScope(service?: TestService) {
       return false;
     },
   } as unknown as AppScope;
-  return { scope, phone, opened, recovered, session };
+  return { app, phone, opened, recovered, session };
 }

@@ -24,9 +24,14 @@ export class ExpenseForm extends ScreenState {
   readonly amount = signal('');
   readonly note = signal('');
   readonly #editedId = signal<number | undefined>(undefined);
+  /** Nothing for a new expense. */
+  readonly editedId: ReadonlySignal<number | undefined> = this.#editedId;
   readonly #eventId = signal<number | undefined>(undefined);
+  readonly eventId: ReadonlySignal<number | undefined> = this.#eventId;
   readonly #category = signal(1);
+  readonly category: ReadonlySignal<number> = this.#category;
   readonly #day = signal('');
+  readonly day: ReadonlySignal<string> = this.#day;
   readonly #api: MoneyApi;
   readonly #clock: Clock;
   /** Today, as far as the form knows. */
@@ -38,23 +43,6 @@ export class ExpenseForm extends ScreenState {
     this.#api = api;
     this.#clock = clock;
     this.clear();
-  }
-
-  /** Nothing for a new expense. */
-  get editedId(): ReadonlySignal<number | undefined> {
-    return this.#editedId;
-  }
-
-  get eventId(): ReadonlySignal<number | undefined> {
-    return this.#eventId;
-  }
-
-  get category(): ReadonlySignal<number> {
-    return this.#category;
-  }
-
-  get day(): ReadonlySignal<string> {
-    return this.#day;
   }
 
   clear(): void {

@@ -27,8 +27,8 @@ const scopes: ReadonlyMap<MoneyScope, string> = new Map([
 
 /** The user's own book of income and expenses. */
 export function BookingMoneyPage() {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new ExpenseEditorState(scope));
+  const app = useAppScope();
+  const state = useLedgerPage(() => new ExpenseEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const reply = state.reply.value;
   const showForm = () => form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });
@@ -49,7 +49,7 @@ export function BookingMoneyPage() {
             label="导出 Excel"
             compact
             testId="bk-money-xlsx"
-            onTap={() => void exportEventsSpreadsheet(scope, state.closed)}
+            onTap={() => void exportEventsSpreadsheet(app, state.closed)}
           />
         }
       />
@@ -80,7 +80,7 @@ function Statistics({ state, reply }: { state: ExpenseEditorState; reply: JsonOb
         label="统计范围"
         options={scopes}
         value={shown}
-        onSelect={(scope) => state.setMoneyScope(scope)}
+        onSelect={(app) => state.setMoneyScope(app)}
       />
       <div class={css.sums}>
         {shown === 'all' && <AmountTiles amounts={asJsonMap(reply.total)} />}

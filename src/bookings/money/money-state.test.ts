@@ -17,7 +17,7 @@ async function openMoney() {
     /** Off: what is sent gets lost on the way. */
     hears: true,
   };
-  const { scope, phone, session } = await testLedgerScope(({ method, url, json }) => {
+  const { app, phone, session } = await testLedgerScope(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (method === 'GET') return { json: { ok: true, expenses: [...expenses.values()] } };
     if (method === 'DELETE') return { json: { ok: expenses.delete(id) } };
@@ -25,10 +25,10 @@ async function openMoney() {
     if (service.hears) expenses.set(expense_id, { ...(json as JsonObject), expense_id });
     return service.answerSave ?? { json: { ok: true } };
   });
-  const page = new ExpenseEditorState(scope);
+  const page = new ExpenseEditorState(app);
   await page.load();
   const saves = () => phone.requests.filter(({ method }) => method === 'POST' || method === 'PUT');
-  return { page, form: page.form, phone, service, expenses, saves, scope, session };
+  return { page, form: page.form, phone, service, expenses, saves, app, session };
 }
 
 test.each(['', '0', '-5', 'abc', '0.004'])('the amount %j is refused and not sent', async (amount) => {
@@ -116,9 +116,9 @@ test('another amount after a lost answer is first held up, then saved as its own
 });
 
 test('the chosen statistics outlive the page, not the session', async () => {
-  const { page, scope, session } = await openMoney();
+  const { page, app, session } = await openMoney();
   page.setMoneyScope('month');
-  expect(new ExpenseEditorState(scope).moneyScope.value).toBe('month');
+  expect(new ExpenseEditorState(app).moneyScope.value).toBe('month');
   session.value++;
-  expect(new ExpenseEditorState(scope).moneyScope.value).toBe('all');
+  expect(new ExpenseEditorState(app).moneyScope.value).toBe('all');
 });

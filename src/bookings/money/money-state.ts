@@ -18,18 +18,15 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
   readonly #api: MoneyApi;
   readonly #session: AppScope['session'];
   readonly #moneyScope = signal<MoneyScope>('all');
+  readonly moneyScope: ReadonlySignal<MoneyScope> = this.#moneyScope;
 
-  constructor(scope: LedgerScope & Pick<AppScope, 'session'>) {
-    super(scope);
-    this.#api = new MoneyApi(scope.api);
-    this.#session = scope.session;
-    this.#moneyScope.value = rememberedScope.read(scope.session);
-    this.form = new ExpenseForm(this.#api, scope.deps.clock);
+  constructor(app: LedgerScope & Pick<AppScope, 'session'>) {
+    super(app);
+    this.#api = new MoneyApi(app.api);
+    this.#session = app.session;
+    this.#moneyScope.value = rememberedScope.read(app.session);
+    this.form = new ExpenseForm(this.#api, app.deps.clock);
     this.register(() => this.form.close());
-  }
-
-  get moneyScope(): ReadonlySignal<MoneyScope> {
-    return this.#moneyScope;
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
@@ -40,9 +37,9 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     this.form.followToday();
   }
 
-  setMoneyScope(scope: MoneyScope): void {
-    this.#moneyScope.value = scope;
-    rememberedScope.write(this.#session, scope);
+  setMoneyScope(app: MoneyScope): void {
+    this.#moneyScope.value = app;
+    rememberedScope.write(this.#session, app);
   }
 
   async saveExpenseFromForm(): Promise<void> {

@@ -18,8 +18,8 @@ import { TimeSection } from './time-section.tsx';
 
 /** The editor of one order, or of a new one. */
 export function BookingEditorPage(route: OrderRoute) {
-  const scope = useAppScope();
-  const state = useScreenState(() => new BookingEditorState(scope, route));
+  const app = useAppScope();
+  const state = useScreenState(() => new BookingEditorState(app, route));
   useEffect(() => void state.load(), [state]);
   const isReady = state.isReady.value;
   return (
@@ -52,7 +52,7 @@ function Form({ state }: { state: BookingEditorState }) {
 
 /** A shoot without an event has a plan of its own. */
 function PlanButton({ state }: { state: BookingEditorState }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const { bookingId } = state;
   if (bookingId === undefined || state.form.fields.event_id.value !== undefined) return null;
   return (
@@ -61,7 +61,7 @@ function PlanButton({ state }: { state: BookingEditorState }) {
         label="这一单的策划（时段、地点、天气、例图）"
         compact
         testId="bk-booking-plan"
-        onTap={() => openShootPlanRoute(scope, shootPlanPathForBooking(bookingId))}
+        onTap={() => openShootPlanRoute(app, shootPlanPathForBooking(bookingId))}
       />
     </div>
   );

@@ -22,9 +22,9 @@ async function showNewOrder() {
     if (url.pathname.endsWith('/tags')) return { json: tags };
     return { json: { ok: true, booking: {} } };
   });
-  const scope = { api: client, deps: phone.deps, openRoute: () => {} } as unknown as AppScope;
+  const app = { api: client, deps: phone.deps, openRoute: () => {} } as unknown as AppScope;
   const place = showView(
-    <AppScopeContext.Provider value={scope}>
+    <AppScopeContext.Provider value={app}>
       <LayerHost>
         <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
           <BookingEditorPage />

@@ -43,13 +43,13 @@ async function openLedger(orders: JsonObject[] = []) {
   const opened: string[] = [];
   const recovered: ApiError[] = [];
   const open = async (route: OrderRoute = {}) => {
-    const scope = {
+    const app = {
       api: client,
       deps: phone.deps,
       openRoute: (path: string) => void opened.push(path),
       handleApiErrorWithRecovery: async (error: ApiError) => recovered.push(error) > 0,
     };
-    const editor = new BookingEditorState(scope, route);
+    const editor = new BookingEditorState(app, route);
     await editor.load();
     return editor;
   };

@@ -45,7 +45,7 @@ export class BookingEditorState extends ScreenState {
   readonly clients: ClientNames;
   readonly images: OrderImagesState;
   readonly paste: PasteState;
-  readonly #scope: OrderScope;
+  readonly #app: OrderScope;
   readonly #route: OrderRoute;
   readonly #api: OrdersApi;
   readonly #recover: ErrorRecovery;
@@ -53,9 +53,14 @@ export class BookingEditorState extends ScreenState {
   /** A new order has none until it is saved. */
   readonly #id: Signal<number | undefined>;
   readonly #order = signal<JsonObject>({});
+  /** The order as the service last sent it. */
+  readonly order: ReadonlySignal<JsonObject> = this.#order;
   readonly #options = signal<FormOptions>(readFormOptions({}));
+  readonly options: ReadonlySignal<FormOptions> = this.#options;
   readonly #isReady = signal(false);
+  readonly isReady: ReadonlySignal<boolean> = this.#isReady;
   readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #doing = signal<'saving' | 'deleting'>('saving');
   readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
   /** What the form held when it was loaded or last saved. */
@@ -63,27 +68,27 @@ export class BookingEditorState extends ScreenState {
   readonly #firstSave: FirstSave;
   #isDeleted = false;
 
-  constructor(scope: OrderScope, route: OrderRoute) {
+  constructor(app: OrderScope, route: OrderRoute) {
     super();
-    this.#scope = scope;
+    this.#app = app;
     this.#route = route;
     this.#id = signal(route.bookingId);
-    this.#api = new OrdersApi(scope.api);
-    this.#recover = handleMiniAppApiError(scope);
+    this.#api = new OrdersApi(app.api);
+    this.#recover = handleMiniAppApiError(app);
     this.#drafts = this.#draftsOf(route.bookingId ?? `new-${route.eventId ?? 0}`);
     this.register(() => this.#drafts.close());
     this.#firstSave = new FirstSave({
-      find: (sent) => findSentOrder(scope.api, sent, this.#today),
+      find: (sent) => findSentOrder(app.api, sent, this.#today),
       save: (id, body) => this.#api.saveOrder(id, body),
       onSending: () => {
         this.#drafts.saveSoon(this.#draft);
         void this.#drafts.flush();
       },
     });
-    this.form = new OrderForm(scope.deps.clock);
+    this.form = new OrderForm(app.deps.clock);
     this.#kept = this.form.all.value;
     this.clients = new ClientNames(this.#api, this.form);
-    this.images = new OrderImagesState(this.#api, scope);
+    this.images = new OrderImagesState(this.#api, app);
     this.paste = new PasteState(this.#api, this.form, () => this.#today);
     for (const part of [this.clients, this.images, this.paste]) this.register(() => part.close());
     this.register(this.form.all.subscribe(() => this.#autosaveDraft()));
@@ -96,23 +101,6 @@ export class BookingEditorState extends ScreenState {
 
   get bookingId(): number | undefined {
     return this.#id.value;
-  }
-
-  /** The order as the service last sent it. */
-  get order(): ReadonlySignal<JsonObject> {
-    return this.#order;
-  }
-
-  get options(): ReadonlySignal<FormOptions> {
-    return this.#options;
-  }
-
-  get isReady(): ReadonlySignal<boolean> {
-    return this.#isReady;
-  }
-
-  get loadError(): ReadonlySignal<string> {
-    return this.#loadError;
   }
 
   /** What the service is asked to do just now. */
@@ -138,18 +126,18 @@ export class BookingEditorState extends ScreenState {
   });
 
   #draftsOf(id: number | string): MiniAppDraftStore {
-    return new MiniAppDraftStore(this.#scope.deps, 'booking', id);
+    return new MiniAppDraftStore(this.#app.deps, 'booking', id);
   }
 
   get #today(): string {
-    return dayKeyYmd(this.#scope.deps.clock.now());
+    return dayKeyYmd(this.#app.deps.clock.now());
   }
 
   async load(): Promise<void> {
     const { bookingId } = this;
     try {
       const loaded = await this.newest('order', async (signal) => {
-        await savesEnded(this.#scope.api, 'order', [bookingId]);
+        await savesEnded(this.#app.api, 'order', [bookingId]);
         const [options, saved] = await Promise.all([
           this.#api.fetchFormOptions(signal),
           bookingId === undefined ? undefined : this.#api.fetchOrder(bookingId, signal),
@@ -266,7 +254,7 @@ export class BookingEditorState extends ScreenState {
         return true;
       },
     );
-    noteSave(this.#scope.api, 'order', bookingId, saving);
+    noteSave(this.#app.api, 'order', bookingId, saving);
     await saving;
   }
 
@@ -285,7 +273,7 @@ export class BookingEditorState extends ScreenState {
     const { isNew } = this;
     const former = this.#drafts;
     const id = jsonIntOrNull(order.booking_id);
-    if (id !== undefined) noteAnsweredOrder(this.#scope.api, id);
+    if (id !== undefined) noteAnsweredOrder(this.#app.api, id);
     batch(() => {
       this.#id.value ??= id;
       this.#order.value = { ...this.#order.value, ...order };
@@ -315,7 +303,7 @@ export class BookingEditorState extends ScreenState {
 
   /** Back must not lead to this form again. */
   #open(path: string): void {
-    this.#scope.openRoute(path, { replace: true });
+    this.#app.openRoute(path, { replace: true });
   }
 
   async deleteOrder(): Promise<void> {

@@ -24,8 +24,12 @@ interface PresetMatch {
 export class OrderForm {
   readonly #clock: Pick<Clock, 'now'>;
   readonly #all = signal(readOrder({}));
+  readonly all: ReadonlySignal<OrderFields> = this.#all;
   readonly #presetId = signal<number | undefined>(undefined);
+  readonly presetId: ReadonlySignal<number | undefined> = this.#presetId;
   readonly #missing = signal<ReadonlySet<string>>(new Set());
+  /** Fields that a parsed message left open; each is marked until it is filled. */
+  readonly missing: ReadonlySignal<ReadonlySet<string>> = this.#missing;
   /** Each field on its own, so that typing redraws one input. */
   readonly fields = fieldSignals(this.#all);
   /** The day on which the pictures are due; empty without a date or a number of days. */
@@ -40,19 +44,6 @@ export class OrderForm {
 
   constructor(clock: Pick<Clock, 'now'>) {
     this.#clock = clock;
-  }
-
-  get all(): ReadonlySignal<OrderFields> {
-    return this.#all;
-  }
-
-  get presetId(): ReadonlySignal<number | undefined> {
-    return this.#presetId;
-  }
-
-  /** Fields that a parsed message left open; each is marked until it is filled. */
-  get missing(): ReadonlySignal<ReadonlySet<string>> {
-    return this.#missing;
   }
 
   /** Shows an order. The money of one that exists is settled: no preset may touch it. */

@@ -22,26 +22,20 @@ const readImages = (order: JsonObject): OrderImage[] =>
 /** The private reference images of an order that exists. They are kept at once, apart from the form. */
 export class OrderImagesState extends ScreenState {
   readonly #api: OrdersApi;
-  readonly #scope: Pick<AppScope, 'deps'>;
+  readonly #app: Pick<AppScope, 'deps'>;
   /** A new order has none, and can have no images. */
   #bookingId: number | undefined;
   readonly #recover: ErrorRecovery;
   readonly #images = signal<readonly OrderImage[]>([]);
+  readonly images: ReadonlySignal<readonly OrderImage[]> = this.#images;
   readonly #most = signal(0);
+  readonly most: ReadonlySignal<number> = this.#most;
 
-  constructor(api: OrdersApi, scope: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>) {
+  constructor(api: OrdersApi, app: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>) {
     super();
     this.#api = api;
-    this.#scope = scope;
-    this.#recover = handleMiniAppApiError(scope);
-  }
-
-  get images(): ReadonlySignal<readonly OrderImage[]> {
-    return this.#images;
-  }
-
-  get most(): ReadonlySignal<number> {
-    return this.#most;
+    this.#app = app;
+    this.#recover = handleMiniAppApiError(app);
   }
 
   show(order: JsonObject, most: number): void {
@@ -53,7 +47,7 @@ export class OrderImagesState extends ScreenState {
   async addImage(): Promise<void> {
     const id = this.#bookingId;
     if (id === undefined || this.busy.value) return;
-    const [image] = await this.#scope.deps.pickImages({ fromCamera: false, multiple: false });
+    const [image] = await this.#app.deps.pickImages({ fromCamera: false, multiple: false });
     if (!image) return;
     await this.run(async () => {
       await sendChange(this, () => this.#api.uploadOrderImage(id, image));

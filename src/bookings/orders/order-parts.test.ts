@@ -13,8 +13,8 @@ afterEach(() => void vi.useRealTimers());
 
 async function open(service: TestService) {
   const { client, phone } = await testClient(service);
-  const scope = { api: client, deps: phone.deps, handleApiErrorWithRecovery: async () => false };
-  return { api: new OrdersApi(client), phone, scope };
+  const app = { api: client, deps: phone.deps, handleApiErrorWithRecovery: async () => false };
+  return { api: new OrdersApi(client), phone, app };
 }
 
 test('earlier clients are asked for after a pause, and only the newest answer counts', async () => {
@@ -54,13 +54,13 @@ test('earlier clients are asked for after a pause, and only the newest answer co
 test('images come and go with the service, and stay when it refuses', async () => {
   const images = [{ image_id: 1, url: '/api/bookings/images/1' }, { image_id: 2 }];
   let refuses = false;
-  const { api, phone, scope } = await open(({ method }) => {
+  const { api, phone, app } = await open(({ method }) => {
     if (refuses) return { status: 400, json: { ok: false, message: '图片太大了。' } };
     return { json: { ok: true, booking: method === 'GET' ? { images } : {} } };
   });
   const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
   const deps = { ...phone.deps, pickImages: async () => [picked] };
-  const state = new OrderImagesState(api, { ...scope, deps });
+  const state = new OrderImagesState(api, { ...app, deps });
   state.show({ booking_id: 7, images: [] }, 9);
   await state.addImage();
   expect(state.images.value).toHaveLength(2);
@@ -79,8 +79,8 @@ test('images come and go with the service, and stay when it refuses', async () =
 });
 
 test('a preset is saved once, and the form is ready for the next', async () => {
-  const { phone, scope } = await open(() => ({ json: { ok: true, presets: [] } }));
-  const state = new PresetEditorState(scope);
+  const { phone, app } = await open(() => ({ json: { ok: true, presets: [] } }));
+  const state = new PresetEditorState(app);
   const saved = () => phone.requests.filter(({ method }) => method !== 'GET').map(({ json }) => json);
   state.form.change('price', 'abc');
   await state.save();
@@ -103,13 +103,13 @@ test('a preset is saved once, and the form is ready for the next', async () => {
 
 test('a preset whose answer was lost is not made twice', async () => {
   const presets: JsonObject[] = [];
-  const { phone, scope } = await open(({ method, json }) => {
+  const { phone, app } = await open(({ method, json }) => {
     if (method === 'GET') return { json: { ok: true, presets } };
     if (method === 'PUT') return { json: { ok: true } };
     presets.push({ preset_id: presets.length + 1, ...(json as JsonObject) });
     return presets.length === 1 ? { fault: 'socket' } : { json: { ok: true } };
   });
-  const { form } = new PresetEditorState(scope);
+  const { form } = new PresetEditorState(app);
   form.change('name', '单人 4 张');
   expect([await form.save(), form.errorText.value]).toEqual([false, expect.stringContaining('网络')]);
   form.change('price', '128');

@@ -10,22 +10,16 @@ export class PasteState extends ScreenState {
   readonly #form: OrderForm;
   readonly #today: () => string;
   readonly #text = signal('');
+  readonly text: ReadonlySignal<string> = this.#text;
   readonly #notes = signal<readonly string[] | undefined>(undefined);
+  /** What the service remarks on the last message it read; nothing before the first. */
+  readonly notes: ReadonlySignal<readonly string[] | undefined> = this.#notes;
 
   constructor(api: OrdersApi, form: OrderForm, today: () => string) {
     super();
     this.#api = api;
     this.#form = form;
     this.#today = today;
-  }
-
-  get text(): ReadonlySignal<string> {
-    return this.#text;
-  }
-
-  /** What the service remarks on the last message it read; nothing before the first. */
-  get notes(): ReadonlySignal<readonly string[] | undefined> {
-    return this.#notes;
   }
 
   type(text: string): void {

@@ -30,6 +30,7 @@ const emptyFields: PresetFields = {
 export class PresetForm extends ScreenState {
   readonly #api: OrdersApi;
   readonly #fields = signal(emptyFields);
+  readonly fields: ReadonlySignal<PresetFields> = this.#fields;
   readonly #editingId = signal<number | undefined>(undefined);
   #firstSave: FirstSave;
 
@@ -59,10 +60,6 @@ export class PresetForm extends ScreenState {
         )?.id,
       save: (id, body) => this.#api.savePreset(id, body),
     });
-  }
-
-  get fields(): ReadonlySignal<PresetFields> {
-    return this.#fields;
   }
 
   get isNew(): boolean {

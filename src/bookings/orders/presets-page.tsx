@@ -19,8 +19,8 @@ import { describePreset, type PricePreset } from './price-preset.ts';
 
 /** The photographer's packages with their prices. */
 export function PricePresetsPage() {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new PresetEditorState(scope));
+  const app = useAppScope();
+  const state = useLedgerPage(() => new PresetEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const presets = state.reply.value;
   const edit = (preset: PricePreset) => {

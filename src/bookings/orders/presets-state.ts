@@ -9,9 +9,9 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
   readonly #api: OrdersApi;
   readonly form: PresetForm;
 
-  constructor(scope: LedgerScope) {
-    super(scope);
-    this.#api = new OrdersApi(scope.api);
+  constructor(app: LedgerScope) {
+    super(app);
+    this.#api = new OrdersApi(app.api);
     this.form = new PresetForm(this.#api);
     this.register(() => this.form.close());
   }

@@ -31,13 +31,13 @@ function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: 
 
 /** Opens "自动排时" for an event and its orders; true when times were written into the orders. */
 export async function openAutoScheduleSheet(
-  scope: Pick<AppScope, 'api' | 'session'>,
+  app: Pick<AppScope, 'api' | 'session'>,
   event: JsonObject,
   bookings: readonly JsonObject[],
   initialDay: string,
 ): Promise<boolean> {
-  const api = new ScheduleApi(scope.api);
-  const drafts = draftsOf(scope, eventIdOfItem(event));
+  const api = new ScheduleApi(app.api);
+  const drafts = draftsOf(app, eventIdOfItem(event));
   const create = () => new AutoScheduleState({ api, drafts, event, bookings, initialDay });
   const changed = await showStyledBottomSheet<boolean>(
     (close) => <AutoScheduleSheet create={create} close={close} />,

@@ -33,7 +33,7 @@ const bookings = [
 /** The sheet of a two-day event. The service keeps a draft for each day, and answers the rest as told. */
 async function openSheet(answers: Record<string, TestService> = {}) {
   const stored = new Map<string, JsonObject>();
-  const { scope, phone } = await testLedgerScope((request) => {
+  const { app, phone } = await testLedgerScope((request) => {
     const { url, method, json } = request;
     const action = url.pathname.split('/').at(-1)!;
     const own = answers[`${method} ${action}`]?.(request);
@@ -43,7 +43,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
     const draft = stored.get(url.searchParams.get('date')!);
     return { json: { ok: true, draft: draft ? { ...draft, saved: true } : { slots, saved: false } } };
   });
-  const api = new ScheduleApi(scope.api);
+  const api = new ScheduleApi(app.api);
   const drafts = new ScheduleDrafts(api, 9, () => true);
   const open = async () => {
     const event = { event_id: 9, dates: days };

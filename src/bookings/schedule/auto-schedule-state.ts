@@ -27,13 +27,21 @@ export const eventIdOfItem = (event: JsonObject): number => jsonIntOrNull(event.
 export class AutoScheduleState extends ScreenState {
   readonly #options: AutoScheduleOptions;
   readonly #selectedDay: Signal<string>;
+  readonly selectedDay: ReadonlySignal<string>;
   readonly #loading = signal(true);
+  readonly loading: ReadonlySignal<boolean> = this.#loading;
   readonly #loadError = signal('');
+  /** Why the day cannot be edited: it must not replace a draft that was never seen. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #isEdited = signal(false);
   readonly #preview = signal<JsonObject | undefined>(undefined);
+  readonly preview: ReadonlySignal<JsonObject | undefined> = this.#preview;
   readonly #running = signal<'' | 'preview' | 'apply'>('');
+  readonly running: ReadonlySignal<'' | 'preview' | 'apply'> = this.#running;
   readonly #templates = signal<readonly JsonObject[]>([]);
+  readonly templates: ReadonlySignal<readonly JsonObject[]> = this.#templates;
   readonly #selectedTemplateId = signal<number | undefined>(undefined);
+  readonly selectedTemplateId: ReadonlySignal<number | undefined> = this.#selectedTemplateId;
   /** How many other arrangements were asked for since the first. */
   #variant = 0;
 
@@ -50,37 +58,9 @@ export class AutoScheduleState extends ScreenState {
     this.#options = options;
     this.dates = dates.length > 0 ? dates : [textOrEmpty(event.start_date)];
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
+    this.selectedDay = this.#selectedDay;
     // With many guests the line for errors is far from most buttons.
     this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
-  }
-
-  get selectedDay(): ReadonlySignal<string> {
-    return this.#selectedDay;
-  }
-
-  get loading(): ReadonlySignal<boolean> {
-    return this.#loading;
-  }
-
-  /** Why the day cannot be edited: it must not replace a draft that was never seen. */
-  get loadError(): ReadonlySignal<string> {
-    return this.#loadError;
-  }
-
-  get preview(): ReadonlySignal<JsonObject | undefined> {
-    return this.#preview;
-  }
-
-  get running(): ReadonlySignal<'' | 'preview' | 'apply'> {
-    return this.#running;
-  }
-
-  get templates(): ReadonlySignal<readonly JsonObject[]> {
-    return this.#templates;
-  }
-
-  get selectedTemplateId(): ReadonlySignal<number | undefined> {
-    return this.#selectedTemplateId;
   }
 
   readonly saveState = computed<SaveState | 'invalid'>(() => {

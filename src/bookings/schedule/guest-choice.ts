@@ -11,22 +11,16 @@ export class GuestChoice {
   /** How the service names the guest among the choices. */
   readonly key: string;
   readonly #included = signal(true);
+  readonly included: ReadonlySignal<boolean> = this.#included;
   readonly #picks = signal<readonly number[]>([]);
+  /** Indexes of slots. */
+  readonly picks: ReadonlySignal<readonly number[]> = this.#picks;
 
   constructor(order: JsonObject, included: boolean, picks: readonly number[]) {
     this.order = order;
     this.key = String(jsonIntOrNull(order.booking_id) ?? null);
     this.#included.value = included;
     this.#picks.value = picks;
-  }
-
-  get included(): ReadonlySignal<boolean> {
-    return this.#included;
-  }
-
-  /** Indexes of slots. */
-  get picks(): ReadonlySignal<readonly number[]> {
-    return this.#picks;
   }
 
   include(included: boolean): void {

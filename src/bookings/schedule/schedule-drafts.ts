@@ -22,6 +22,7 @@ export class ScheduleDrafts {
   readonly #isSignedIn: () => boolean;
   readonly #unsaved = new Map<string, ScheduleDraft>();
   readonly #state = signal<SaveState>('');
+  readonly state: ReadonlySignal<SaveState> = this.#state;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #isSending = false;
   #retryMs = firstRetryMs;
@@ -30,10 +31,6 @@ export class ScheduleDrafts {
     this.#api = api;
     this.#eventId = eventId;
     this.#isSignedIn = isSignedIn;
-  }
-
-  get state(): ReadonlySignal<SaveState> {
-    return this.#state;
   }
 
   /** The draft of a day: the one that still waits here, else the service's. */

@@ -9,10 +9,17 @@ const mostSlotsAtOnce = 60;
 export class SlotPlan {
   readonly #onEdit: () => void;
   readonly #slots = signal<readonly ClockSlot[]>([]);
+  readonly slots: ReadonlySignal<readonly ClockSlot[]> = this.#slots;
   readonly #guests = signal<readonly GuestChoice[]>([]);
+  /** The orders of the day. */
+  readonly guests: ReadonlySignal<readonly GuestChoice[]> = this.#guests;
   readonly #genStart = signal('10:00');
+  /** What "生成" will make: from when, how long each, how many. */
+  readonly genStart: ReadonlySignal<string> = this.#genStart;
   readonly #genLength = signal(20);
+  readonly genLength: ReadonlySignal<number> = this.#genLength;
   readonly #genCount = signal('1');
+  readonly genCount: ReadonlySignal<string> = this.#genCount;
   #genTouched = false;
 
   readonly slotCount = computed(() => this.#slots.value.length);
@@ -22,28 +29,6 @@ export class SlotPlan {
   /** `onEdit` runs after each change of the slots or choices. */
   constructor(onEdit: () => void) {
     this.#onEdit = onEdit;
-  }
-
-  get slots(): ReadonlySignal<readonly ClockSlot[]> {
-    return this.#slots;
-  }
-
-  /** The orders of the day. */
-  get guests(): ReadonlySignal<readonly GuestChoice[]> {
-    return this.#guests;
-  }
-
-  /** What "生成" will make: from when, how long each, how many. */
-  get genStart(): ReadonlySignal<string> {
-    return this.#genStart;
-  }
-
-  get genLength(): ReadonlySignal<number> {
-    return this.#genLength;
-  }
-
-  get genCount(): ReadonlySignal<string> {
-    return this.#genCount;
   }
 
   /** The guests who take part, each with the slots that suit. */

@@ -24,13 +24,13 @@ const shoot = { key: 'shoot-1', kind: 'shoot', booking_id: 1 };
 const todo = { key: 'todo-2', kind: 'todo', todo_id: 2 };
 
 async function openTasks(complete: TestService = () => ({ json: { ok: true, undo: { token: 5 } } })) {
-  const { scope, phone } = await testLedgerScope((request) =>
+  const { app, phone } = await testLedgerScope((request) =>
     request.url.pathname.endsWith('/complete')
       ? complete(request)
       : { json: { ok: true, groups: [], events: [{ event_id: 7 }] } },
   );
   const open = async () => {
-    const state = new TaskListState(scope);
+    const state = new TaskListState(app);
     await state.load();
     return state;
   };

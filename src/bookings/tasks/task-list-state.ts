@@ -31,33 +31,26 @@ export class TaskListState extends LedgerPageState<JsonObject> {
   readonly #api: TasksApi;
   readonly #session: AppScope['session'];
   readonly #kindFilter: Signal<string>;
+  /** Empty for all kinds. */
+  readonly kindFilter: ReadonlySignal<string>;
   readonly #eventFilter: Signal<string>;
+  /** An event's id, `withoutEvent`, or empty for all. */
+  readonly eventFilter: ReadonlySignal<string>;
   readonly #pendingKeys = signal<ReadonlySet<string>>(new Set());
+  /** The keys of ticked tasks that still stand in the list. */
+  readonly pendingKeys: ReadonlySignal<ReadonlySet<string>> = this.#pendingKeys;
   /** Ticked tasks whose request has ended; the next reply says what became of them. */
   readonly #answered = new Set<string>();
   #answeredBeforeLoad: readonly string[] = [];
 
-  constructor(scope: LedgerScope & Pick<AppScope, 'session'>) {
-    super(scope);
-    this.#api = new TasksApi(scope.api);
-    this.#session = scope.session;
-    this.#kindFilter = signal(taskKindFilter.read(scope.session));
-    this.#eventFilter = signal(taskEventFilter.read(scope.session));
-  }
-
-  /** Empty for all kinds. */
-  get kindFilter(): ReadonlySignal<string> {
-    return this.#kindFilter;
-  }
-
-  /** An event's id, `withoutEvent`, or empty for all. */
-  get eventFilter(): ReadonlySignal<string> {
-    return this.#eventFilter;
-  }
-
-  /** The keys of ticked tasks that still stand in the list. */
-  get pendingKeys(): ReadonlySignal<ReadonlySet<string>> {
-    return this.#pendingKeys;
+  constructor(app: LedgerScope & Pick<AppScope, 'session'>) {
+    super(app);
+    this.#api = new TasksApi(app.api);
+    this.#session = app.session;
+    this.#kindFilter = signal(taskKindFilter.read(app.session));
+    this.kindFilter = this.#kindFilter;
+    this.#eventFilter = signal(taskEventFilter.read(app.session));
+    this.eventFilter = this.#eventFilter;
   }
 
   protected async fetch(closed: AbortSignal): Promise<JsonObject> {

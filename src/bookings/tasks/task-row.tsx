@@ -28,7 +28,7 @@ const dotColours: Readonly<Record<string, string>> = {
 
 /** One thing to do: the circle ticks it off, the rest of the row opens it. */
 export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const key = textOrEmpty(task.key);
   const isPending = useComputed(() => state.pendingKeys.value.has(key)).value;
   const isTodo = task.kind === 'todo';
@@ -37,8 +37,8 @@ export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
   const title = isTodo ? textOrEmpty(task.title) : bookingClientLabel(booking ?? {});
   const detail = isTodo ? todoDetail(task, booking) : orderDetail(textOrEmpty(task.kind), booking ?? {});
   const open = () => {
-    if (isTodo) void openTodoEditorSheet(scope, todoForEditor(task));
-    else scope.openRoute(`/mini-apps/bookings/${jsonIntOrNull(task.booking_id) ?? 0}`);
+    if (isTodo) void openTodoEditorSheet(app, todoForEditor(task));
+    else app.openRoute(`/mini-apps/bookings/${jsonIntOrNull(task.booking_id) ?? 0}`);
   };
   return (
     <div class={`${css.row} ${isPending ? css.pending : ''}`} data-testid={`tk-task-${key}`}>

@@ -16,8 +16,8 @@ import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
 
 /** The section "我的任务". */
 export function TasksPage() {
-  const scope = useAppScope();
-  const state = useLedgerPage(() => new TaskListState(scope));
+  const app = useAppScope();
+  const state = useLedgerPage(() => new TaskListState(app));
   const reply = state.reply.value;
   return (
     <BookingsShell
@@ -127,7 +127,7 @@ function Groups({ state, reply }: ReplyProps) {
 }
 
 function NothingToDo({ state }: { state: TaskListState }) {
-  const scope = useAppScope();
+  const app = useAppScope();
   const isFiltered = state.kindFilter.value !== '' || state.eventFilter.value !== '';
   return (
     <div class={css.empty} data-testid="tk-empty">
@@ -140,7 +140,7 @@ function NothingToDo({ state }: { state: TaskListState }) {
         label="加一条待办"
         primary
         testId="tk-new-todo"
-        onTap={() => void openTodoEditorSheet(scope, undefined, dayKeyYmd(scope.deps.clock.now()))}
+        onTap={() => void openTodoEditorSheet(app, undefined, dayKeyYmd(app.deps.clock.now()))}
       />
     </div>
   );

@@ -24,17 +24,17 @@ import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
  * or deleted.
  */
 export async function openTodoEditorSheet(
-  scope: Pick<AppScope, 'api' | 'deps'>,
+  app: Pick<AppScope, 'api' | 'deps'>,
   todo?: JsonObject,
   initialDay = '',
 ): Promise<boolean> {
   const create = () =>
     new TodoEditorState({
-      tasks: new TasksApi(scope.api),
-      calendar: new CalendarApi(scope.api),
+      tasks: new TasksApi(app.api),
+      calendar: new CalendarApi(app.api),
       todo,
       initialDay,
-      today: dayKeyYmd(scope.deps.clock.now()),
+      today: dayKeyYmd(app.deps.clock.now()),
     });
   const saved = await showStyledBottomSheet<boolean>(
     (close) => <TodoEditorSheet create={create} close={close} />,

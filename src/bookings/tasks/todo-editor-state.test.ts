@@ -11,10 +11,10 @@ import { todoForEditor } from './todo-record.ts';
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
 async function openEditor(todo?: JsonObject, service?: TestService) {
-  const { scope, phone } = await testLedgerScope(service);
+  const { app, phone } = await testLedgerScope(service);
   const state = new TodoEditorState({
-    tasks: new TasksApi(scope.api),
-    calendar: new CalendarApi(scope.api),
+    tasks: new TasksApi(app.api),
+    calendar: new CalendarApi(app.api),
     todo,
     initialDay: '2026-05-04',
     today: '2026-05-01',

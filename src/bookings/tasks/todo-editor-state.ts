@@ -31,9 +31,14 @@ export class TodoEditorState extends ScreenState {
   readonly title = signal('');
   readonly note = signal('');
   readonly #dueDay = signal('');
+  readonly dueDay: ReadonlySignal<string> = this.#dueDay;
   readonly #dueTime = signal('');
+  readonly dueTime: ReadonlySignal<string> = this.#dueTime;
   readonly #bookingId = signal<number | undefined>(undefined);
+  readonly bookingId: ReadonlySignal<number | undefined> = this.#bookingId;
   readonly #bookingOptions = signal<readonly JsonObject[]>([]);
+  /** The orders that the to-do can be linked to. */
+  readonly bookingOptions: ReadonlySignal<readonly JsonObject[]> = this.#bookingOptions;
   readonly #options: TodoEditorOptions;
   readonly #before: JsonObject;
   readonly #firstSave: FirstSave;
@@ -56,23 +61,6 @@ export class TodoEditorState extends ScreenState {
     this.#bookingId.value = bookingIdOf(todo);
     if (this.#ownBooking) this.#bookingOptions.value = [this.#ownBooking];
     this.#before = this.#fields();
-  }
-
-  get dueDay(): ReadonlySignal<string> {
-    return this.#dueDay;
-  }
-
-  get dueTime(): ReadonlySignal<string> {
-    return this.#dueTime;
-  }
-
-  get bookingId(): ReadonlySignal<number | undefined> {
-    return this.#bookingId;
-  }
-
-  /** The orders that the to-do can be linked to. */
-  get bookingOptions(): ReadonlySignal<readonly JsonObject[]> {
-    return this.#bookingOptions;
   }
 
   /** Something was typed or chosen that closing would lose. */

@@ -10,30 +10,22 @@ type MoreScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'requireS
 
 /** The tools of the page "更多", and what the user does about their arrangement. */
 export class MorePageState extends ScreenState {
-  readonly #scope: MoreScope;
+  readonly #app: MoreScope;
   readonly #navLayout: NavLayoutState;
   readonly #catalogue: Signal<readonly JsonObject[] | undefined>;
+  /** All tools that the service has; nothing until they are loaded. */
+  readonly catalogue: ReadonlySignal<readonly JsonObject[] | undefined>;
   readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #isHiddenOpen = signal(false);
+  readonly isHiddenOpen: ReadonlySignal<boolean> = this.#isHiddenOpen;
 
-  constructor(scope: MoreScope, navLayout: NavLayoutState) {
+  constructor(app: MoreScope, navLayout: NavLayoutState) {
     super();
-    this.#scope = scope;
+    this.#app = app;
     this.#navLayout = navLayout;
     this.#catalogue = signal(navLayout.lastCatalogue);
-  }
-
-  /** All tools that the service has; nothing until they are loaded. */
-  get catalogue(): ReadonlySignal<readonly JsonObject[] | undefined> {
-    return this.#catalogue;
-  }
-
-  get loadError(): ReadonlySignal<string> {
-    return this.#loadError;
-  }
-
-  get isHiddenOpen(): ReadonlySignal<boolean> {
-    return this.#isHiddenOpen;
+    this.catalogue = this.#catalogue;
   }
 
   toggleHidden(): void {
@@ -42,7 +34,7 @@ export class MorePageState extends ScreenState {
 
   async load(): Promise<void> {
     this.#loadError.value = '';
-    const { api, handleApiErrorWithRecovery } = this.#scope;
+    const { api, handleApiErrorWithRecovery } = this.#app;
     const layout = this.#navLayout.load();
     try {
       const reply = await this.newest('tools', (signal) =>
@@ -63,7 +55,7 @@ export class MorePageState extends ScreenState {
 
   /** Saves a change of the arrangement, and says what came of it. */
   async change(save: () => Promise<boolean>, message = ''): Promise<void> {
-    const { handleApiErrorWithRecovery, requireSignedIn } = this.#scope;
+    const { handleApiErrorWithRecovery, requireSignedIn } = this.#app;
     if (!(await requireSignedIn('mini_apps'))) return;
     try {
       if ((await save()) && this.isShown) showSnackMessage(message);

@@ -16,8 +16,8 @@ import { showTileMenu } from './tile-menu.ts';
 
 /** The tools of the app, as the user has arranged them. */
 export function MorePage({ navLayout }: { navLayout: NavLayoutState }) {
-  const scope = useAppScope();
-  const state = useScreenState(() => new MorePageState(scope, navLayout));
+  const app = useAppScope();
+  const state = useScreenState(() => new MorePageState(app, navLayout));
   useEffect(() => void state.load(), [state]);
   const layout = navLayout.layout.value;
   const isLoaded = state.catalogue.value !== undefined;

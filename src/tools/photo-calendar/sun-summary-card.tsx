@@ -16,8 +16,8 @@ interface SunSummaryCardProps {
 
 /** Sunrise, sunset and the good light of a day, for forms; takes no space until the service has answered. */
 export function SunSummaryCard({ where, date, testId }: SunSummaryCardProps) {
-  const scope = useAppScope();
-  const state = useScreenState(() => new SunSummaryCardState(new PhotoCalendarApi(scope.api)));
+  const app = useAppScope();
+  const state = useScreenState(() => new SunSummaryCardState(new PhotoCalendarApi(app.api)));
   // Hosts hand over an equal place anew each time they are drawn.
   const place = JSON.stringify(where);
   useEffect(() => void state.load(JSON.parse(place), date), [state, place, date]);
@@ -29,7 +29,7 @@ export function SunSummaryCard({ where, date, testId }: SunSummaryCardProps) {
         type="button"
         class={css.card}
         data-testid="cal-summary"
-        onClick={() => scope.openRoute(textOrEmpty(reply.page_path))}
+        onClick={() => app.openRoute(textOrEmpty(reply.page_path))}
       >
         <span class={css.header}>
           <span class={css.place}>{textOrEmpty(asJsonMap(reply.location).name)} · 日照</span>

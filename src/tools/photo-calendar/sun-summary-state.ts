@@ -9,14 +9,11 @@ const dayForm = /^\d{4}-\d{2}-\d{2}$/;
 export class SunSummaryCardState extends ScreenState {
   readonly #api: PhotoCalendarApi;
   readonly #reply = signal<JsonObject | undefined>(undefined);
+  readonly reply: ReadonlySignal<JsonObject | undefined> = this.#reply;
 
   constructor(api: PhotoCalendarApi) {
     super();
     this.#api = api;
-  }
-
-  get reply(): ReadonlySignal<JsonObject | undefined> {
-    return this.#reply;
   }
 
   async load(where: CalendarWhere, date: string): Promise<void> {

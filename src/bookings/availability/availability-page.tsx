@@ -13,7 +13,7 @@ import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import css from './availability-page.module.css';
-import { AvailabilityPageState } from './availability-state.ts';
+import { AvailabilityPageState } from './availability-page-state.ts';
 import { dayStates } from './day-states.ts';
 import { MonthGrids } from './month-grids.tsx';
 import { SelectionBar } from './selection-bar.tsx';

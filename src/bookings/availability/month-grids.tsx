@@ -4,7 +4,7 @@ import { isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays, addMonths, monthStart, weekday } from '../../state/days.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { followLongPress } from '../../ui/touch/long-press.ts';
-import type { AvailabilityPageState } from './availability-state.ts';
+import type { AvailabilityPageState } from './availability-page-state.ts';
 import { colourOfState, dayStates } from './day-states.ts';
 import css from './month-grids.module.css';
 

@@ -2,7 +2,7 @@ import { asStringList, jsonIntOrNull } from '../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
-import type { AvailabilityPageState } from './availability-state.ts';
+import type { AvailabilityPageState } from './availability-page-state.ts';
 import { dayStates } from './day-states.ts';
 import css from './selection-bar.module.css';
 

@@ -3,7 +3,7 @@ import { asJsonMap } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isDay, monthStart, weekday } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { WallClock } from '../common/wall-clock.ts';
+import { WallClock } from '../../state/wall-clock.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import { CalendarData, listWindow } from './calendar-data.ts';
 import { type CalendarDayEntries, withLayers } from './calendar-entries.ts';

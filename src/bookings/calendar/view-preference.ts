@@ -1,5 +1,5 @@
 import type { ReadonlySignal } from '@preact/signals';
-import { SessionMemory } from '../frame/session-memory.ts';
+import { SessionMemory } from '../../state/session-memory.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import type { CalendarView } from './calendar-views.ts';
 

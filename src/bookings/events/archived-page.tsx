@@ -5,7 +5,7 @@ import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { BookingEventRow } from './event-row.tsx';
 import css from './home-page.module.css';
-import { ArchivedEventsPageState } from './home-state.ts';
+import { ArchivedEventsPageState } from './home-page-state.ts';
 
 export function ArchivedEventsPage() {
   const app = useAppScope();

@@ -3,13 +3,13 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, isDay } from '../../state/days.ts';
 import { MiniAppDraftStore } from '../../state/draft-store.ts';
+import { FirstSave } from '../../state/first-save.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 import { noteSave, savesEnded } from '../common/saves-under-way.ts';
 import { sendChange } from '../common/send-change.ts';
-import { FirstSave } from '../frame/first-save.ts';
 import { generalFailure, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi } from './events-api.ts';
 

@@ -3,8 +3,8 @@ import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
+import { SessionMemory } from '../../state/session-memory.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { SessionMemory } from '../frame/session-memory.ts';
 import { EventsApi } from './events-api.ts';
 
 type DayFilters = ReadonlyMap<number, string>;

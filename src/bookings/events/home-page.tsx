@@ -13,7 +13,7 @@ import { showBookingsIntroOnce } from '../frame/introduction.tsx';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { BookingEventRow } from './event-row.tsx';
 import css from './home-page.module.css';
-import { BookingsHomePageState } from './home-state.ts';
+import { BookingsHomePageState } from './home-page-state.ts';
 import { BookingOrderRow } from './order-row.tsx';
 
 /** The section "漫展". */

@@ -2,12 +2,12 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
+import { SessionMemory } from '../../state/session-memory.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { fetchLedgerState } from '../common/ledger-state.ts';
 import css from './introduction.module.css';
 import { LedgerApi } from './ledger-api.ts';
-import { SessionMemory } from './session-memory.ts';
 
 const purpose = '排单表只供你自己记录，Tavlo 不参与约拍和收付款。';
 

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
-import { formatCentsAsYuan } from '../common/money.ts';
+import { formatCentsAsYuan } from '../../state/money.ts';
 import css from './amounts.module.css';
 
 const tiles = [

@@ -10,8 +10,8 @@ import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { pickDayKey } from '../common/pick-date-time.ts';
+import type { ExpenseEditorState } from './expense-editor-state.ts';
 import css from './expense-form-card.module.css';
-import type { ExpenseEditorState } from './money-state.ts';
 
 const categories: ReadonlyMap<number, string> = new Map([
   [1, '交通'],

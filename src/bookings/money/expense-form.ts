@@ -3,11 +3,11 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
+import { isRefused } from '../../state/first-save.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
 import { sendChange } from '../common/send-change.ts';
-import { isRefused } from '../frame/first-save.ts';
 import type { MoneyApi } from './money-api.ts';
 
 export const expenseIdOf = (expense: JsonObject): number => jsonIntOrNull(expense.expense_id) ?? 0;

@@ -3,21 +3,21 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatDayRange, formatMonthDayWeekday } from '../../state/days.ts';
+import { formatCentsAsYuan } from '../../state/money.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
-import { formatCentsAsYuan } from '../common/money.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { AmountTiles } from './amounts.tsx';
+import { ExpenseEditorState, type MoneyScope } from './expense-editor-state.ts';
 import { expenseIdOf } from './expense-form.ts';
 import { ExpenseFormCard } from './expense-form-card.tsx';
 import css from './money-page.module.css';
-import { ExpenseEditorState, type MoneyScope } from './money-state.ts';
 
 const scopes: ReadonlyMap<MoneyScope, string> = new Map([
   ['all', '全部'],

@@ -5,10 +5,10 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { coopLabels } from '../common/order-labels.ts';
 import { pickDayKey } from '../common/pick-date-time.ts';
+import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection, CheckRow, OrderTextField } from './form-section.tsx';
 import css from './money-section.module.css';
 import { presetChoices } from './order-choices.ts';
-import type { BookingEditorState } from './order-editor-state.ts';
 import type { OrderForm } from './order-form.ts';
 import { coop } from './order-record.ts';
 

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatDayRange } from '../../state/days.ts';
-import { formatCentsAsYuan } from '../common/money.ts';
+import { formatCentsAsYuan } from '../../state/money.ts';
 import type { FormOptions } from './form-options.ts';
 
 export type Choice = readonly [number | undefined, string];

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../state/days.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import { type OrderFields, orderStatus, readOrder } from './order-record.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';

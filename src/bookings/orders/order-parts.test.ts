@@ -6,7 +6,7 @@ import { ClientNames } from './client-names.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import { OrdersApi } from './orders-api.ts';
-import { PresetEditorState } from './presets-state.ts';
+import { PresetEditorState } from './preset-editor-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 
 /** One tag on the way from below the root "角色" to the chosen character. */
 export interface CharacterStep {

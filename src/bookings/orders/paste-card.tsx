@@ -2,7 +2,7 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import type { BookingEditorState } from './order-editor-state.ts';
+import type { BookingEditorState } from './booking-editor-state.ts';
 import css from './paste-card.module.css';
 
 const hint = '把对方发来的拍摄信息整段粘进来，例如：cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20';

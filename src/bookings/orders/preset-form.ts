@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { jsonIntOrNull } from '../../net/json.ts';
+import { FirstSave } from '../../state/first-save.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { formatCentsAsYuan, parseAmountToCents } from '../common/money.ts';
 import { sendChange } from '../common/send-change.ts';
-import { FirstSave } from '../frame/first-save.ts';
 import type { OrdersApi } from './orders-api.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
 

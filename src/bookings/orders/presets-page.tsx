@@ -12,9 +12,9 @@ import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '..
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { peopleLabels } from '../common/order-labels.ts';
 import { useLedgerPage } from '../frame/use-ledger-page.ts';
+import { PresetEditorState } from './preset-editor-state.ts';
 import type { PresetFields, PresetForm } from './preset-form.ts';
 import css from './presets-page.module.css';
-import { PresetEditorState } from './presets-state.ts';
 import { describePreset, type PricePreset } from './price-preset.ts';
 
 /** The photographer's packages with their prices. */

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan } from '../common/money.ts';
+import { formatCentsAsYuan } from '../../state/money.ts';
 import { peopleLabels } from '../common/order-labels.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */

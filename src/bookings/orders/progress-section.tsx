@@ -3,10 +3,10 @@ import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { statusLabels } from '../common/order-labels.ts';
+import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection, OrderTextField } from './form-section.tsx';
 import { NoteImages } from './note-images.tsx';
 import { queueChoices } from './order-choices.ts';
-import type { BookingEditorState } from './order-editor-state.ts';
 import { orderStatus } from './order-record.ts';
 
 export function ProgressSection({ state }: { state: BookingEditorState }) {

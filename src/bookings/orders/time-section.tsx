@@ -4,9 +4,9 @@ import { ChoicePill } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
+import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection } from './form-section.tsx';
 import { eventChoices } from './order-choices.ts';
-import type { BookingEditorState } from './order-editor-state.ts';
 import css from './time-section.module.css';
 
 export function TimeSection({ state }: { state: BookingEditorState }) {

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
-import { isRefused } from '../frame/first-save.ts';
+import { isRefused } from '../../state/first-save.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
 

@@ -2,11 +2,11 @@ import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { SessionMemory } from '../../state/session-memory.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { SessionMemory } from '../frame/session-memory.ts';
 import { TasksApi } from './tasks-api.ts';
 
 const taskKindFilter = new SessionMemory('');

@@ -2,13 +2,13 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
+import { FirstSave } from '../../state/first-save.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { isCancelled } from '../calendar/calendar-entries.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
-import { FirstSave } from '../frame/first-save.ts';
 import type { TasksApi } from './tasks-api.ts';
 import { dueAt, todoForEditor } from './todo-record.ts';
 

@@ -6,7 +6,7 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { type LightBand, readLightBands, readTimePoint } from './calendar-day.ts';
 import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
 import css from './sun-summary-card.module.css';
-import { SunSummaryCardState } from './sun-summary-state.ts';
+import { SunSummaryCardState } from './sun-summary-card-state.ts';
 
 interface SunSummaryCardProps {
   readonly where: CalendarWhere;

@@ -1,5 +1,5 @@
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { ApiError, type JsonObject } from '../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
 
 interface FirstSaveOptions {
   /** Looks for a record that was sent before; gives its id. */

@@ -3,7 +3,7 @@ import type { ApiError, JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestPhone } from '../../platform/test-dependencies.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
-import { BookingEditorState, type OrderRoute } from './order-editor-state.ts';
+import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -2,9 +2,9 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList } from '../../net/json.ts';
+import { SessionMemory } from '../../state/session-memory.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { SessionMemory } from '../frame/session-memory.ts';
 import { ExpenseForm, expenseIdOf } from './expense-form.ts';
 import { MoneyApi } from './money-api.ts';
 

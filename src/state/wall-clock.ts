@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { Clock, Lifecycle } from '../../platform/dependencies.ts';
-import { dayKeyYmd } from '../../state/days.ts';
+import type { Clock, Lifecycle } from '../platform/dependencies.ts';
+import { dayKeyYmd } from './days.ts';
 
 const minuteMs = 60_000;
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
-import { AvailabilityPageState } from './availability-state.ts';
+import { AvailabilityPageState } from './availability-page-state.ts';
 
 const said = vi.hoisted((): string[] => []);
 vi.mock('../../ui/layers/messages.tsx', () => ({

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { PhotoCalendarApi } from './photo-calendar-api.ts';
-import { SunSummaryCardState } from './sun-summary-state.ts';
+import { SunSummaryCardState } from './sun-summary-card-state.ts';
 
 test('the card shows the light of the day asked for last, or nothing', async () => {
   const answers = new Map<string, (answer: TestAnswer) => void>();

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testLedgerScope } from '../frame/test-scope.ts';
-import { ExpenseEditorState } from './money-state.ts';
+import { ExpenseEditorState } from './expense-editor-state.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 

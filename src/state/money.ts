@@ -1,4 +1,4 @@
-import { jsonIntOrNull } from '../../net/json.ts';
+import { jsonIntOrNull } from '../net/json.ts';
 
 // Money is counted in whole cents.
 

@@ -1,49 +1,107 @@
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
 
-interface FirstSaveOptions {
-  /** Looks for a record that was sent before; gives its id. */
-  readonly find: (sent: JsonObject) => Promise<number | undefined>;
-  /** Adds the record, or changes the one with that id. */
-  readonly save: (id: number | undefined, body: JsonObject) => Promise<JsonObject>;
-  /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
-  readonly onSending?: () => void;
+interface FirstSaveOptions<Saved> {
+  /** Whose records they are, and which: together they tell one list of records from another. */
+  readonly client: object;
+  readonly kind: string;
+  /** The ids of all records of the service that look like this one. */
+  readonly findEqual: (body: JsonObject) => Promise<readonly number[]>;
+  readonly add: (body: JsonObject) => Promise<Saved>;
+  /** `sent` is what the record was added with, when its answer was lost. */
+  readonly change: (id: number, body: JsonObject, sent?: JsonObject) => Promise<Saved>;
+  readonly idOf: (saved: Saved) => number | undefined;
+}
+
+/** A new record that went out and was not answered. */
+interface Sent {
+  readonly body: JsonObject;
+  /** The records that looked like it before: none of them can be it. */
+  readonly known: readonly number[];
+  /** Once it was found. */
+  readonly id?: number;
+}
+
+/** Records whose save was answered: none of them is one whose answer was lost, however alike. */
+const answeredIds = new WeakMap<object, Map<string, Set<number>>>();
+
+function answeredOf(client: object, kind: string): Set<number> {
+  const kinds = answeredIds.get(client) ?? new Map<string, Set<number>>();
+  answeredIds.set(client, kinds);
+  const ids = kinds.get(kind) ?? new Set();
+  kinds.set(kind, ids);
+  return ids;
 }
 
 /**
- * Saves a new record once. One whose answer was lost may have arrived all the same: the next attempt
- * looks for it first, and changes it instead of adding a second one.
+ * Saves a new record once. One whose answer was lost may have arrived all the same: the next attempt looks for
+ * it and changes it instead of adding a second one. Two records that look alike are two records, so only one
+ * that did not exist before the first attempt can be the lost one.
  */
-export class FirstSave {
-  readonly #options: FirstSaveOptions;
-  #sent: { readonly body: JsonObject; readonly id?: number } | undefined;
+export class FirstSave<Saved> {
+  readonly #options: FirstSaveOptions<Saved>;
+  readonly #answered: Set<number>;
+  #sent: Sent | undefined;
+  /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
+  onSending: (() => void) | undefined;
 
-  constructor(options: FirstSaveOptions) {
+  constructor(options: FirstSaveOptions<Saved>) {
     this.#options = options;
+    this.#answered = answeredOf(options.client, options.kind);
   }
 
   /** What was sent without an answer, as a draft may keep it. */
   get unanswered(): JsonObject | undefined {
-    return this.#sent;
+    return this.#sent && { ...this.#sent };
   }
 
   restore(unanswered: unknown): void {
-    const { body, id } = asJsonMap(unanswered);
-    if (body) this.#sent = { body: asJsonMap(body), id: jsonIntOrNull(id) };
+    const { body, known, id } = asJsonMap(unanswered);
+    // Without the records that stood there before, none can be told from the lost one.
+    if (!Array.isArray(known)) return;
+    const ids = known.flatMap((one) => jsonIntOrNull(one) ?? []);
+    this.#sent = { body: asJsonMap(body), known: ids, id: jsonIntOrNull(id) };
   }
 
-  async send(body: JsonObject): Promise<JsonObject> {
-    const id = this.#sent && (this.#sent.id ?? (await this.#options.find(this.#sent.body)));
-    this.#sent = { body, id };
-    this.#options.onSending?.();
+  /** The form is for another record now. */
+  forget(): void {
+    this.#sent = undefined;
+  }
+
+  async send(body: JsonObject): Promise<Saved> {
+    const { add, change, findEqual } = this.#options;
+    const earlier = this.#sent;
+    const id = earlier && (await this.#findLost(earlier));
+    const known = id === undefined ? await findEqual(body) : [];
+    this.#sent = { body, known, id };
+    this.onSending?.();
     try {
-      const reply = await this.#options.save(id, body);
+      const saved = await (id === undefined ? add(body) : change(id, body, earlier?.body));
       this.#sent = undefined;
-      return reply;
+      this.#note(id ?? this.#options.idOf(saved));
+      return saved;
     } catch (error) {
       if (isRefused(error, id !== undefined)) this.#sent = undefined;
       throw error;
     }
+  }
+
+  /** Changes a record that the service is known to have. */
+  async change(id: number, body: JsonObject): Promise<Saved> {
+    const saved = await this.#options.change(id, body);
+    this.#note(id);
+    return saved;
+  }
+
+  async #findLost({ body, known, id }: Sent): Promise<number | undefined> {
+    if (id !== undefined) return id;
+    const equal = await this.#options.findEqual(body);
+    const ids = equal.filter((one) => !known.includes(one) && !this.#answered.has(one));
+    return ids.length > 0 ? Math.max(...ids) : undefined;
+  }
+
+  #note(id: number | undefined): void {
+    if (id !== undefined) this.#answered.add(id);
   }
 }
 

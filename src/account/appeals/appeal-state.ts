@@ -2,6 +2,7 @@ import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
 import { type AccountStatus, type Appeal, AppealsApi } from './appeals-api.ts';
@@ -17,8 +18,7 @@ export class AppealState extends ScreenState {
   readonly #api: AppealsApi;
   #appealToken = '';
   #isSignedIn = false;
-  /** The last appeal went out and nothing came back. */
-  #isAnswerLost = false;
+  readonly #newAppeal = new DoOnce<string>();
 
   readonly #status = signal<AccountStatus | undefined>(undefined);
   readonly #showsLogin = signal(false);
@@ -80,21 +80,16 @@ export class AppealState extends ScreenState {
     });
   }
 
-  async #send(appeal: Appeal): Promise<string> {
+  #send(appeal: Appeal): Promise<string> {
     const known = this.#status.value?.appeals.length ?? 0;
-    const wasLost = this.#isAnswerLost;
-    this.#isAnswerLost = false;
-    try {
-      return await this.#api.submitAppeal(await this.#access(), appeal);
-    } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      this.#isAnswerLost = error.isOutage;
-      if (!wasLost || error.isOutage || error.status === 401) throw error;
-      // The earlier try may have arrived: then it is listed by now.
-      await this.#loadStatus().catch(() => {});
-      if ((this.#status.value?.appeals.length ?? 0) <= known) throw error;
-      return '';
-    }
+    return this.#newAppeal.send(
+      async () => this.#api.submitAppeal(await this.#access(), appeal),
+      async () => {
+        await this.#loadStatus();
+        // One that has arrived is listed by now.
+        return (this.#status.value?.appeals.length ?? 0) > known ? '' : undefined;
+      },
+    );
   }
 
   async leave(): Promise<void> {

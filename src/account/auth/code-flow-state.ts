@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope, SignInResult } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import type { ApiError } from '../../net/api-error.ts';
+import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from './auth-api.ts';
@@ -30,7 +31,7 @@ export abstract class CodeFlowState<
   protected flowToken = '';
   /** The one tried last: its button turns, and the address is its own. */
   readonly method = signal<CodeAddress['method']>('phone');
-  #mayHavePassword = false;
+  readonly #newPassword = new DoOnce<SignInResult>();
 
   readonly dialCode = signal('86');
   readonly phone = signal('');
@@ -105,21 +106,15 @@ export abstract class CodeFlowState<
     }, rule);
   }
 
-  /** An earlier try whose answer was lost may have done it: then the new password signs in. */
-  async #setPassword(request: (password: NewPassword) => Promise<SignInResult>): Promise<SignInResult> {
+  /** Once the service has set the new password, it signs in. */
+  #setPassword(request: (password: NewPassword) => Promise<SignInResult>): Promise<SignInResult> {
     const [password, confirm] = [this.password.value, this.confirm.value];
-    try {
-      return await request({ password, confirm });
-    } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      const wasLost = this.#mayHavePassword;
-      this.#mayHavePassword = error.isOutage;
-      if (!wasLost || error.isOutage) throw error;
-      const { method, phone, email, dialCode } = this.addressFor(this.method.value);
-      const account = method === 'phone' ? phone : email;
-      return passwordLogin(this.#app.api, account, dialCode, password).catch(() => {
-        throw error;
-      });
-    }
+    return this.#newPassword.send(
+      () => request({ password, confirm }),
+      () => {
+        const { method, phone, email, dialCode } = this.addressFor(this.method.value);
+        return passwordLogin(this.#app.api, method === 'phone' ? phone : email, dialCode, password);
+      },
+    );
   }
 }

@@ -1,7 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { doOnce } from './do-once.ts';
 import type { SecurityApp } from './password-change-state.ts';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
@@ -21,6 +21,7 @@ export class AccountDeletionState extends ScreenState {
   readonly usesCode = signal(false);
   /** The user knows what it means. */
   readonly isConfirmed = signal(false);
+  readonly #newRequest = new DoOnce<boolean>();
   #askedAt = Number.NEGATIVE_INFINITY;
 
   constructor(app: SecurityApp) {
@@ -41,9 +42,12 @@ export class AccountDeletionState extends ScreenState {
     if (!this.isConfirmed.value) return;
     const proof = this.usesCode.value ? { code: this.code.value.trim() } : { password: this.password.value };
     await this.#act(async () => {
-      await doOnce(
-        () => this.#api.requestDeletion(proof),
-        async () => (await this.#api.fetchDeletionStatus()).isPending,
+      await this.#newRequest.send(
+        async () => {
+          await this.#api.requestDeletion(proof);
+          return true;
+        },
+        async () => (await this.#api.fetchDeletionStatus()).isPending || undefined,
       );
       await this.#fetch();
       this.#askedAt = this.#app.api.clock.elapsed();

@@ -1,10 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ResendCountdown } from '../resend-countdown.ts';
-import { doOnce } from './do-once.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
 
@@ -22,8 +21,8 @@ export class ContactBindingState extends ScreenState {
   readonly #dialCodes = signal<readonly BindingDialCode[]>([]);
   /** Where the last code went; the empty field's address when it was sent before the page opened. */
   readonly #codeAddress = signal<string | undefined>(undefined);
-  /** Where a code was to go when its answer was lost. */
-  #lostAddress: string | undefined;
+  readonly #newCode = new DoOnce<number>();
+  readonly #newContact = new DoOnce<true>();
   readonly #address = computed(() => `${this.dialCode.value} ${this.target.value.trim()}`);
 
   readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
@@ -93,30 +92,22 @@ export class ContactBindingState extends ScreenState {
     });
   }
 
-  /** After a lost answer the code may be on its way all the same: then the user can enter it. */
-  async #send(address: string, send: () => Promise<number>): Promise<number> {
-    const wasLost = this.#lostAddress === address;
-    this.#lostAddress = undefined;
-    try {
-      return await send();
-    } catch (error) {
-      if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
-      if (error.isOutage) this.#lostAddress = address;
-      if (error.isOutage || !wasLost) throw error;
-      const settings = await this.#api.fetchContactSettings().catch(() => undefined);
-      const seconds = settings?.[this.kind].pendingResendAfter;
-      if (seconds === undefined) throw error;
-      return seconds;
-    }
+  /** The code of a try whose answer was lost may be on its way: then the user can enter it. */
+  #send(address: string, send: () => Promise<number>): Promise<number> {
+    const findCode = async () => (await this.#api.fetchContactSettings())[this.kind].pendingResendAfter;
+    return this.#newCode.send(send, findCode, address);
   }
 
   async verify(): Promise<void> {
-    const isBound = await this.#act(() =>
-      doOnce(
-        () => this.#api.verifyContact(this.kind, this.code.value.trim()),
-        () => this.#isBoundAnew(),
-      ),
-    );
+    const isBound = await this.#act(async () => {
+      await this.#newContact.send(
+        async () => {
+          await this.#api.verifyContact(this.kind, this.code.value.trim());
+          return true;
+        },
+        async () => (await this.#isBoundAnew()) || undefined,
+      );
+    });
     if (!isBound) return;
     showSnackMessage(this.kind === 'phone' ? '手机号已绑定' : '邮箱已绑定');
     this.#onDone();

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -16,8 +16,7 @@ export class PasswordChangeState extends ScreenState {
   readonly current = signal('');
   readonly password = signal('');
   readonly repeated = signal('');
-  /** The new password of a try whose answer was lost. */
-  #maybeChanged: string | undefined;
+  readonly #newPassword = new DoOnce<true>();
 
   constructor(app: SecurityApp, onDone: () => void) {
     super();
@@ -46,18 +45,15 @@ export class PasswordChangeState extends ScreenState {
 
   async #change(password: string): Promise<void> {
     const api = new SettingsApi(this.#app.api);
-    const earlier = this.#maybeChanged;
-    this.#maybeChanged = undefined;
-    try {
-      await api.changePassword(this.current.value, password);
-    } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      if (error.isOutage) this.#maybeChanged = password;
-      if (error.isOutage || error.isSessionEnded || earlier !== password) throw error;
+    const changeFrom = async (current: string): Promise<true> => {
+      await api.changePassword(current, password);
+      return true;
+    };
+    await this.#newPassword.send(
+      () => changeFrom(this.current.value),
       // The current one is refused because the new one stands already: then it confirms itself.
-      await api.changePassword(password, password).catch(() => {
-        throw error;
-      });
-    }
+      () => changeFrom(password),
+      password,
+    );
   }
 }

@@ -1,9 +1,10 @@
-import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, isDay } from '../../state/days.ts';
-import { MiniAppDraftStore } from '../../state/draft-store.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { FormDraft } from '../../state/form-draft.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
@@ -17,6 +18,29 @@ import { EventsApi } from './events-api.ts';
 export interface EventRoute {
   readonly eventId?: number;
   readonly date?: string;
+}
+
+interface EventRecord {
+  readonly kind: number;
+  readonly title: string;
+  readonly city: string;
+  readonly venue: string;
+  readonly start_date: string;
+  readonly end_date: string;
+  readonly note: string;
+}
+
+function recordOf(event: JsonObject, today: string): EventRecord {
+  const start = textOrEmpty(event.start_date) || today;
+  return {
+    kind: jsonIntOrNull(event.kind) ?? 1,
+    title: textOrEmpty(event.title),
+    city: textOrEmpty(event.city),
+    venue: textOrEmpty(event.venue),
+    start_date: start,
+    end_date: textOrEmpty(event.end_date) || start,
+    note: textOrEmpty(event.note),
+  };
 }
 
 /** One event while it is written. What is not saved waits as a draft. */
@@ -37,19 +61,16 @@ export class EventEditorState extends ScreenState {
   readonly isReady: ReadonlySignal<boolean> = this.#isReady;
   readonly #loadError = signal('');
   readonly loadError: ReadonlySignal<string> = this.#loadError;
-  readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
   readonly #app: LedgerScope;
   readonly #api: EventsApi;
   readonly #recover: ErrorRecovery;
-  readonly #drafts: MiniAppDraftStore;
-  readonly #firstSave: FirstSave;
-  /** The form's text as it was loaded. */
-  #snapshot = '';
-  /** Saved or deleted: this form has no draft any more. */
-  #isOver = false;
+  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #draft: FormDraft;
+  /** What the form showed when it was loaded. */
+  #shown: EventRecord | undefined;
 
   /** What the service takes, always in this order: drafts are compared as text. */
-  readonly record = computed(() => ({
+  readonly record = computed<EventRecord>(() => ({
     kind: this.#kind.value,
     title: this.title.value.trim(),
     city: this.city.value.trim(),
@@ -65,57 +86,47 @@ export class EventEditorState extends ScreenState {
     this.#app = app;
     this.#api = new EventsApi(app.api);
     this.#recover = handleMiniAppApiError(app);
-    this.#drafts = this.#draftsOf(eventId ?? 'new');
-    this.register(() => this.#drafts.close());
     this.#firstSave = new FirstSave({
-      find: (sent) => this.#findEvent(sent),
-      save: (id, body) => this.#api.saveEvent(id, body),
-      onSending: () => {
-        this.#drafts.saveSoon(this.#draft);
-        void this.#drafts.flush();
-      },
+      client: app.api,
+      kind: 'event',
+      findEqual: (body) => this.#findEqualEvents(body),
+      add: (body) => this.#api.saveEvent(undefined, body),
+      change: (id, body) => this.#api.saveEvent(id, body),
+      idOf: (event) => jsonIntOrNull(event.event_id),
     });
     this.#fill({ start_date: isDay(date) ? date : '' });
-    this.register(
-      effect(() => {
-        this.record.value;
-        this.#keepDraft();
-      }),
-    );
-    this.register(onLedgerChanged(() => void this.#forgetSavedDraft(), this));
+    this.#draft = new FormDraft({
+      deps: app.deps,
+      kind: 'booking-event',
+      id: eventId ?? 'new',
+      write: () => ({ ...this.record.value }),
+      read: (draft) => this.#fill(draft),
+      firstSave: this.#firstSave,
+    });
+    this.register(() => this.#draft.close());
+    // What was wrong may be right now.
+    this.register(this.record.subscribe(() => this.showError('')));
+    this.register(onLedgerChanged(() => void this.#draft.followSaves(), this));
   }
 
   get offersDraft(): boolean {
-    return this.#offeredDraft.value !== undefined;
-  }
-
-  #draftsOf(id: number | string): MiniAppDraftStore {
-    return new MiniAppDraftStore(this.#app.deps, 'booking-event', id);
+    return this.#draft.isOffered.value;
   }
 
   get #today(): string {
     return dayKeyYmd(this.#app.deps.clock.now());
   }
 
-  get #text(): string {
-    return JSON.stringify(this.record.value);
-  }
-
-  get #draft(): JsonObject {
-    const { unanswered } = this.#firstSave;
-    return unanswered ? { ...this.record.value, unanswered } : this.record.value;
-  }
-
   #fill(event: JsonObject): void {
-    const start = textOrEmpty(event.start_date) || this.#today;
+    const record = recordOf(event, this.#today);
     batch(() => {
-      this.#kind.value = jsonIntOrNull(event.kind) ?? 1;
-      this.title.value = textOrEmpty(event.title);
-      this.city.value = textOrEmpty(event.city);
-      this.venue.value = textOrEmpty(event.venue);
-      this.note.value = textOrEmpty(event.note);
-      this.#startDate.value = start;
-      this.#endDate.value = textOrEmpty(event.end_date) || start;
+      this.#kind.value = record.kind;
+      this.title.value = record.title;
+      this.city.value = record.city;
+      this.venue.value = record.venue;
+      this.note.value = record.note;
+      this.#startDate.value = record.start_date;
+      this.#endDate.value = record.end_date;
     });
   }
 
@@ -123,19 +134,20 @@ export class EventEditorState extends ScreenState {
     const { eventId } = this;
     try {
       await savesEnded(this.#app.api, 'event', [eventId]);
+      let version: string | undefined;
       if (eventId !== undefined) {
         const reply = await this.newest('event', (signal) =>
           this.#api.fetchEvent(eventId, this.#today, signal),
         );
         if (!reply) return;
         const event = asJsonMap(reply.event);
-        this.#drafts.version = textOrEmpty(event.updated_at);
+        version = textOrEmpty(event.updated_at);
         this.#fill(event);
       }
-      this.#snapshot = this.#text;
-      const draft = await this.#drafts.load();
+      const draft = await this.#draft.stored(version);
       if (!this.isShown) return;
-      if (draft && this.#textOfDraft(draft) !== this.#snapshot) this.#offeredDraft.value = draft;
+      this.#shown = this.record.value;
+      this.#draft.begin({ ...this.#shown }, draft);
       this.#isReady.value = true;
     } catch (error) {
       const isFirst = this.#loadError.value === '';
@@ -146,36 +158,12 @@ export class EventEditorState extends ScreenState {
     }
   }
 
-  #textOfDraft({ unanswered: _, ...record }: JsonObject): string {
-    return JSON.stringify(record);
-  }
-
   restoreDraft(): void {
-    const draft = this.#offeredDraft.value;
-    if (!draft) return;
-    this.#firstSave.restore(draft.unanswered);
-    this.#offeredDraft.value = undefined;
-    this.#fill(draft);
+    this.#draft.restore();
   }
 
   discardDraft(): void {
-    this.#offeredDraft.value = undefined;
-    this.#keepDraft();
-  }
-
-  /** Runs at each change. A draft that is still on offer gives way only to newer words. */
-  #keepDraft(): void {
-    if (!this.#isReady.peek() || this.#isOver) return;
-    // What was wrong may be right now.
-    this.showError('');
-    const draft = this.#text === this.#snapshot ? this.#offeredDraft.peek() : this.#draft;
-    if (draft) this.#drafts.saveSoon(draft);
-    else void this.#drafts.clear();
-  }
-
-  /** The form that stood here before may have been left while its save was under way. */
-  async #forgetSavedDraft(): Promise<void> {
-    if (this.#offeredDraft.value && !(await this.#drafts.load())) this.#offeredDraft.value = undefined;
+    this.#draft.discard();
   }
 
   /** An event never ends before it starts. */
@@ -193,53 +181,46 @@ export class EventEditorState extends ScreenState {
   /** Gives the event's id once the service has it and the form may close. */
   async save(): Promise<number | undefined> {
     if (this.busy.value) return undefined;
-    const sent = this.#text;
-    const body = this.record.value;
-    if (!body.title) {
+    const typed = this.record.value;
+    if (!typed.title) {
       this.showError('请填写标题。');
       return undefined;
     }
-    let id = this.eventId ?? 0;
+    let id = this.eventId;
     const saving = this.run(async () => {
-      const reply = await sendChange(this, () =>
-        this.eventId === undefined ? this.#firstSave.send(body) : this.#api.saveEvent(this.eventId, body),
-      );
-      const event = asJsonMap(reply.event);
-      id = jsonIntOrNull(event.event_id) ?? id;
-      await this.#settle(id, event, sent);
+      const event = await sendChange(this, () => this.#send(typed));
+      id ??= jsonIntOrNull(event.event_id) ?? 0;
+      // What was typed since waits as a draft of what the service has now.
+      await this.#draft.settle({ ...typed }, id, textOrEmpty(event.updated_at));
+      tellLedgerChanged(this);
     }, this.#tell);
     noteSave(this.#app.api, 'event', this.eventId, saving);
     return (await saving) ? id : undefined;
   }
 
-  /** What was typed since the event was sent waits as a draft of what the service has now. */
-  async #settle(id: number, event: JsonObject, sent: string): Promise<void> {
-    this.#isOver = true;
-    await this.#drafts.clear();
-    if (this.#text !== sent) {
-      const rest = this.#draftsOf(id);
-      rest.version = textOrEmpty(event.updated_at);
-      rest.saveSoon(this.record.value);
-      rest.close();
-    }
-    tellLedgerChanged(this);
+  async #send(typed: EventRecord): Promise<JsonObject> {
+    const { eventId } = this;
+    if (eventId === undefined) return this.#firstSave.send({ ...typed });
+    // Another phone may have changed it since it was shown here.
+    const { event } = await this.#api.fetchEvent(eventId, this.#today);
+    const now = recordOf(asJsonMap(event), this.#today);
+    return this.#firstSave.change(eventId, { ...mergeChanges(typed, this.#shown ?? now, now) });
   }
 
   /** The message shows in the form whatever else the error asks for. */
   readonly #tell: ErrorRecovery = async (error) => {
-    this.#keepDraft();
+    // The draft says whether the event may have arrived.
+    this.#draft.keep();
     if (error.status !== 400) await this.#recover(error);
     return false;
   };
 
-  /** An event that was sent without an answer, when it has arrived; the newest of equal ones. */
-  async #findEvent(sent: JsonObject): Promise<number | undefined> {
+  async #findEqualEvents(body: JsonObject): Promise<number[]> {
     const { events } = await this.#api.fetchBookingsHome(this.#today);
-    const isSent = (event: JsonObject) => Object.entries(sent).every(([key, value]) => event[key] === value);
-    const ids = asJsonMapList(events)
-      .filter(isSent)
-      .map((event) => jsonIntOrNull(event.event_id) ?? 0);
-    return ids.length > 0 ? Math.max(...ids) : undefined;
+    const isEqual = (event: JsonObject) => Object.entries(body).every(([key, value]) => event[key] === value);
+    return asJsonMapList(events)
+      .filter(isEqual)
+      .flatMap((event) => jsonIntOrNull(event.event_id) ?? []);
   }
 
   /** Its orders stay, without an event. True when it is gone. */
@@ -248,8 +229,7 @@ export class EventEditorState extends ScreenState {
     if (eventId === undefined) return false;
     return this.run(async () => {
       await sendChange(this, () => this.#api.deleteEvent(eventId));
-      this.#isOver = true;
-      await this.#drafts.clear();
+      await this.#draft.end();
       tellLedgerChanged(this);
     });
   }

@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap } from '../../net/json.ts';
 import { savesEnded } from '../common/saves-under-way.ts';
 
 const root = '/api/bookings';
@@ -29,10 +30,10 @@ export class EventsApi {
     return this.#client.requestJson('GET', `${root}/events/${eventId}`, { query: { today }, signal });
   }
 
-  /** Adds an event, or changes the one with that id. */
-  saveEvent(eventId: number | undefined, body: JsonObject): Promise<JsonObject> {
-    if (eventId === undefined) return this.#client.requestJson('POST', `${root}/events`, { body });
-    return this.#client.requestJson('PUT', `${root}/events/${eventId}`, { body });
+  /** Adds an event, or changes the one with that id; gives it as the service keeps it now. */
+  async saveEvent(eventId: number | undefined, body: JsonObject): Promise<JsonObject> {
+    const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];
+    return asJsonMap((await this.#client.requestJson(method!, `${root}/${path}`, { body })).event);
   }
 
   deleteEvent(eventId: number): Promise<JsonObject> {

@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList } from '../../net/json.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
@@ -37,14 +36,13 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     this.form.followToday();
   }
 
-  setMoneyScope(app: MoneyScope): void {
-    this.#moneyScope.value = app;
-    rememberedScope.write(this.#session, app);
+  setMoneyScope(scope: MoneyScope): void {
+    this.#moneyScope.value = scope;
+    rememberedScope.write(this.#session, scope);
   }
 
   async saveExpenseFromForm(): Promise<void> {
-    const listed = asJsonMapList(this.reply.value?.expenses);
-    if (await this.form.save(listed)) showSnackMessage('已记下');
+    if (await this.form.save()) showSnackMessage('已记下');
   }
 
   deleteExpense(expense: JsonObject): Promise<boolean> {

@@ -1,9 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { isRefused } from '../../state/first-save.ts';
+import { FirstSave } from '../../state/first-save.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
@@ -11,12 +11,6 @@ import { sendChange } from '../common/send-change.ts';
 import type { MoneyApi } from './money-api.ts';
 
 export const expenseIdOf = (expense: JsonObject): number => jsonIntOrNull(expense.expense_id) ?? 0;
-
-/** A new expense that was sent without an answer, with the expenses that stood there before. */
-interface Unanswered {
-  readonly body: JsonObject;
-  readonly known: ReadonlySet<number>;
-}
 
 /** The form in which one expense is written, new or changed. */
 export class ExpenseForm extends ScreenState {
@@ -36,17 +30,25 @@ export class ExpenseForm extends ScreenState {
   readonly #clock: Clock;
   /** Today, as far as the form knows. */
   #today = '';
-  #unanswered: Unanswered | undefined;
+  readonly #firstSave: FirstSave<unknown>;
 
   constructor(api: MoneyApi, clock: Clock) {
     super();
     this.#api = api;
     this.#clock = clock;
+    this.#firstSave = new FirstSave<unknown>({
+      client: api.client,
+      kind: 'expense',
+      findEqual: (body) => this.#findEqualExpenses(body),
+      add: (body) => api.saveExpense(undefined, body),
+      change: (id, body, sent) => (sent ? this.#confirm(body, sent) : api.saveExpense(id, body)),
+      idOf: (reply) => jsonIntOrNull(asJsonMap(asJsonMap(reply).expense).expense_id),
+    });
     this.clear();
   }
 
   clear(): void {
-    this.#unanswered = undefined;
+    this.#firstSave.forget();
     this.#load(undefined, {});
   }
 
@@ -59,7 +61,7 @@ export class ExpenseForm extends ScreenState {
   }
 
   edit(expense: JsonObject): void {
-    this.#unanswered = undefined;
+    this.#firstSave.forget();
     this.#load(expenseIdOf(expense), expense);
   }
 
@@ -89,8 +91,8 @@ export class ExpenseForm extends ScreenState {
     this.#day.value = day;
   }
 
-  /** Saves once; `expenses` are those that are listed now. True when the service has it. */
-  async save(expenses: readonly JsonObject[]): Promise<boolean> {
+  /** Saves once. True when the service has it. */
+  async save(): Promise<boolean> {
     const amount = parseAmountToCents(this.amount.value);
     if (!amount) {
       this.showError('请填写金额（大于 0 的数字）。');
@@ -106,9 +108,7 @@ export class ExpenseForm extends ScreenState {
     const editedId = this.#editedId.value;
     const isDone = await this.run(async () => {
       await sendChange<unknown>(this, () =>
-        editedId === undefined
-          ? this.#add(body, new Set(expenses.map(expenseIdOf)))
-          : this.#api.saveExpense(editedId, body),
+        editedId === undefined ? this.#firstSave.send(body) : this.#firstSave.change(editedId, body),
       );
       tellLedgerChanged();
     });
@@ -116,29 +116,17 @@ export class ExpenseForm extends ScreenState {
     return isDone;
   }
 
-  /** One whose answer was lost may have arrived: sending it again would count it twice. */
-  async #add(body: JsonObject, known: ReadonlySet<number>): Promise<void> {
-    const earlier = this.#unanswered;
-    if (earlier && (await this.#hasArrived(earlier))) {
-      this.#unanswered = undefined;
-      if (JSON.stringify(earlier.body) === JSON.stringify(body)) return;
-      throw new ApiError(0, 'arrived', '上一次填写的支出其实已经记下，请先在列表里核对，再保存这一笔。');
-    }
-    this.#unanswered = { body, known: earlier?.known ?? known };
-    try {
-      await this.#api.saveExpense(undefined, body);
-    } catch (error) {
-      if (isRefused(error)) this.#unanswered = undefined;
-      throw error;
-    }
+  async #findEqualExpenses(body: JsonObject): Promise<number[]> {
+    const { expenses } = await this.#api.fetchMoney();
+    const isEqual = (expense: JsonObject) =>
+      Object.entries(body).every(([key, value]) => expense[key] === value);
+    return asJsonMapList(expenses).filter(isEqual).map(expenseIdOf);
   }
 
-  async #hasArrived({ body, known }: Unanswered): Promise<boolean> {
-    const { expenses } = await this.#api.fetchMoney();
-    return asJsonMapList(expenses).some(
-      (expense) =>
-        !known.has(expenseIdOf(expense)) &&
-        Object.entries(body).every(([key, value]) => expense[key] === value),
-    );
+  /** The expense that was `sent` has arrived. Other words may mean another one: that is for the user to say. */
+  async #confirm(body: JsonObject, sent: JsonObject): Promise<void> {
+    if (JSON.stringify(body) === JSON.stringify(sent)) return;
+    this.#firstSave.forget();
+    throw new ApiError(0, 'arrived', '上一次填写的支出其实已经记下，请先在列表里核对，再保存这一笔。');
   }
 }

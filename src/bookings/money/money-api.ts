@@ -3,24 +3,24 @@ import type { JsonObject } from '../../net/api-error.ts';
 
 /** The requests of the user's income and expenses. */
 export class MoneyApi {
-  readonly #client: ApiClient;
+  readonly client: ApiClient;
 
   constructor(client: ApiClient) {
-    this.#client = client;
+    this.client = client;
   }
 
   fetchMoney(signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', '/api/bookings/money', { signal });
+    return this.client.requestJson('GET', '/api/bookings/money', { signal });
   }
 
   /** Adds an expense, or changes the one with that id. */
   saveExpense(expenseId: number | undefined, body: JsonObject): Promise<JsonObject> {
     const path = '/api/bookings/expenses';
-    if (expenseId === undefined) return this.#client.requestJson('POST', path, { body });
-    return this.#client.requestJson('PUT', `${path}/${expenseId}`, { body });
+    if (expenseId === undefined) return this.client.requestJson('POST', path, { body });
+    return this.client.requestJson('PUT', `${path}/${expenseId}`, { body });
   }
 
   deleteExpense(expenseId: number): Promise<JsonObject> {
-    return this.#client.requestJson('DELETE', `/api/bookings/expenses/${expenseId}`);
+    return this.client.requestJson('DELETE', `/api/bookings/expenses/${expenseId}`);
   }
 }

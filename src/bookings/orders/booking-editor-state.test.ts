@@ -245,6 +245,24 @@ test('a change made elsewhere arrives around what is being typed', async () => {
   expect(ledger.book.get(7)).not.toMatchObject({ note: '三号馆' });
 });
 
+test('saving leaves alone what another phone has changed since the order was opened', async () => {
+  const { open, ledger } = await openLedger([furina]);
+  const editor = await open({ bookingId: 7 });
+  ledger.book.set(7, {
+    ...furina,
+    price_total: 8000,
+    deposit_received: true,
+    costume: '礼服',
+    updated_at: 'v2',
+  });
+  editor.form.change('note', '带反光板');
+  editor.form.change('costume', '常服');
+  await editor.save();
+  const saved = { price_total: 8000, deposit_received: true, costume: '常服', note: '带反光板' };
+  expect(ledger.book.get(7)).toMatchObject(saved);
+  expect(editor.form.all.value).toMatchObject({ price_total: '80', note: '带反光板' });
+});
+
 test('an order opened again while its save is under way holds what was saved', async () => {
   const { ledger, open } = await openLedger([furina]);
   const arrival = deferred<void>();

@@ -3,8 +3,9 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, isDay } from '../../state/days.ts';
-import { MiniAppDraftStore } from '../../state/draft-store.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { FormDraft } from '../../state/form-draft.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
@@ -13,13 +14,13 @@ import { loadAgainLater } from '../common/load-again.ts';
 import { noteSave, savesEnded } from '../common/saves-under-way.ts';
 import { sendChange } from '../common/send-change.ts';
 import { ClientNames } from './client-names.ts';
+import { bodyOf, findEqualOrders } from './equal-orders.ts';
 import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import { type OrderFields, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
-import { bodyOf, findSentOrder, noteAnsweredOrder } from './sent-order.ts';
 import { addMinutesToTimeText, isClockTime } from './times.ts';
 
 export type OrderScope = Pick<AppScope, 'api' | 'deps' | 'openRoute' | 'handleApiErrorWithRecovery'>;
@@ -32,13 +33,6 @@ export interface OrderRoute {
   readonly start?: string;
 }
 
-const textOf = (fields: OrderFields) => JSON.stringify(writeDraft(fields));
-
-const differences = (fields: OrderFields, others: OrderFields): Partial<OrderFields> =>
-  Object.fromEntries(
-    Object.entries(fields).filter(([key, value]) => value !== others[key as keyof OrderFields]),
-  );
-
 /** One order: loaded, filled in, kept as a draft while it is not saved, saved and deleted. */
 export class BookingEditorState extends ScreenState {
   readonly form: OrderForm;
@@ -49,7 +43,6 @@ export class BookingEditorState extends ScreenState {
   readonly #route: OrderRoute;
   readonly #api: OrdersApi;
   readonly #recover: ErrorRecovery;
-  #drafts: MiniAppDraftStore;
   /** A new order has none until it is saved. */
   readonly #id: Signal<number | undefined>;
   readonly #order = signal<JsonObject>({});
@@ -62,11 +55,10 @@ export class BookingEditorState extends ScreenState {
   readonly #loadError = signal('');
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #doing = signal<'saving' | 'deleting'>('saving');
-  readonly #offeredDraft = signal<JsonObject | undefined>(undefined);
   /** What the form held when it was loaded or last saved. */
   #kept: OrderFields;
-  readonly #firstSave: FirstSave;
-  #isDeleted = false;
+  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #draft: FormDraft;
 
   constructor(app: OrderScope, route: OrderRoute) {
     super();
@@ -75,15 +67,13 @@ export class BookingEditorState extends ScreenState {
     this.#id = signal(route.bookingId);
     this.#api = new OrdersApi(app.api);
     this.#recover = handleMiniAppApiError(app);
-    this.#drafts = this.#draftsOf(route.bookingId ?? `new-${route.eventId ?? 0}`);
-    this.register(() => this.#drafts.close());
     this.#firstSave = new FirstSave({
-      find: (sent) => findSentOrder(app.api, sent, this.#today),
-      save: (id, body) => this.#api.saveOrder(id, body),
-      onSending: () => {
-        this.#drafts.saveSoon(this.#draft);
-        void this.#drafts.flush();
-      },
+      client: app.api,
+      kind: 'order',
+      findEqual: (body) => findEqualOrders(app.api, body, this.#today),
+      add: (body) => this.#api.saveOrder(undefined, body),
+      change: (id, body) => this.#api.saveOrder(id, body),
+      idOf: (order) => jsonIntOrNull(order.booking_id),
     });
     this.form = new OrderForm(app.deps.clock);
     this.#kept = this.form.all.value;
@@ -91,7 +81,15 @@ export class BookingEditorState extends ScreenState {
     this.images = new OrderImagesState(this.#api, app);
     this.paste = new PasteState(this.#api, this.form, () => this.#today);
     for (const part of [this.clients, this.images, this.paste]) this.register(() => part.close());
-    this.register(this.form.all.subscribe(() => this.#autosaveDraft()));
+    this.#draft = new FormDraft({
+      deps: app.deps,
+      kind: 'booking',
+      id: route.bookingId ?? `new-${route.eventId ?? 0}`,
+      write: () => writeDraft(this.form.all.value),
+      read: (draft) => this.form.restore(readDraft(draft)),
+      firstSave: this.#firstSave,
+    });
+    this.register(() => this.#draft.close());
     this.register(onLedgerChanged(() => void this.#hearNews(), this));
   }
 
@@ -107,7 +105,7 @@ export class BookingEditorState extends ScreenState {
   readonly doing = computed(() => (this.busy.value ? this.#doing.value : undefined));
 
   get offersDraft(): boolean {
-    return this.#offeredDraft.value !== undefined;
+    return this.#draft.isOffered.value;
   }
 
   /** Of the order as it is kept, not as it is being typed. */
@@ -125,10 +123,6 @@ export class BookingEditorState extends ScreenState {
     return [...this.#options.value.events, own].find((event) => event.id === id)?.city ?? '';
   });
 
-  #draftsOf(id: number | string): MiniAppDraftStore {
-    return new MiniAppDraftStore(this.#app.deps, 'booking', id);
-  }
-
   get #today(): string {
     return dayKeyYmd(this.#app.deps.clock.now());
   }
@@ -143,8 +137,8 @@ export class BookingEditorState extends ScreenState {
           bookingId === undefined ? undefined : this.#api.fetchOrder(bookingId, signal),
         ]);
         const order = saved ?? newOrder(this.#route, options);
-        if (saved) this.#drafts.version = textOrEmpty(saved.updated_at);
-        return { options, order, draft: await this.#drafts.load() };
+        const draft = await this.#draft.stored(saved && textOrEmpty(saved.updated_at));
+        return { options, order, draft };
       });
       if (loaded) this.#show(loaded.options, loaded.order, loaded.draft);
     } catch (error) {
@@ -156,56 +150,30 @@ export class BookingEditorState extends ScreenState {
     }
   }
 
+  /** Shows the order around what was typed into the form since it was shown last. */
   #show(options: FormOptions, order: JsonObject, draft: JsonObject | undefined): void {
     const fields = readOrder(order);
-    const typed = differences(this.form.all.value, this.#kept);
-    const isOffered = this.#isReady.value
-      ? this.offersDraft
-      : draft && textOf(readDraft(draft)) !== textOf(fields);
-    this.#kept = fields;
+    const merged = mergeChanges(this.form.all.value, this.#kept, fields);
     batch(() => {
       this.#loadError.value = '';
       this.#options.value = options;
       this.#order.value = order;
       this.form.options = options;
       this.form.load(fields, { exists: !this.isNew });
-      if (Object.keys(typed).length > 0) this.form.restore({ ...fields, ...typed });
       this.images.show(order, options.mostImages);
-      this.#offeredDraft.value = isOffered ? draft : undefined;
+      if (JSON.stringify(merged) !== JSON.stringify(fields)) this.form.restore(merged);
     });
-    // After the form: showing it is no change that a draft would have to keep.
+    this.#kept = fields;
+    this.#draft.begin(writeDraft(fields), draft);
     this.#isReady.value = true;
   }
 
   restoreDraft(): void {
-    const draft = this.#offeredDraft.value;
-    if (!draft) return;
-    this.#firstSave.restore(draft.unanswered);
-    this.#offeredDraft.value = undefined;
-    this.form.restore(readDraft(draft));
+    this.#draft.restore();
   }
 
   discardDraft(): void {
-    this.#offeredDraft.value = undefined;
-    this.#autosaveDraft();
-  }
-
-  /** Runs at each change. A draft that is still on offer gives way only to newer words. */
-  #autosaveDraft(): void {
-    if (!this.#isReady.value || this.#isDeleted) return;
-    const draft = this.#isChanged ? this.#draft : this.#offeredDraft.value;
-    if (draft) this.#drafts.saveSoon(draft);
-    else void this.#drafts.clear();
-  }
-
-  get #isChanged(): boolean {
-    return textOf(this.form.all.value) !== textOf(this.#kept);
-  }
-
-  get #draft(): JsonObject {
-    const draft = writeDraft(this.form.all.value);
-    const { unanswered } = this.#firstSave;
-    return unanswered ? { ...draft, unanswered } : draft;
+    this.#draft.discard();
   }
 
   /**
@@ -214,9 +182,7 @@ export class BookingEditorState extends ScreenState {
    */
   async #hearNews(): Promise<void> {
     if (!this.#isReady.value || this.busy.value) return;
-    if (!this.isNew) return this.load();
-    if (this.#offeredDraft.value && !(await this.#drafts.load())) this.#offeredDraft.value = undefined;
-    this.#autosaveDraft();
+    await (this.isNew ? this.#draft.followSaves() : this.load());
   }
 
   /** Sets the end by the length of the shoot. */
@@ -241,13 +207,7 @@ export class BookingEditorState extends ScreenState {
     this.#doing.value = 'saving';
     const { bookingId } = this;
     const saving = this.run(
-      async () => {
-        const body = bodyOf(record);
-        const order = await sendChange(this, () =>
-          this.isNew ? this.#sendNew(body) : this.#api.saveOrder(this.bookingId, body),
-        );
-        await this.#settle(order, fields);
-      },
+      () => sendChange(this, () => this.#send(fields)),
       async (error) => {
         this.showError(error.message);
         if (error.status !== 400) await this.#recover(error);
@@ -258,37 +218,31 @@ export class BookingEditorState extends ScreenState {
     await saving;
   }
 
-  async #sendNew(body: JsonObject): Promise<JsonObject> {
-    try {
-      return await this.#firstSave.send(body);
-    } catch (error) {
+  async #send(typed: OrderFields): Promise<void> {
+    const id = this.bookingId;
+    if (id === undefined) {
       // The draft says whether the order may have arrived.
-      this.#autosaveDraft();
-      throw error;
+      const order = await this.#firstSave.send(bodyOf(writeOrder(typed))).finally(() => this.#draft.keep());
+      return this.#settle(order, typed, typed);
     }
+    // Another phone may have changed it since it was shown here.
+    const now = readOrder(await this.#api.fetchOrder(id));
+    const merged = mergeChanges(typed, this.#kept, now);
+    await this.#settle(await this.#firstSave.change(id, bodyOf(writeOrder(merged))), typed, merged);
   }
 
   /** The service has the order. What was typed since it was sent is kept as a draft of what it has now. */
-  async #settle(order: JsonObject, sent: OrderFields): Promise<void> {
+  async #settle(order: JsonObject, typed: OrderFields, sent: OrderFields): Promise<void> {
     const { isNew } = this;
-    const former = this.#drafts;
-    const id = jsonIntOrNull(order.booking_id);
-    if (id !== undefined) noteAnsweredOrder(this.#app.api, id);
+    const id = this.bookingId ?? jsonIntOrNull(order.booking_id);
     batch(() => {
-      this.#id.value ??= id;
+      this.#id.value = id;
       this.#order.value = { ...this.#order.value, ...order };
-      this.#offeredDraft.value = undefined;
       if (isNew) this.images.show(order, this.#options.value.mostImages);
+      if (sent !== typed) this.form.load(mergeChanges(this.form.all.value, typed, sent), { exists: true });
     });
     this.#kept = sent;
-    if (isNew) this.#drafts = this.#draftsOf(id ?? 0);
-    this.#drafts.version = textOrEmpty(order.updated_at);
-    await former.clear();
-    if (this.#isChanged) {
-      this.#drafts.saveSoon(this.#draft);
-      await this.#drafts.flush();
-    }
-    if (isNew) (this.isShown ? former : this.#drafts).close();
+    await this.#draft.settle(writeDraft(sent), id ?? 0, textOrEmpty(order.updated_at));
     tellLedgerChanged(this);
     if (!this.isShown) return;
     // On a slow network the list that opens does not show a new order yet.
@@ -312,8 +266,7 @@ export class BookingEditorState extends ScreenState {
     this.#doing.value = 'deleting';
     await this.run(async () => {
       await sendChange(this, () => this.#api.deleteOrder(bookingId));
-      this.#isDeleted = true;
-      await this.#drafts.clear();
+      await this.#draft.end();
       tellLedgerChanged(this);
       if (this.isShown) this.leave();
     });

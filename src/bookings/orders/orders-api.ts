@@ -12,18 +12,18 @@ const presetsPath = '/api/bookings/presets';
 
 /** The service's requests for orders and price presets. Failures arrive as ApiError. */
 export class OrdersApi {
-  readonly #client: ApiClient;
+  readonly client: ApiClient;
 
   constructor(client: ApiClient) {
-    this.#client = client;
+    this.client = client;
   }
 
   async fetchFormOptions(signal?: AbortSignal): Promise<FormOptions> {
-    return readFormOptions(await this.#client.requestJson('GET', '/api/bookings/form-options', { signal }));
+    return readFormOptions(await this.client.requestJson('GET', '/api/bookings/form-options', { signal }));
   }
 
   async fetchOrder(id: number, signal?: AbortSignal): Promise<JsonObject> {
-    return bookingOf(await this.#client.requestJson('GET', `${ordersPath}/${id}`, { signal }));
+    return bookingOf(await this.client.requestJson('GET', `${ordersPath}/${id}`, { signal }));
   }
 
   /** Gives the order as the service keeps it now. */
@@ -32,29 +32,29 @@ export class OrdersApi {
   }
 
   async deleteOrder(id: number): Promise<void> {
-    await this.#client.requestJson('DELETE', `${ordersPath}/${id}`);
+    await this.client.requestJson('DELETE', `${ordersPath}/${id}`);
   }
 
   async uploadOrderImage(id: number, image: PickedImage): Promise<void> {
     const file = { fieldName: 'image', fileName: image.name, content: image.blob };
-    await uploadMultipart(this.#client, `${ordersPath}/${id}/images`, { files: [file] });
+    await uploadMultipart(this.client, `${ordersPath}/${id}/images`, { files: [file] });
   }
 
   /** Deletes what stands at a path that the service itself gave. */
   async deletePath(path: string): Promise<void> {
     if (!validateInAppPath(path)?.startsWith('/api/'))
       throw new ApiError(0, 'bad_path', '操作失败，请稍后重试。');
-    await this.#client.requestJson('DELETE', path);
+    await this.client.requestJson('DELETE', path);
   }
 
   async fetchClientNames(query: string, signal?: AbortSignal): Promise<string[]> {
     const options = { query: { q: query }, signal };
-    return asStringList((await this.#client.requestJson('GET', '/api/bookings/clients', options)).clients);
+    return asStringList((await this.client.requestJson('GET', '/api/bookings/clients', options)).clients);
   }
 
   async parseBookingText(text: string, eventId: number | undefined, today: string) {
     const body = { text, event_id: eventId ?? null, today };
-    const reply = await this.#client.requestJson('POST', '/api/bookings/parse', { body });
+    const reply = await this.client.requestJson('POST', '/api/bookings/parse', { body });
     return {
       fields: asJsonMap(reply.fields),
       missing: asStringList(reply.missing),
@@ -63,7 +63,7 @@ export class OrdersApi {
   }
 
   async fetchPresets(signal?: AbortSignal): Promise<PricePreset[]> {
-    return presetsOf(await this.#client.requestJson('GET', presetsPath, { signal }));
+    return presetsOf(await this.client.requestJson('GET', presetsPath, { signal }));
   }
 
   savePreset(id: number | undefined, body: JsonObject): Promise<JsonObject> {
@@ -71,11 +71,11 @@ export class OrdersApi {
   }
 
   async deletePreset(id: number): Promise<void> {
-    await this.#client.requestJson('DELETE', `${presetsPath}/${id}`);
+    await this.client.requestJson('DELETE', `${presetsPath}/${id}`);
   }
 
   async importPresetsFromCard() {
-    const reply = await this.#client.requestJson('POST', `${presetsPath}/import-card`);
+    const reply = await this.client.requestJson('POST', `${presetsPath}/import-card`);
     return {
       presets: presetsOf(reply),
       added: jsonIntOr(reply.added, 0),
@@ -85,7 +85,7 @@ export class OrdersApi {
 
   #save(path: string, id: number | undefined, body: JsonObject): Promise<JsonObject> {
     const [method, target] = id === undefined ? ['POST', path] : ['PUT', `${path}/${id}`];
-    return this.#client.requestJson(method!, target!, { body });
+    return this.client.requestJson(method!, target!, { body });
   }
 }
 

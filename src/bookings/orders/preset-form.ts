@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { jsonIntOrNull } from '../../net/json.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -32,7 +33,7 @@ export class PresetForm extends ScreenState {
   readonly #fields = signal(emptyFields);
   readonly fields: ReadonlySignal<PresetFields> = this.#fields;
   readonly #editingId = signal<number | undefined>(undefined);
-  #firstSave: FirstSave;
+  readonly #firstSave: FirstSave<JsonObject>;
 
   /** What price and share come to; empty while there is no price. */
   readonly depositPreview = computed(() => {
@@ -45,21 +46,20 @@ export class PresetForm extends ScreenState {
   constructor(api: OrdersApi) {
     super();
     this.#api = api;
-    this.#firstSave = this.#newFirstSave();
+    this.#firstSave = new FirstSave({
+      client: api.client,
+      kind: 'preset',
+      findEqual: (body) => this.#findEqualPresets(body),
+      add: (body) => api.savePreset(undefined, body),
+      change: (id, body) => api.savePreset(id, body),
+      idOf: (reply) => jsonIntOrNull(asJsonMap(reply.preset).preset_id),
+    });
   }
 
-  #newFirstSave(): FirstSave {
-    return new FirstSave({
-      find: async (sent) =>
-        (await this.#api.fetchPresets()).find(
-          ({ name, people, photoCount, price }) =>
-            name === sent.name &&
-            people === sent.people &&
-            photoCount === sent.photo_count &&
-            price === sent.price,
-        )?.id,
-      save: (id, body) => this.#api.savePreset(id, body),
-    });
+  async #findEqualPresets(body: JsonObject): Promise<number[]> {
+    const isEqual = ({ name, people, photoCount, price }: PricePreset) =>
+      name === body.name && people === body.people && photoCount === body.photo_count && price === body.price;
+    return (await this.#api.fetchPresets()).filter(isEqual).flatMap(({ id }) => id ?? []);
   }
 
   get isNew(): boolean {
@@ -72,7 +72,7 @@ export class PresetForm extends ScreenState {
 
   /** Shows a preset for editing; without one the form is empty and makes a new one. */
   loadPreset(preset?: PricePreset): void {
-    this.#firstSave = this.#newFirstSave();
+    this.#firstSave.forget();
     this.#editingId.value = preset?.id;
     this.#fields.value = preset
       ? {
@@ -106,7 +106,7 @@ export class PresetForm extends ScreenState {
     return this.run(async () => {
       const id = this.#editingId.value;
       await sendChange(this, () =>
-        id === undefined ? this.#firstSave.send(body) : this.#api.savePreset(id, body),
+        id === undefined ? this.#firstSave.send(body) : this.#firstSave.change(id, body),
       );
       // Words typed meanwhile belong to no preset yet.
       if (this.#fields.value === fields) this.loadPreset();

@@ -41,7 +41,7 @@ export class TodoEditorState extends ScreenState {
   readonly bookingOptions: ReadonlySignal<readonly JsonObject[]> = this.#bookingOptions;
   readonly #options: TodoEditorOptions;
   readonly #before: JsonObject;
-  readonly #firstSave: FirstSave;
+  readonly #firstSave: FirstSave<JsonObject>;
 
   constructor(options: TodoEditorOptions) {
     super();
@@ -49,8 +49,12 @@ export class TodoEditorState extends ScreenState {
     const due = textOrEmpty(todo.due_at);
     this.#options = options;
     this.#firstSave = new FirstSave({
-      find: (sent) => this.#findTodo(sent),
-      save: (id, body) => options.tasks.saveTodo(id, body),
+      client: options.tasks.client,
+      kind: 'todo',
+      findEqual: (body) => this.#findEqualTodos(body),
+      add: (body) => options.tasks.saveTodo(undefined, body),
+      change: (id, body) => options.tasks.saveTodo(id, body),
+      idOf: (reply) => jsonIntOrNull(asJsonMap(reply.todo).todo_id),
     });
     this.todoId = jsonIntOrNull(todo.todo_id);
     this.title.value = textOrEmpty(todo.title);
@@ -104,7 +108,7 @@ export class TodoEditorState extends ScreenState {
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。');
     const { todoId } = this;
     if (todoId === undefined) return this.#write(() => this.#firstSave.send(this.#body()), '已加到我的任务');
-    return this.#write(() => this.#options.tasks.saveTodo(todoId, this.#body()), '已保存');
+    return this.#write(() => this.#firstSave.change(todoId, this.#body()), '已保存');
   }
 
   delete(): Promise<boolean> {
@@ -119,13 +123,12 @@ export class TodoEditorState extends ScreenState {
     });
   }
 
-  /** A new to-do that was sent, and whose answer was lost. */
-  async #findTodo(sent: JsonObject): Promise<number | undefined> {
+  async #findEqualTodos(body: JsonObject): Promise<number[]> {
     const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
     const todos = asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
-    // Several may share title and day, each for another order.
-    const found = todos.findLast((todo) => Object.entries(sent).every(([key, value]) => todo[key] === value));
-    return jsonIntOrNull(found?.todo_id);
+    return todos
+      .filter((todo) => Object.entries(body).every(([key, value]) => todo[key] === value))
+      .flatMap((todo) => jsonIntOrNull(todo.todo_id) ?? []);
   }
 
   #refuse(message: string): false {

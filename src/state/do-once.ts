@@ -1,0 +1,36 @@
+import { ApiError } from '../net/api-error.ts';
+
+/**
+ * For what the service does only once: a new password, a code, an appeal. When the answer to a try is lost,
+ * the next one may be refused because the first has done it. Only then `findAnswer` looks; it gives what the
+ * lost answer would have said, or nothing when nothing was done.
+ */
+export class DoOnce<Answer> {
+  #lost: string | undefined;
+
+  /** `what` tells one thing to be done from another: a lost try says nothing of a different one. */
+  async send(
+    request: () => Promise<Answer>,
+    findAnswer: () => Promise<Answer | undefined>,
+    what = '',
+  ): Promise<Answer> {
+    const wasLost = this.#lost === what;
+    try {
+      const answer = await request();
+      this.#lost = undefined;
+      return answer;
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.status === 401) throw error;
+      if (error.isOutage) this.#lost = what;
+      if (error.isOutage || !wasLost) throw error;
+      const answer = await findAnswer().catch((failure: unknown) => {
+        // Without a look nothing is known yet: the next try looks again.
+        if (!(failure instanceof ApiError && failure.isOutage)) this.#lost = undefined;
+        throw error;
+      });
+      this.#lost = undefined;
+      if (answer === undefined) throw error;
+      return answer;
+    }
+  }
+}

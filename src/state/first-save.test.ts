@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { connectionFailed, type JsonObject } from '../net/api-error.ts';
+import { FirstSave } from './first-save.ts';
+
+/** A list of records in which two may look alike. The next answer can be lost, before or after it arrived. */
+class Records {
+  readonly rows = new Map<number, string>();
+  lose: 'before' | 'after' | undefined;
+
+  #write(id: number, { title }: JsonObject): number {
+    const lose = this.lose;
+    this.lose = undefined;
+    if (lose === 'before') throw connectionFailed();
+    this.rows.set(id, String(title));
+    if (lose === 'after') throw connectionFailed();
+    return id;
+  }
+
+  form(): FirstSave<number> {
+    return new FirstSave({
+      client: this,
+      kind: 'record',
+      findEqual: async ({ title }) => [...this.rows].flatMap(([id, name]) => (name === title ? id : [])),
+      add: async (body) => this.#write(this.rows.size + 1, body),
+      change: async (id, body) => this.#write(id, body),
+      idOf: (id) => id,
+    });
+  }
+}
+
+const place = { title: '空位' };
+
+test('a record that looks like the new one is never taken for it', async () => {
+  const records = new Records();
+  for (let count = 0; count < 2; count++) await records.form().send(place);
+  const form = records.form();
+  records.lose = 'before';
+  await form.send(place).catch(() => {});
+  await form.send({ title: '小白' });
+  expect([...records.rows.values()]).toEqual(['空位', '空位', '小白']);
+});
+
+test('one that arrived without an answer is changed, not added again, also after the app was closed', async () => {
+  const records = new Records();
+  await records.form().send(place);
+  const left = records.form();
+  records.lose = 'after';
+  await left.send(place).catch(() => {});
+  const draft = JSON.parse(JSON.stringify(left.unanswered));
+  const form = records.form();
+  form.restore(draft);
+  expect(await form.send({ title: '小白' })).toBe(2);
+  expect([...records.rows.values()]).toEqual(['空位', '小白']);
+});
+
+test('an equal record that another form has added or changed meanwhile is left alone', async () => {
+  const records = new Records();
+  records.rows.set(1, '别的');
+  const form = records.form();
+  records.lose = 'before';
+  await form.send(place).catch(() => {});
+  await records.form().send(place);
+  await records.form().change(1, place);
+  await form.send({ title: '小白' });
+  expect([...records.rows.values()]).toEqual(['空位', '空位', '小白']);
+});

@@ -1,0 +1,143 @@
+import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
+import type { JsonObject } from '../net/api-error.ts';
+import type { Lifecycle } from '../platform/dependencies.ts';
+import type { SecureStorage } from '../platform/secure-storage.ts';
+import { MiniAppDraftStore } from './draft-store.ts';
+import type { FirstSave } from './first-save.ts';
+
+interface FormDraftOptions {
+  readonly deps: { readonly secureStorage: SecureStorage; readonly lifecycle: Lifecycle };
+  readonly kind: string;
+  /** The record's id, or what stands for it while there is none. */
+  readonly id: string | number;
+  /** What stands in the form, always with the same keys in the same order. */
+  readonly write: () => JsonObject;
+  /** Fills the form with what was typed before. */
+  readonly read: (draft: JsonObject) => void;
+  /** Kept with the draft: whether the record may have arrived must outlive the app. */
+  readonly firstSave?: Pick<FirstSave<unknown>, 'unanswered' | 'restore' | 'onSending'>;
+}
+
+/**
+ * What the user typed into a form and did not save: kept at each change, offered when the form opens again,
+ * and given up once the service has it. It starts keeping when `begin` has told what the service has.
+ */
+export class FormDraft {
+  readonly #options: FormDraftOptions;
+  readonly #offered = signal<JsonObject | undefined>(undefined);
+  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value !== undefined);
+  readonly #stop: () => void;
+  #store: MiniAppDraftStore;
+  /** What the service has, as the form writes it. */
+  #saved: string | undefined;
+  #isOver = false;
+  #isClosed = false;
+
+  constructor(options: FormDraftOptions) {
+    this.#options = options;
+    this.#store = this.#storeOf(options.id);
+    if (options.firstSave) options.firstSave.onSending = () => void this.#writeNow();
+    this.#stop = effect(() => {
+      options.write();
+      untracked(() => this.keep());
+    });
+  }
+
+  #storeOf(id: string | number): MiniAppDraftStore {
+    return new MiniAppDraftStore(this.#options.deps, this.#options.kind, id);
+  }
+
+  get #text(): string {
+    return JSON.stringify(this.#options.write());
+  }
+
+  get #isChanged(): boolean {
+    return this.#text !== this.#saved;
+  }
+
+  get #draft(): JsonObject {
+    const unanswered = this.#options.firstSave?.unanswered;
+    return { ...this.#options.write(), ...(unanswered && { unanswered }) };
+  }
+
+  /** The stored draft, if it still fits the record's version; a new record has none. */
+  stored(version?: string): Promise<JsonObject | undefined> {
+    if (version !== undefined) this.#store.version = version;
+    return this.#store.load();
+  }
+
+  /**
+   * To be called once the form shows what the service has, `saved`. The first time, a stored draft that
+   * differs from it is offered.
+   */
+  begin(saved: JsonObject, stored?: JsonObject): void {
+    const isFirst = this.#saved === undefined;
+    this.#saved = JSON.stringify(saved);
+    if (!isFirst) this.keep();
+    if (!isFirst || !stored) return;
+    const { unanswered: _, ...typed } = stored;
+    if (JSON.stringify(typed) !== this.#saved) this.#offered.value = stored;
+  }
+
+  /** Runs by itself at each change. A draft that is still on offer gives way only to newer words. */
+  keep(): void {
+    if (this.#saved === undefined || this.#isOver) return;
+    const draft = this.#isChanged ? this.#draft : this.#offered.peek();
+    if (draft) this.#store.saveSoon(draft);
+    else void this.#store.clear();
+  }
+
+  restore(): void {
+    const draft = this.#offered.peek();
+    if (!draft) return;
+    const { unanswered, ...typed } = draft;
+    this.#options.firstSave?.restore(unanswered);
+    this.#offered.value = undefined;
+    this.#options.read(typed);
+  }
+
+  discard(): void {
+    this.#offered.value = undefined;
+    this.keep();
+  }
+
+  /** The form that stood here before may have been left while its save was under way: it is no draft then. */
+  async followSaves(): Promise<void> {
+    if (this.#offered.peek() && !(await this.#store.load())) this.#offered.value = undefined;
+    this.keep();
+  }
+
+  async #writeNow(): Promise<void> {
+    this.#store.saveSoon(this.#draft);
+    await this.#store.flush();
+  }
+
+  /**
+   * The service has taken the form as it was `sent`, as the record with this id and version. What was typed
+   * since waits as a draft of that.
+   */
+  async settle(sent: JsonObject, id: string | number, version: string): Promise<void> {
+    const former = this.#store;
+    this.#offered.value = undefined;
+    this.#saved = JSON.stringify(sent);
+    this.#store = this.#storeOf(id);
+    this.#store.version = version;
+    await former.clear();
+    if (this.#isChanged) await this.#writeNow();
+    // A form that was left meanwhile has closed the former one alone.
+    (this.#isClosed ? this.#store : former).close();
+  }
+
+  /** The record is deleted. */
+  async end(): Promise<void> {
+    this.#isOver = true;
+    await this.#store.clear();
+  }
+
+  /** The form closes: its last words are written at once. */
+  close(): void {
+    this.#isClosed = true;
+    this.#stop();
+    this.#store.close();
+  }
+}

@@ -1,9 +1,7 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError } from '../net/api-error.ts';
 import { asJsonMapList, textOrEmpty } from '../net/json.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
-import { ScreenState } from '../state/screen-state.ts';
+import { PageState } from '../state/page-state.ts';
 import { fetchImageBytes } from './fetch-image.ts';
 import { savedImageFileName } from './saved-image-name.ts';
 
@@ -23,15 +21,13 @@ export interface RenderSheetOptions {
 const mime = 'image/png';
 
 /** Pictures that the service draws on request, to be looked at and saved to the album. */
-export class RenderSheetState extends ScreenState {
+export class RenderSheetState extends PageState<readonly RenderedImage[]> {
   readonly #api: ApiClient;
   readonly #system: SystemServices;
   readonly #options: RenderSheetOptions;
-  readonly #images = signal<readonly RenderedImage[] | undefined>(undefined);
   /** Nothing until all have arrived. */
-  readonly images: ReadonlySignal<readonly RenderedImage[] | undefined> = this.#images;
-  readonly #loadError = signal('');
-  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  readonly images = this.reply;
+  protected override readonly failureText = '图片加载失败。';
 
   constructor(api: ApiClient, system: SystemServices, options: RenderSheetOptions) {
     super();
@@ -41,18 +37,7 @@ export class RenderSheetState extends ScreenState {
     this.#options = options;
   }
 
-  async load(): Promise<void> {
-    this.#loadError.value = '';
-    try {
-      const images = await this.newest('images', (signal) => this.#fetch(signal));
-      if (images) this.#images.value = images;
-    } catch (error) {
-      this.#loadError.value = error instanceof ApiError ? error.message : '图片加载失败。';
-      if (!(error instanceof ApiError)) throw error;
-    }
-  }
-
-  async #fetch(signal: AbortSignal): Promise<readonly RenderedImage[]> {
+  protected async fetch(signal: AbortSignal): Promise<readonly RenderedImage[]> {
     const { renderKind, params } = this.#options;
     const path = `/api/app/v1/render/${renderKind}`;
     const reply = await this.#api.requestJson('GET', path, { query: params, signal });
@@ -69,7 +54,7 @@ export class RenderSheetState extends ScreenState {
 
   /** Saves every picture; gives the words for what came of it, nothing when none was to be saved. */
   async saveAllToAlbum(): Promise<string | undefined> {
-    const images = this.#images.peek();
+    const images = this.images.peek();
     if (!images?.length) return undefined;
     let saved = 0;
     let isDenied = false;

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 import type { ApiClient } from '../net/api-client.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
-import { useScreenState } from '../state/use-screen-state.ts';
+import { useLoadedState } from '../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../ui/inputs/buttons.tsx';
 import { useLayerTitleId } from '../ui/layers/layers.tsx';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
@@ -36,8 +36,7 @@ interface RenderSheetProps extends GeneratedImageOptions {
 }
 
 function RenderSheet({ service, title, note, onClose, ...options }: RenderSheetProps) {
-  const state = useScreenState(() => new RenderSheetState(service.api, service.deps.systemServices, options));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new RenderSheetState(service.api, service.deps.systemServices, options));
   const images = state.images.value;
   const isSaving = state.busy.value;
   const save = async () => {

@@ -1,5 +1,5 @@
 import { ChromiumStorage } from './chromium-storage.ts';
-import type { AppDependencies, AppPermission } from './dependencies.ts';
+import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
 import { webPageAddress } from './host-addresses.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
@@ -43,6 +43,8 @@ export function createChromiumPhone(): AppDependencies {
         ),
     },
     queryPermission: async (permission) => (isTestRun ? undefined : askPermissionState(permission)),
+    // A page has no way to the browser's settings.
+    openAppSettings: async () => false,
     closeApp,
   };
 }
@@ -63,12 +65,12 @@ async function openExternalUrl(address: string): Promise<boolean> {
   return opened !== null;
 }
 
-async function askPermissionState(permission: AppPermission): Promise<boolean | undefined> {
+async function askPermissionState(permission: AppPermission): Promise<PermissionAnswer | undefined> {
   if (permission === 'mediaLocation') return undefined;
   const status = await navigator.permissions
     .query({ name: permission as PermissionName })
     .catch(() => undefined);
-  return status && status.state === 'granted';
+  return status?.state;
 }
 
 /** A page that the user opened may not close itself: then a farewell stands in its place. */

@@ -20,6 +20,8 @@ export interface FilePickerOptions {
 
 export type SaveResult = 'saved' | 'denied' | 'failed';
 export type AppPermission = 'camera' | 'mediaLocation' | 'notifications';
+/** 'prompt': the system has not been answered yet, or will ask again. */
+export type PermissionAnswer = 'granted' | 'denied' | 'prompt';
 
 export interface SystemServices {
   saveImage(bytes: Uint8Array<ArrayBuffer>, name: string, mime: string): Promise<SaveResult>;
@@ -93,6 +95,8 @@ export interface AppDependencies {
   readonly incomingLinks: IncomingLinks;
   readonly clipboard: Clipboard;
   /** No answer when the phone cannot tell. */
-  queryPermission(permission: AppPermission): Promise<boolean | undefined>;
+  queryPermission(permission: AppPermission): Promise<PermissionAnswer | undefined>;
+  /** Leads to the page of the phone's settings that belongs to the app; false where there is none. */
+  openAppSettings(): Promise<boolean>;
   closeApp(): void;
 }

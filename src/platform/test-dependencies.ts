@@ -116,6 +116,7 @@ export class TestPhone {
         },
       },
       queryPermission: async () => undefined,
+      openAppSettings: async () => false,
       closeApp: () => {},
       ...changes,
     };
@@ -154,10 +155,12 @@ const subscribe =
   };
 
 /** An answer that the test gives later. */
-export function deferred<T>(): { readonly promise: Promise<T>; readonly resolve: (value: T) => void } {
+export function deferred<T>() {
   let resolve: (value: T) => void = () => {};
-  const promise = new Promise<T>((done) => {
+  let reject: (error: unknown) => void = () => {};
+  const promise = new Promise<T>((done, fail) => {
     resolve = done;
+    reject = fail;
   });
-  return { promise, resolve };
+  return { promise, resolve, reject };
 }

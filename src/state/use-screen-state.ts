@@ -7,3 +7,10 @@ export function useScreenState<T extends ScreenState>(create: () => T): T {
   useEffect(() => () => state.close(), [state]);
   return state;
 }
+
+/** The same for a state that loads as soon as its view stands. */
+export function useLoadedState<T extends ScreenState & { load(): Promise<void> }>(create: () => T): T {
+  const state = useScreenState(create);
+  useEffect(() => void state.load(), [state]);
+  return state;
+}

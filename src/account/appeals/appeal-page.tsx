@@ -2,7 +2,7 @@ import type { Signal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField, FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { MultilineInputField, PasswordInput } from '../../ui/inputs/text-inputs.tsx';
@@ -22,8 +22,7 @@ import type { AccountStatus } from './appeals-api.ts';
 /** Why an account is limited, and how to appeal. Open to people who can't sign in, too. */
 export function AppealPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useScreenState(() => new AppealState(app));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new AppealState(app));
   useUnsavedInput(() => state.statement.value.trim() !== '', onClose);
   return (
     <FeaturePage title="申诉" onBack={() => void layers.back()} testId="appeal-page">

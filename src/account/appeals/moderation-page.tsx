@@ -1,8 +1,7 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
@@ -14,15 +13,14 @@ import { ModerationState } from './moderation-state.ts';
 /** "我的举报与申诉", under the shell's own top bar. */
 export function ModerationPage() {
   const app = useAppScope();
-  const state = useScreenState(() => new ModerationState(app));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new ModerationState(app));
   // An appeal may have been sent meanwhile.
   useReturn(() => void state.load());
-  const overview = state.overview.value;
+  const overview = state.reply.value;
   return (
     <MiniAppPageBody testId="moderation-list">
       <PageTitleRow title="我的举报与申诉" />
-      {overview ? <Overview overview={overview} /> : <LoadErrorView message={state.errorText.value} />}
+      {overview ? <Overview overview={overview} /> : <LoadErrorView message={state.loadError.value} />}
     </MiniAppPageBody>
   );
 }

@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { BlockButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import { RadioOptionTiles } from '../../ui/inputs/choices.tsx';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
@@ -40,8 +39,7 @@ interface ReportDialogProps {
 
 function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
   const app = useAppScope();
-  const state = useScreenState(() => new ReportState(app, target, targetId, onClose));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new ReportState(app, target, targetId, onClose));
   useUnsavedInput(
     () => !state.busy.value && state.description.value.trim() !== '',
     () => onClose(false),

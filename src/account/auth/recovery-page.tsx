@@ -1,7 +1,6 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
 import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
@@ -33,8 +32,7 @@ const personIcon = ['c:12,8,4', 'p:M4 21a8 8 0 0 1 16 0'];
 /** Back into an account whose password is lost. The app leaves the page by itself once that worked. */
 export function RecoveryPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useScreenState(() => new RecoveryState(app));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new RecoveryState(app));
   useUnsavedInput(() => !['choose', 'done'].includes(state.step.value), onClose);
   const config = state.config.value;
   const error = state.errorText.value;

@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
 import type { SignUpConfig } from './auth-api.ts';
@@ -28,8 +27,7 @@ const stepNumbers: Readonly<Record<SignUpStep, 1 | 2 | 3>> = { start: 1, verify:
 /** A new account by e-mail or phone number. The app leaves the page by itself once it is created. */
 export function SignUpPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useScreenState(() => new SignUpState(app));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new SignUpState(app));
   useUnsavedInput(() => state.step.value !== 'start', onClose);
   const config = state.config.value;
   const step = state.step.value;

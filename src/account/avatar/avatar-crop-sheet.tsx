@@ -1,5 +1,5 @@
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton, Pressable, RoundSymbolButton } from '../../ui/inputs/buttons.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
@@ -24,8 +24,7 @@ interface AvatarCropProps {
 }
 
 function AvatarCropSheet({ photo, onClose }: AvatarCropProps) {
-  const state = useScreenState(() => new AvatarCropState(createPhotoCutter(photo), onClose));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new AvatarCropState(createPhotoCutter(photo), onClose));
   const canSave = state.isUnreadable.value || state.photo.value !== undefined;
   return (
     <div class={css.sheet}>

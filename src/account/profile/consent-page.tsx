@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { AuthCheckRow, AuthErrorSlot, AuthPageFrame } from '../auth/auth-pieces.tsx';
@@ -28,8 +27,7 @@ export function ConsentPage({ next, onClose }: ConsentPageProps) {
     onClose(true);
     if (next && next !== '/account/consent') app.openRoute(next);
   };
-  const state = useScreenState(() => new ConsentState(app, goOn));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new ConsentState(app, goOn));
   const requirement = state.requirement.value;
   const error = state.errorText.value;
   return (

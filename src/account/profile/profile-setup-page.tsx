@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useGroupName } from '../../ui/inputs/field-name.ts';
 import { DropDownField, FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
@@ -24,8 +23,7 @@ export function ProfileSetupPage({ onClose }: { onClose: () => void }) {
     onClose();
     app.openRoute('/');
   };
-  const state = useScreenState(() => new ProfileSetupState(app, openHome));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new ProfileSetupState(app, openHome));
   useUnsavedInput(() => state.isBegun, onClose);
   const requirement = state.requirement.value;
   const error = state.errorText.value;

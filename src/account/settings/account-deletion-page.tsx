@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ChipWrap, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { ChoicePill } from '../../ui/inputs/choices.tsx';
 import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
@@ -16,8 +15,7 @@ import type { DeletionStatus } from './security-records.ts';
 /** The user leaves it with back: what was asked for can be taken back on the same page. */
 export function AccountDeletionPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useScreenState(() => new AccountDeletionState(app));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new AccountDeletionState(app));
   const status = state.status.value;
   const error = state.errorText.value;
   return (

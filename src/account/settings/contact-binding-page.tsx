@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField, LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -23,8 +22,7 @@ const names = { phone: '手机号', email: '邮箱' };
 
 export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps) {
   const app = useAppScope();
-  const state = useScreenState(() => new ContactBindingState(app, kind, () => onClose(true)));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new ContactBindingState(app, kind, () => onClose(true)));
   const isBusy = state.busy.value;
   const isCodeSent = state.isCodeSent.value;
   const isBound = state.entry.value?.verified === true;

@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
@@ -15,10 +14,9 @@ import { SignedInDevicesState } from './signed-in-devices-state.ts';
 
 export function SignedInDevicesPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useScreenState(() => new SignedInDevicesState(app));
-  useEffect(() => void state.load(), [state]);
-  const devices = state.devices.value;
-  const error = state.errorText.value;
+  const state = useLoadedState(() => new SignedInDevicesState(app));
+  const devices = state.reply.value;
+  const error = state.errorText.value || (devices ? '' : state.loadError.value);
   return (
     <FeaturePage title="登录设备" onBack={onClose} quiet testId="devices-page">
       <MiniAppPageBody>

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { AvailabilityPageState } from './availability-page-state.ts';
 
 const said = vi.hoisted((): string[] => []);
@@ -22,7 +22,7 @@ async function openAvailability(changes: JsonObject = {}) {
     reply: { ok: true, ...reply, ...changes },
     answerSave: undefined as TestAnswer | undefined,
   };
-  const { app, phone } = await testLedgerScope(({ method }) =>
+  const { app, phone } = await testApp(({ method }) =>
     method === 'GET' ? { json: service.reply } : (service.answerSave ?? { json: { ok: true } }),
   );
   const page = new AvailabilityPageState(app);

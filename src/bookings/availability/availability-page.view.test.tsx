@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
 import { AvailabilityPage } from './availability-page.tsx';
 
 test('a finger that rests on a day begins a stretch, and a tap ends it', async () => {
-  const { app } = await testLedgerScope(() => ({
+  const { app } = await testApp(() => ({
     json: { ok: true, range: { start: '2026-05-01', end: '2026-05-31' } },
   }));
   const place = showView(

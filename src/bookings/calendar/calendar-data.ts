@@ -1,11 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
+import { generalFailure } from '../../state/page-state.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { onLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
-import { generalFailure } from '../frame/ledger-page-state.ts';
 import type { CalendarApi } from './calendar-api.ts';
 import {
   type CalendarDayEntries,

@@ -3,14 +3,14 @@ import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
+import { testApp } from '../../test-app.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
 import { BookingCalendarPage } from './calendar-page.tsx';
 
 /** The calendar on Friday, 1 May 2026, 10:00. */
 async function showCalendar(view: string, replyFor: (start: string) => JsonObject = () => ({})) {
-  const { app, opened } = await testLedgerScope(({ url }) => {
+  const { app, opened } = await testApp(({ url }) => {
     const isCalendar = url.pathname === '/api/bookings/calendar';
     const reply = isCalendar ? replyFor(url.searchParams.get('start')!) : { intro_seen: true };
     return { json: { ok: true, ...reply } };

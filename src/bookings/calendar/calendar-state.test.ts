@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
 import { CalendarApi } from './calendar-api.ts';
 import { BookingCalendarState } from './calendar-state.ts';
 import { ViewPreference } from './view-preference.ts';
@@ -23,7 +23,7 @@ type Parts = Record<string, TestService>;
 
 /** A calendar on 1 May 2026, over a service that answers each part by its last word of the path. */
 async function openCalendar(parts: Parts = {}, address: { date?: string; view?: string } = {}) {
-  const { app, phone } = await testLedgerScope((request) => {
+  const { app, phone } = await testApp((request) => {
     const part = parts[request.url.pathname.split('/').at(-1)!];
     return part?.(request) ?? { json: { ok: true } };
   });

@@ -1,15 +1,15 @@
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
-import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { BookingEventRow } from './event-row.tsx';
 import css from './home-page.module.css';
 import { ArchivedEventsPageState } from './home-page-state.ts';
 
 export function ArchivedEventsPage() {
   const app = useAppScope();
-  const state = useLedgerPage(() => new ArchivedEventsPageState(app));
+  const state = useLoadedState(() => new ArchivedEventsPageState(app));
   const events = state.reply.value;
   return (
     <MiniAppPageBody testId="bk-archived" onRefresh={() => state.load()}>

@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
@@ -17,8 +16,7 @@ import { eventKinds } from './event-labels.ts';
 /** The editor of one event, or of a new one. */
 export function EventEditorPage(route: EventRoute) {
   const app = useAppScope();
-  const state = useScreenState(() => new EventEditorState(app, route));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new EventEditorState(app, route));
   return (
     <MiniAppPageBody testId="bk-event-form">
       <PageTitleRow title={state.eventId === undefined ? '新建漫展' : '编辑漫展'} />

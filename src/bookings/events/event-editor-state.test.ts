@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { EventEditorState, type EventRoute } from './event-editor-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -24,7 +24,7 @@ async function openService() {
   const events = new Map<number, JsonObject>([[4, festival]]);
   /** Takes the place of the answer to a save. */
   const service = { events, answerSave: undefined as (() => Promise<TestAnswer>) | undefined };
-  const { app, phone, recovered } = await testLedgerScope(({ method, url, json }) => {
+  const { app, phone, recovered } = await testApp(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (url.pathname.endsWith('/home')) return { json: { ok: true, events: [...events.values()] } };
     if (method === 'DELETE') return { json: { ok: events.delete(id) } };

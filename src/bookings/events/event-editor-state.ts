@@ -5,13 +5,14 @@ import { dayKeyYmd, isDay } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
+import { generalFailure } from '../../state/page-state.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 import { noteSave, savesEnded } from '../common/saves-under-way.ts';
 import { sendChange } from '../common/send-change.ts';
-import { generalFailure, type LedgerScope } from '../frame/ledger-page-state.ts';
+import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi } from './events-api.ts';
 
 /** The event to edit, or the day on which a new one begins. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { BookingEventPageState, timeOfDayBucket } from './event-page-state.ts';
 
 const order = (booking_id: number, date: string | null) => ({ booking_id, date });
@@ -9,7 +9,7 @@ const twoDays = ['2026-05-02', '2026-05-03'];
 async function openEvent(bookings: JsonObject[]) {
   const event = { event_id: 4, dates: twoDays, archived_at: null as string | null };
   const service = { event, status: 200, skipped: [] as number[] };
-  const { app, phone, session } = await testLedgerScope(({ method, json }) => {
+  const { app, phone, session } = await testApp(({ method, json }) => {
     if (method === 'GET') return { json: { ok: true, event: service.event, bookings } };
     const { ids, archived } = json as { ids?: number[]; archived?: boolean };
     if (archived !== undefined) service.event = { ...event, archived_at: archived ? '2026-05-01' : null };

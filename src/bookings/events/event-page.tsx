@@ -2,6 +2,7 @@ import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
@@ -12,7 +13,6 @@ import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { statusLabels } from '../common/order-labels.ts';
 import { openShootPlanRoute } from '../frame/entry-routes.ts';
 import { useLedgerOnReturn } from '../frame/use-ledger-on-return.ts';
-import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
 import { eventKinds } from './event-labels.ts';
 import css from './event-page.module.css';
@@ -24,7 +24,7 @@ import { openSheetExport } from './sheet-export.tsx';
 /** One event: its figures, what can be done with it, and its orders by day and time. */
 export function BookingEventPage({ eventId }: { eventId: number }) {
   const app = useAppScope();
-  const state = useLedgerPage(() => new BookingEventPageState(app, eventId));
+  const state = useLoadedState(() => new BookingEventPageState(app, eventId));
   const page = useRef<HTMLDivElement>(null);
   useLedgerOnReturn(page);
   // Leaving the page here would lose the ticks.

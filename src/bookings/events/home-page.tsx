@@ -2,6 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -10,7 +11,6 @@ import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/pages/p
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
-import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { BookingEventRow } from './event-row.tsx';
 import css from './home-page.module.css';
 import { BookingsHomePageState } from './home-page-state.ts';
@@ -19,7 +19,7 @@ import { BookingOrderRow } from './order-row.tsx';
 /** The section "漫展". */
 export function BookingsHomePage() {
   const app = useAppScope();
-  const state = useLedgerPage(() => new BookingsHomePageState(app));
+  const state = useLoadedState(() => new BookingsHomePageState(app));
   useEffect(() => void showBookingsIntroOnce(app, state.closed), [app, state]);
   const reply = state.reply.value;
   return (

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { EventsApi } from './events-api.ts';
 import { BookingSheetExportState } from './sheet-export-state.ts';
 
@@ -8,7 +8,7 @@ const event = { event_id: 4, dates: ['2026-05-02', '2026-05-03'] };
 
 test('a text with names never shows after names were switched off', async () => {
   const answers = new Map<string, (answer: TestAnswer) => void>();
-  const { app } = await testLedgerScope(({ url }) => {
+  const { app } = await testApp(({ url }) => {
     const answer = deferred<TestAnswer>();
     answers.set(url.searchParams.get('mode')!, answer.resolve);
     return answer.promise;
@@ -32,7 +32,7 @@ test('a text with names never shows after names were switched off', async () => 
 });
 
 test('the sheet opens on the chosen day of the event, else on its first', async () => {
-  const { app } = await testLedgerScope();
+  const { app } = await testApp();
   const dayFor = (chosen: string, dates = event.dates) =>
     new BookingSheetExportState(new EventsApi(app.api), { ...event, dates }, chosen).day.value;
   expect([dayFor('2026-05-03'), dayFor('none'), dayFor('all', [])]).toEqual(['2026-05-03', '2026-05-02', '']);

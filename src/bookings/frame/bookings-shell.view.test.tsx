@@ -2,14 +2,14 @@ import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { BookingsShell } from './bookings-shell.tsx';
 import { showBookingsIntroOnce } from './introduction.tsx';
-import { testLedgerScope } from './test-scope.ts';
 
 async function showShell(service?: TestService) {
-  const { app, phone, opened } = await testLedgerScope(service);
+  const { app, phone, opened } = await testApp(service);
   const place = showView(
     <AppScopeContext.Provider value={app}>
       <LayerHost>

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { SaveResult } from '../../platform/dependencies.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
 import { exportEventsSpreadsheet } from './export-workbook.ts';
-import { testLedgerScope } from './test-scope.ts';
 
 const said = vi.hoisted((): string[] => []);
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
@@ -23,7 +23,7 @@ test.each<[string, TestAnswer, SaveResult, string, number]>([
   ['a refusal', { status: 403, json: { ok: false, message: '先完善资料。' } }, 'saved', '先完善资料。', 0],
 ])('%s', async (_, answer, result, message, saves) => {
   said.length = 0;
-  const { app, phone } = await testLedgerScope(() => answer);
+  const { app, phone } = await testApp(() => answer);
   const saveFile = vi.fn(async () => result);
   Object.assign(phone.deps.systemServices, { saveFile });
   // The second tap of a double tap.

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { LedgerPageState } from './ledger-page-state.ts';
-import { testLedgerScope } from './test-scope.ts';
 
 const said = vi.hoisted((): string[] => []);
 vi.mock('../../ui/layers/messages.tsx', () => ({
@@ -28,7 +28,7 @@ class Page extends LedgerPageState<JsonObject> {
 
 async function openPage(deletion: TestAnswer | Promise<TestAnswer> = { json: { ok: true } }) {
   const answers: ((answer: TestAnswer) => void)[] = [];
-  const { app, phone, recovered } = await testLedgerScope(({ method }) => {
+  const { app, phone, recovered } = await testApp(({ method }) => {
     if (method === 'DELETE') return deletion;
     const answer = deferred<TestAnswer>();
     answers.push(answer.resolve);

@@ -1,8 +1,7 @@
-import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError } from '../../net/api-error.ts';
+import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { PageState } from '../../state/page-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
@@ -11,32 +10,14 @@ import { sendChange } from '../common/send-change.ts';
 
 export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
-/** Said of a load that failed in a way nobody expected. */
-export const generalFailure = '加载失败，请稍后重试。';
-
-const retryMs = 10_000;
-
-/**
- * A page of the ledger that shows one reply of the service. It loads again after each change, here or
- * elsewhere, and keeps what it shows when that fails.
- */
-export abstract class LedgerPageState<Reply> extends ScreenState {
-  readonly #reply = signal<Reply | undefined>(undefined);
-  /** Nothing until the first load has succeeded. */
-  readonly reply: ReadonlySignal<Reply | undefined> = this.#reply;
-  readonly #loadError = signal('');
-  /** Why there is nothing to show; empty while loading. */
-  readonly loadError: ReadonlySignal<string> = this.#loadError;
-  readonly #app: LedgerScope;
-  readonly #recover: ErrorRecovery;
-  #retry: ReturnType<typeof setTimeout> | undefined;
+/** A page of the ledger. It loads again after each change, here or elsewhere, and on a new day. */
+export abstract class LedgerPageState<Reply> extends PageState<Reply> {
+  readonly #clock: Clock;
 
   constructor(app: LedgerScope) {
-    super();
-    this.#app = app;
-    this.#recover = handleMiniAppApiError(app);
-    this.register(onLedgerChanged(() => void this.#follow(), this));
-    this.register(() => clearTimeout(this.#retry));
+    super(handleMiniAppApiError(app));
+    this.#clock = app.deps.clock;
+    this.register(onLedgerChanged(() => void this.follow(), this));
     this.#followDays(new WallClock(app.deps));
   }
 
@@ -46,54 +27,14 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
     this.register(() => time.stop());
     this.register(
       time.today.subscribe((today) => {
-        if (today !== shown) void this.#follow();
+        if (today !== shown) void this.follow();
         shown = today;
       }),
     );
   }
 
   protected get today(): string {
-    return dayKeyYmd(this.#app.deps.clock.now());
-  }
-
-  protected abstract fetch(signal: AbortSignal): Promise<Reply>;
-
-  /** Brings the page's own values in line with a new reply. */
-  protected accept(_reply: Reply): void {}
-
-  async load(): Promise<void> {
-    const error = await this.#load();
-    if (!error) return;
-    // Without a reply the message stands in the page itself.
-    if (!(await this.#recover(error)) && this.isShown && this.#reply.peek()) showSnackMessage(error.message);
-  }
-
-  /** After a change elsewhere. The page may stand behind another one: it tries again rather than complain. */
-  async #follow(): Promise<void> {
-    const error = await this.#load();
-    if (error?.isSessionEnded) await this.#recover(error);
-    if (error?.isOutage && this.isShown) this.#retry = setTimeout(() => void this.#follow(), retryMs);
-  }
-
-  /** Gives the error of a load that failed. */
-  async #load(): Promise<ApiError | undefined> {
-    clearTimeout(this.#retry);
-    this.#loadError.value = '';
-    try {
-      const reply = await this.newest('page', (signal) => this.fetch(signal));
-      if (reply === undefined) return undefined;
-      batch(() => {
-        this.#reply.value = reply;
-        this.accept(reply);
-      });
-      return undefined;
-    } catch (error) {
-      this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
-      if (!(error instanceof ApiError)) throw error;
-      // What the page shows is no more.
-      if (error.status === 404) this.#reply.value = undefined;
-      return error;
-    }
+    return dayKeyYmd(this.#clock.now());
   }
 
   /**
@@ -113,7 +54,7 @@ export abstract class LedgerPageState<Reply> extends ScreenState {
   /** One action at a time; what went wrong shows as a passing message. */
   protected async act(action: () => Promise<void>): Promise<boolean> {
     try {
-      return await this.run(action, this.#recover);
+      return await this.run(action, this.recover);
     } finally {
       if (this.isShown) showSnackMessage(this.errorText.peek());
     }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { ExpenseEditorState } from './expense-editor-state.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
@@ -17,7 +17,7 @@ async function openMoney() {
     /** Off: what is sent gets lost on the way. */
     hears: true,
   };
-  const { app, phone, session } = await testLedgerScope(({ method, url, json }) => {
+  const { app, phone, session } = await testApp(({ method, url, json }) => {
     const id = Number(url.pathname.split('/')[4] ?? 0);
     if (method === 'GET') return { json: { ok: true, expenses: [...expenses.values()] } };
     if (method === 'DELETE') return { json: { ok: expenses.delete(id) } };

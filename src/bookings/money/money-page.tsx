@@ -4,6 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatDayRange, formatMonthDayWeekday } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
@@ -12,7 +13,6 @@ import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
-import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { AmountTiles } from './amounts.tsx';
 import { ExpenseEditorState, type MoneyScope } from './expense-editor-state.ts';
 import { expenseIdOf } from './expense-form.ts';
@@ -28,7 +28,7 @@ const scopes: ReadonlyMap<MoneyScope, string> = new Map([
 /** The user's own book of income and expenses. */
 export function BookingMoneyPage() {
   const app = useAppScope();
-  const state = useLedgerPage(() => new ExpenseEditorState(app));
+  const state = useLoadedState(() => new ExpenseEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const reply = state.reply.value;
   const showForm = () => form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });

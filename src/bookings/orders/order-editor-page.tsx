@@ -1,6 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
@@ -19,8 +18,7 @@ import { TimeSection } from './time-section.tsx';
 /** The editor of one order, or of a new one. */
 export function BookingEditorPage(route: OrderRoute) {
   const app = useAppScope();
-  const state = useScreenState(() => new BookingEditorState(app, route));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new BookingEditorState(app, route));
   const isReady = state.isReady.value;
   return (
     <MiniAppPageBody testId="bk-order" bottom={isReady && <BottomBar state={state} />}>

@@ -1,6 +1,7 @@
 import { Fragment } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
@@ -11,7 +12,6 @@ import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { peopleLabels } from '../common/order-labels.ts';
-import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { PresetEditorState } from './preset-editor-state.ts';
 import type { PresetFields, PresetForm } from './preset-form.ts';
 import css from './presets-page.module.css';
@@ -20,7 +20,7 @@ import { describePreset, type PricePreset } from './price-preset.ts';
 /** The photographer's packages with their prices. */
 export function PricePresetsPage() {
   const app = useAppScope();
-  const state = useLedgerPage(() => new PresetEditorState(app));
+  const state = useLoadedState(() => new PresetEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const presets = state.reply.value;
   const edit = (preset: PricePreset) => {

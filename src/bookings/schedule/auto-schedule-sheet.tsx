@@ -2,6 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
+import type { SaveState } from '../../state/save-queue.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -15,7 +16,7 @@ import { AutoScheduleState, eventIdOfItem } from './auto-schedule-state.ts';
 import { GuestsStep } from './guests-step.tsx';
 import { PreviewSection } from './preview-section.tsx';
 import { ScheduleApi } from './schedule-api.ts';
-import { type SaveState, ScheduleDrafts } from './schedule-drafts.ts';
+import { ScheduleDrafts } from './schedule-drafts.ts';
 import { SlotsStep } from './slots-step.tsx';
 
 const unsavedDrafts = new SessionMemory<ReadonlyMap<number, ScheduleDrafts>>(new Map());

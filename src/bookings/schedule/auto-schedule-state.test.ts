@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
 import { AutoScheduleState } from './auto-schedule-state.ts';
 import { ScheduleApi } from './schedule-api.ts';
 import { ScheduleDrafts } from './schedule-drafts.ts';
@@ -33,7 +33,7 @@ const bookings = [
 /** The sheet of a two-day event. The service keeps a draft for each day, and answers the rest as told. */
 async function openSheet(answers: Record<string, TestService> = {}) {
   const stored = new Map<string, JsonObject>();
-  const { app, phone } = await testLedgerScope((request) => {
+  const { app, phone } = await testApp((request) => {
     const { url, method, json } = request;
     const action = url.pathname.split('/').at(-1)!;
     const own = answers[`${method} ${action}`]?.(request);

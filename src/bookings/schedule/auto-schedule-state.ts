@@ -1,15 +1,16 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import type { SaveState } from '../../state/save-queue.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { generalFailure } from '../frame/ledger-page-state.ts';
 import { readSlots } from './clock-slots.ts';
 import { allSlots, GuestChoice } from './guest-choice.ts';
 import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
-import type { SaveState, ScheduleDrafts } from './schedule-drafts.ts';
+import type { ScheduleDrafts } from './schedule-drafts.ts';
 import { SlotPlan } from './slot-plan.ts';
 
 interface AutoScheduleOptions {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
+import { testApp } from '../../test-app.ts';
 import { TaskListState } from './task-list-state.ts';
 
 interface Said {
@@ -24,7 +24,7 @@ const shoot = { key: 'shoot-1', kind: 'shoot', booking_id: 1 };
 const todo = { key: 'todo-2', kind: 'todo', todo_id: 2 };
 
 async function openTasks(complete: TestService = () => ({ json: { ok: true, undo: { token: 5 } } })) {
-  const { app, phone } = await testLedgerScope((request) =>
+  const { app, phone } = await testApp((request) =>
     request.url.pathname.endsWith('/complete')
       ? complete(request)
       : { json: { ok: true, groups: [], events: [{ event_id: 7 }] } },

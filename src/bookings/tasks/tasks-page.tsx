@@ -2,13 +2,13 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
-import { useLedgerPage } from '../frame/use-ledger-page.ts';
 import { TaskListState, withoutEvent } from './task-list-state.ts';
 import { TaskRow } from './task-row.tsx';
 import css from './tasks-page.module.css';
@@ -17,7 +17,7 @@ import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
 /** The section "我的任务". */
 export function TasksPage() {
   const app = useAppScope();
-  const state = useLedgerPage(() => new TaskListState(app));
+  const state = useLoadedState(() => new TaskListState(app));
   const reply = state.reply.value;
   return (
     <BookingsShell

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
-import { testLedgerScope } from '../frame/test-scope.ts';
 import { TasksApi } from './tasks-api.ts';
 import { TodoEditorState } from './todo-editor-state.ts';
 import { todoForEditor } from './todo-record.ts';
@@ -11,7 +11,7 @@ import { todoForEditor } from './todo-record.ts';
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
 async function openEditor(todo?: JsonObject, service?: TestService) {
-  const { app, phone } = await testLedgerScope(service);
+  const { app, phone } = await testApp(service);
   const state = new TodoEditorState({
     tasks: new TasksApi(app.api),
     calendar: new CalendarApi(app.api),

@@ -1,7 +1,6 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
@@ -17,10 +16,9 @@ import { showTileMenu } from './tile-menu.ts';
 /** The tools of the app, as the user has arranged them. */
 export function MorePage({ navLayout }: { navLayout: NavLayoutState }) {
   const app = useAppScope();
-  const state = useScreenState(() => new MorePageState(app, navLayout));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new MorePageState(app, navLayout));
   const layout = navLayout.layout.value;
-  const isLoaded = state.catalogue.value !== undefined;
+  const isLoaded = state.reply.value !== undefined;
   const arrange = () => void openArrangeSheet(state, navLayout);
   return (
     <MiniAppPageBody testId="miniapps-list" onRefresh={() => state.load()}>
@@ -40,7 +38,7 @@ export function MorePage({ navLayout }: { navLayout: NavLayoutState }) {
 /** Without an arrangement all tools stand below one another. */
 function ToolCards({ state }: { state: MorePageState }) {
   const { openRoute } = useAppScope();
-  const items = state.catalogue.value?.filter(({ key }) => !reservedIds.has(textOrEmpty(key)));
+  const items = state.reply.value?.filter(({ key }) => !reservedIds.has(textOrEmpty(key)));
   return (
     <div class={css.cards}>
       {items?.map((item) => (

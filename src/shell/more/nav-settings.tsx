@@ -1,6 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect } from 'preact/hooks';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
@@ -20,8 +19,7 @@ interface NavSettingsProps {
 
 /** Lets the user choose what stands in the navigation bar, shown as it looks there. */
 export function NavSettings({ navLayout, onChanged }: NavSettingsProps) {
-  const state = useScreenState(() => new NavSettingsState(navLayout, onChanged));
-  useEffect(() => void state.load(), [state]);
+  const state = useLoadedState(() => new NavSettingsState(navLayout, onChanged));
   const layout = navLayout.layout.value;
   const error = <InlineMessageBox message={state.errorText.value} testId="nav-settings-error" />;
   return (

@@ -1,11 +1,11 @@
 import { signal } from '@preact/signals';
-import type { AppScope } from '../../app-scope.ts';
-import type { ApiError } from '../../net/api-error.ts';
-import { testClient } from '../../net/test-client.ts';
-import type { TestService } from '../../platform/test-dependencies.ts';
+import type { AppScope } from './app-scope.ts';
+import type { ApiError } from './net/api-error.ts';
+import { testClient } from './net/test-client.ts';
+import type { TestService } from './platform/test-dependencies.ts';
 
-/** For tests: what the ledger's pages ask of the app, over a service for which the test answers. */
-export async function testLedgerScope(service?: TestService) {
+/** For tests: what screens ask of the app, over a service for which the test answers. */
+export async function testApp(service?: TestService) {
   const { client, phone } = await testClient(service);
   const opened: string[] = [];
   const recovered: ApiError[] = [];

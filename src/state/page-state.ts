@@ -1,0 +1,81 @@
+import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { ApiError } from '../net/api-error.ts';
+import { showSnackMessage } from '../ui/layers/messages.tsx';
+import { type ErrorRecovery, ScreenState } from './screen-state.ts';
+
+/** Said of a load that failed in a way nobody expected. */
+export const generalFailure = '加载失败，请稍后重试。';
+
+const retryMs = 10_000;
+
+/** A page that shows one reply of the service, and keeps showing it when a later load fails. */
+export abstract class PageState<Reply> extends ScreenState {
+  readonly #reply: Signal<Reply | undefined>;
+  /** Nothing until the first load has succeeded. */
+  readonly reply: ReadonlySignal<Reply | undefined>;
+  readonly #loadError = signal('');
+  /** Why there is nothing new to show; empty while loading. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  /** The way on that an error offers. */
+  protected readonly recover: ErrorRecovery;
+  /** Said of a failure that nobody expected. */
+  protected readonly failureText: string = generalFailure;
+  #retry: ReturnType<typeof setTimeout> | undefined;
+
+  /** `known`: what another page has loaded before. */
+  constructor(recover: ErrorRecovery = () => false, known?: Reply) {
+    super();
+    this.recover = recover;
+    this.#reply = signal(known);
+    this.reply = this.#reply;
+    this.register(() => clearTimeout(this.#retry));
+  }
+
+  protected abstract fetch(signal: AbortSignal): Promise<Reply>;
+
+  /** Brings the page's own values in line with a new reply. */
+  protected accept(_reply: Reply): void {}
+
+  async load(): Promise<void> {
+    const error = await this.#load();
+    if (!error) return;
+    // Without a reply the message stands in the page itself.
+    if (!(await this.recover(error)) && this.isShown && this.#reply.peek()) this.tellFailure(error.message);
+  }
+
+  /** What the page shows stays, and a new load has failed. */
+  protected tellFailure(message: string): void {
+    showSnackMessage(message);
+  }
+
+  /**
+   * Loads again after a change elsewhere. The page may stand behind another one: it tries again rather than
+   * complain.
+   */
+  protected async follow(): Promise<void> {
+    const error = await this.#load();
+    if (error?.isSessionEnded) await this.recover(error);
+    if (error?.isOutage && this.isShown) this.#retry = setTimeout(() => void this.follow(), retryMs);
+  }
+
+  /** Gives the error of a load that failed. */
+  async #load(): Promise<ApiError | undefined> {
+    clearTimeout(this.#retry);
+    this.#loadError.value = '';
+    try {
+      const reply = await this.newest('page', (signal) => this.fetch(signal));
+      if (reply === undefined) return undefined;
+      batch(() => {
+        this.#reply.value = reply;
+        this.accept(reply);
+      });
+      return undefined;
+    } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : this.failureText;
+      if (!(error instanceof ApiError)) throw error;
+      // What the page shows is no more.
+      if (error.status === 404) this.#reply.value = undefined;
+      return error;
+    }
+  }
+}

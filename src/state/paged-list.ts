@@ -1,0 +1,129 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../net/api-error.ts';
+import { showSnackMessage } from '../ui/layers/messages.tsx';
+import { generalFailure } from './page-state.ts';
+import { type ErrorRecovery, ScreenState } from './screen-state.ts';
+
+/** One page of a list. `next` leads to the following one; without it the list is whole. */
+export interface ListPage<Item, Cursor = string> {
+  readonly items: readonly Item[];
+  readonly next?: Cursor;
+  /** How many there are in all, where the service says it. */
+  readonly total?: number;
+}
+
+interface PagedListOptions<Item, Query, Cursor> {
+  readonly fetch: (
+    query: Query,
+    from: Cursor | undefined,
+    signal: AbortSignal,
+  ) => Promise<ListPage<Item, Cursor>>;
+  /** The way on that an error offers. */
+  readonly recover?: ErrorRecovery;
+}
+
+interface Loaded<Item, Query, Cursor> extends ListPage<Item, Cursor> {
+  readonly query: Query;
+}
+
+const firstRetryMs = 5_000;
+const longestRetryMs = 20_000;
+
+/**
+ * A list that loads page by page. Items, query and cursor belong together: they change at once, and only by a
+ * reply. So what is shown stays until its successor is there, and the next page always continues it.
+ */
+export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenState {
+  readonly #options: PagedListOptions<Item, Query, Cursor>;
+  readonly #loaded = signal<Loaded<Item, Query, Cursor> | undefined>(undefined);
+  /** Nothing until the first load has succeeded. */
+  readonly items = computed(() => this.#loaded.value?.items);
+  readonly total = computed(() => this.#loaded.value?.total);
+  /** What the shown items were asked for with. */
+  readonly query = computed(() => this.#loaded.value?.query);
+  readonly hasMore = computed(() => this.#loaded.value?.next !== undefined);
+  readonly #loading = signal<'' | 'list' | 'more'>('');
+  readonly loading: ReadonlySignal<'' | 'list' | 'more'> = this.#loading;
+  readonly #loadError = signal('');
+  /** Why the last load failed; empty while one runs. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  #run = 0;
+  #retry: ReturnType<typeof setTimeout> | undefined;
+  #retryMs = firstRetryMs;
+
+  constructor(options: PagedListOptions<Item, Query, Cursor>) {
+    super();
+    this.#options = options;
+    this.register(() => this.#stopRetry());
+  }
+
+  /** The first page of what is asked for. Overtakes whatever is loading. */
+  async load(query: Query): Promise<void> {
+    const error = await this.#load('list', async (signal) => ({
+      query,
+      ...(await this.#options.fetch(query, undefined, signal)),
+    }));
+    if (!error || (await this.#options.recover?.(error))) return;
+    // Without items the message stands in their place.
+    if (this.isShown && this.items.peek()) showSnackMessage(error.message);
+  }
+
+  /**
+   * The next page, unless something is loading. After a failure it comes by itself a while later, or at once
+   * when the user asks `again`: scrolling on must not send a request with each stroke.
+   */
+  async loadMore(again = false): Promise<void> {
+    const held = this.#loaded.peek();
+    if (held?.next === undefined || this.#loading.peek() || (this.#retry && !again)) return;
+    const error = await this.#load('more', async (signal) => {
+      const page = await this.#options.fetch(held.query, held.next, signal);
+      // What was changed or removed while the page was on its way stays so.
+      return { query: held.query, ...page, items: this.join(this.items.peek() ?? [], page.items) };
+    });
+    if (!error || (await this.#options.recover?.(error)) || !error.isOutage || !this.isShown) return;
+    this.#retry = setTimeout(() => void this.loadMore(true), this.#retryMs);
+    this.#retryMs = Math.min(this.#retryMs * 2, longestRetryMs);
+  }
+
+  /** How a further page continues the list. */
+  protected join(held: readonly Item[], more: readonly Item[]): readonly Item[] {
+    return [...held, ...more];
+  }
+
+  /** Changes the shown items by what is known without the service, such as a deletion. */
+  update(change: (items: readonly Item[]) => readonly Item[]): void {
+    const held = this.#loaded.peek();
+    if (held) this.#loaded.value = { ...held, items: change(held.items) };
+  }
+
+  #stopRetry(): void {
+    clearTimeout(this.#retry);
+    this.#retry = undefined;
+  }
+
+  /** Gives the error of a load that failed and was not overtaken. */
+  async #load(
+    kind: 'list' | 'more',
+    request: (signal: AbortSignal) => Promise<Loaded<Item, Query, Cursor>>,
+  ): Promise<ApiError | undefined> {
+    const run = ++this.#run;
+    this.#stopRetry();
+    batch(() => {
+      this.#loading.value = kind;
+      this.#loadError.value = '';
+    });
+    try {
+      const loaded = await this.newest('page', request);
+      if (!loaded) return undefined;
+      this.#loaded.value = loaded;
+      this.#retryMs = firstRetryMs;
+      return undefined;
+    } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      if (!(error instanceof ApiError)) throw error;
+      return error;
+    } finally {
+      if (run === this.#run) this.#loading.value = '';
+    }
+  }
+}

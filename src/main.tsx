@@ -20,6 +20,8 @@ connectImages({
   retain: (url) => images.retain(url),
   release: (url) => images.release(url),
   resolveLink: (link) => api.hosts.parseTrustedUrl(link),
+  isGuest: controller.isGuest,
+  lowDataMode: controller.lowDataMode,
 });
 
 render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);

@@ -14,6 +14,9 @@ export async function testApp(service?: TestService) {
     api: client,
     deps: phone.deps,
     session,
+    isGuest: signal(false),
+    lowDataMode: signal(false),
+    requireSignedIn: async () => true,
     openRoute: (path: string) => void opened.push(path),
     openPath: (path: string) => void opened.push(`web ${path}`),
     handleApiErrorWithRecovery: async (error: ApiError) => {

@@ -1,6 +1,22 @@
+import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
+import { readWorks } from '../artwork/read-works.ts';
+import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull } from '../net/json.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { type FeedQuery, toQueryParams } from './feed-query.ts';
+
+/** A tag as the service names it in a search or a suggestion. */
+export interface TagMatch {
+  readonly tagId: number;
+  readonly name: string;
+}
+
+export const readTagMatches = (list: unknown): TagMatch[] =>
+  asJsonMapList(list).flatMap(({ tag_id, name }) => {
+    const tagId = jsonIntOrNull(tag_id);
+    return tagId === undefined ? [] : { tagId, name: textOrEmpty(name) };
+  });
 
 export interface ArticlePage {
   readonly items: readonly JsonObject[];
@@ -8,11 +24,25 @@ export interface ArticlePage {
   readonly hasMore: boolean;
 }
 
+/** The requests behind the feed, the search and the articles. A reply fails only when it says so. */
 export class ContentApi {
   readonly #api: ApiClient;
 
   constructor(api: ApiClient) {
     this.#api = api;
+  }
+
+  /** One page of the image search, from the start or after a cursor. */
+  fetchImagePage(query: FeedQuery, cursor?: string, signal?: AbortSignal): Promise<ImagePage> {
+    const options = { requireOk: false, query: toQueryParams(query), signal };
+    return fetchImagePage(this.#api, '/api/images', cursor, options);
+  }
+
+  /** A few works that carry the tag. */
+  fetchTagSampleImages(tagId: number, signal?: AbortSignal): Promise<readonly Work[]> {
+    const query = { tags: String(tagId), sort: 'random', limit: '4', count: '0', lang: 'zh' };
+    const options = { requireOk: false, query, signal };
+    return readWorks(this.#api, '/api/images', options, (reply, worksIn) => worksIn(reply.items));
   }
 
   async fetchArticles(page: number, signal?: AbortSignal): Promise<ArticlePage> {

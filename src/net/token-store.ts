@@ -31,6 +31,11 @@ export class TokenStore {
     return this.#epoch;
   }
 
+  /** As far as it is known yet: the stored session is read by the first request. */
+  get isSignedIn(): boolean {
+    return this.#current !== undefined;
+  }
+
   /** Why the service ended the session, until the app has left it: who asks later is told the same. */
   get endReason(): ApiError | undefined {
     return this.#endReason;

@@ -18,6 +18,25 @@ test('siblings stand in their sort order, a tag with an unknown parent under no 
   expect(tree.tagById(7)?.displayName).toBe('角色');
 });
 
+test('families: their root, the way down, what lies above another choice', () => {
+  const rows = [
+    { tag_id: 1, sort_order: 5, select_mode: 'multi_leaf', leaf_min_depth: 2 },
+    { tag_id: 2, sort_order: 2 },
+    { tag_id: 11, parent_tag_id: 1 },
+    { tag_id: 111, parent_tag_id: 11 },
+    { tag_id: 12, parent_tag_id: 1 },
+    { tag_id: 21, parent_tag_id: 2 },
+    { tag_id: 30, parent_tag_id: 99 },
+    { tag_id: 40, parent_tag_id: 41 },
+    { tag_id: 41, parent_tag_id: 40 },
+  ];
+  const tree = new TagTree(rows.map((row) => new Tag(row)));
+  expect([1, 111, 30, 40, 77].map((id) => tree.rootTagIdOf(id))).toEqual([1, 1, undefined, 40, undefined]);
+  expect([1, 111, 30, 40].map((id) => tree.ancestorPathIds(id))).toEqual([[], [11, 111], [30], [41, 40]]);
+  expect([111, 12, 21].map((id) => tree.isDeepLeaf(id, tree.rootTagIdOf(id)!))).toEqual([true, false, false]);
+  expect(tree.mostSpecific([111, 11, 1, 21, 77]).map(({ tagId }) => tagId)).toEqual([21, 111, 1]);
+});
+
 test('one request serves all, until it failed, the session changed or a fresh list is asked for', async () => {
   let answer: TestAnswer = { json: { tags: 'none' }, status: 500 };
   const { client, phone, tokens } = await testClient(() => answer, { signedIn: false });

@@ -17,6 +17,20 @@ export class Tag {
     this.sortOrder = jsonIntOrNull(json.sort_order) ?? 0;
   }
 
+  /** The hex colour of a root's whole family; may be empty. */
+  get colorText(): string {
+    return textOrEmpty(this.json.color);
+  }
+
+  /** Of a root: how its family may be chosen from. */
+  get selectMode(): string {
+    return textOrEmpty(this.json.select_mode);
+  }
+
+  get leafMinDepth(): number {
+    return jsonIntOrNull(this.json.leaf_min_depth) ?? 0;
+  }
+
   get displayName(): string {
     return textOrEmpty(this.json.name) || textOrEmpty(this.json.name_zh);
   }
@@ -33,6 +47,8 @@ export class TagTree {
   readonly roots: readonly Tag[];
   readonly #byId = new Map<number, Tag>();
   readonly #children = new Map<number, Tag[]>();
+  readonly #roots = new Map<number, number | undefined>();
+  readonly #paths = new Map<number, readonly number[]>();
 
   constructor(tags: readonly Tag[]) {
     const roots: Tag[] = [];
@@ -52,6 +68,58 @@ export class TagTree {
 
   childrenOf(id: number): readonly Tag[] {
     return this.#children.get(id) ?? [];
+  }
+
+  /** Nothing for a tag whose chain of parents breaks; a chain that runs in a circle ends where it closes. */
+  rootTagIdOf(id: number): number | undefined {
+    if (this.#roots.has(id)) return this.#roots.get(id);
+    const seen = new Set<number>();
+    let tag = this.#byId.get(id);
+    while (tag?.parentId !== undefined && !seen.has(tag.tagId)) {
+      seen.add(tag.tagId);
+      tag = this.#byId.get(tag.parentId);
+    }
+    this.#roots.set(id, tag?.tagId);
+    return tag?.tagId;
+  }
+
+  /** The way from just below the root down to the tag itself; a root has none. */
+  ancestorPathIds(id: number): readonly number[] {
+    const known = this.#paths.get(id);
+    if (known) return known;
+    const path: number[] = [];
+    let tag = this.#byId.get(id);
+    while (tag?.parentId !== undefined && !path.includes(tag.tagId)) {
+      path.unshift(tag.tagId);
+      tag = this.#byId.get(tag.parentId);
+    }
+    this.#paths.set(id, path);
+    return path;
+  }
+
+  colorTextOf(id: number): string {
+    return this.#byId.get(id)?.colorText ?? '';
+  }
+
+  isMultiLeafRoot(id: number): boolean {
+    return this.#byId.get(id)?.selectMode === 'multi_leaf';
+  }
+
+  /** Of these, several may be chosen side by side. */
+  isDeepLeaf(id: number, rootId: number): boolean {
+    const depth = this.#byId.get(rootId)?.leafMinDepth ?? 0;
+    const isLeaf = this.isMultiLeafRoot(rootId) && depth >= 1 && this.childrenOf(id).length === 0;
+    return isLeaf && this.ancestorPathIds(id).length >= depth;
+  }
+
+  /** The chosen tags that no other chosen one lies below, in the order of their roots. */
+  mostSpecific(ids: Iterable<number>): readonly Tag[] {
+    const tags = [...new Set(ids)].flatMap((id) => this.#byId.get(id) ?? []);
+    const above = new Set(
+      tags.flatMap(({ tagId }) => this.ancestorPathIds(tagId).filter((id) => id !== tagId)),
+    );
+    const place = (tag: Tag) => (this.#byId.get(this.rootTagIdOf(tag.tagId) ?? tag.tagId) ?? tag).sortOrder;
+    return tags.filter(({ tagId }) => !above.has(tagId)).sort((a, b) => place(a) - place(b));
   }
 }
 

@@ -114,7 +114,7 @@ export default function Choices() {
           />
         ))}
         <div style={{ position: 'relative', background: '#c5b7a9' }}>
-          <WorkTileBadges imageId={1} hasLighting isReviewPending isLiked={on.value} onLike={toggle} />
+          <WorkTileBadges imageId="1" hasLighting isReviewPending isLiked={on.value} onLike={toggle} />
         </div>
         <ChipWrap>
           {[0, 1, 12, 100].map((order) => (

@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import { onNetworkBack } from '../../platform/phone-events.ts';
@@ -14,6 +15,9 @@ export interface PictureSource {
   release(url: URL): void;
   /** Checks a link from the service's data. */
   resolveLink(link: string): URL | undefined;
+  /** Both get smaller files. */
+  readonly isGuest: ReadonlySignal<boolean>;
+  readonly lowDataMode: ReadonlySignal<boolean>;
 }
 
 let source: PictureSource | undefined;
@@ -21,6 +25,9 @@ let source: PictureSource | undefined;
 export function connectImages(pictures: PictureSource): void {
   source = pictures;
 }
+
+export const isGuestBrowsing = (): boolean => source?.isGuest.value ?? false;
+export const isLowData = (): boolean => source?.lowDataMode.value ?? false;
 
 interface PictureProps {
   readonly width?: number | string;

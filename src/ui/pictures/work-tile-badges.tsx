@@ -3,7 +3,7 @@ import { icons, PathIcon } from '../look/icons.tsx';
 import css from './work-tile-badges.module.css';
 
 interface WorkTileBadgesProps {
-  readonly imageId: number;
+  readonly imageId: string;
   readonly hasLighting: boolean;
   readonly isReviewPending: boolean;
   readonly isLiked: boolean;

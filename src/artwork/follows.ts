@@ -1,0 +1,46 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiClient } from '../net/api-client.ts';
+import type { FollowInfo } from './artwork-api.ts';
+import { oncePerSession } from './session-store.ts';
+import { UserChanges } from './user-changes.ts';
+
+/** Another user, as far as following goes: one object for each, so that all their buttons agree. */
+export class Follow {
+  readonly userId: number;
+  readonly #isFollowing = signal<boolean | undefined>(undefined);
+  /** Nothing while the service has not said it. */
+  readonly isFollowing: ReadonlySignal<boolean | undefined> = this.#isFollowing;
+  readonly #isSelf = signal(false);
+  readonly isSelf: ReadonlySignal<boolean> = this.#isSelf;
+  readonly #followerCount = signal<number | undefined>(undefined);
+  readonly followerCount: ReadonlySignal<number | undefined> = this.#followerCount;
+  readonly changes = new UserChanges();
+
+  constructor(userId: number) {
+    this.userId = userId;
+  }
+
+  /** Takes over what a reply says; what it leaves out stays. */
+  take({ isFollowing, isSelf, followerCount }: Partial<FollowInfo>): void {
+    batch(() => {
+      if (isFollowing !== undefined) this.#isFollowing.value = isFollowing;
+      if (isSelf !== undefined) this.#isSelf.value = isSelf;
+      if (followerCount !== undefined) this.#followerCount.value = followerCount;
+    });
+  }
+
+  /** Like `take`, unless the user has changed it since the question went out. */
+  hear(info: Partial<FollowInfo>, askedAt: number): void {
+    if (!this.changes.isOlder(askedAt)) this.take(info);
+  }
+}
+
+const follows = oncePerSession(() => new Map<number, Follow>());
+
+/** How the user of the present session stands to that one. */
+export function followOf(api: ApiClient, userId: number): Follow {
+  const held = follows(api);
+  const follow = held.get(userId) ?? new Follow(userId);
+  held.set(userId, follow);
+  return follow;
+}

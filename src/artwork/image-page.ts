@@ -1,0 +1,51 @@
+import type { Work } from '../images/work.ts';
+import type { ApiClient, RequestOptions } from '../net/api-client.ts';
+import type { JsonObject } from '../net/api-error.ts';
+import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import type { ListPage } from '../state/paged-list.ts';
+import { readWorks } from './read-works.ts';
+
+/** What guests cannot do with a search. */
+export interface GuestSearchLimits {
+  readonly detail: boolean;
+  readonly more: boolean;
+  readonly sort: boolean;
+}
+
+/** One page of works, as every list of the service sends it. */
+export interface ImagePage {
+  readonly items: readonly Work[];
+  readonly nextCursor: string;
+  readonly hasMore: boolean;
+  readonly total: number | undefined;
+  readonly guestSearchLimits: GuestSearchLimits | undefined;
+}
+
+export function parseGuestSearchLimits(value: unknown): GuestSearchLimits | undefined {
+  if (!isJsonObject(value)) return undefined;
+  return { detail: value.detail === true, more: value.more === true, sort: value.sort === true };
+}
+
+/** The first page of a list, or the one after `cursor`. */
+export function fetchImagePage(
+  client: ApiClient,
+  path: string,
+  cursor: string | undefined,
+  { query, ...options }: RequestOptions,
+): Promise<ImagePage> {
+  const asked = { ...options, query: { lang: 'zh', ...query, ...(cursor && { cursor }) } };
+  return readWorks(client, path, asked, (reply: JsonObject, worksIn) => ({
+    items: worksIn(reply.items),
+    nextCursor: textOrEmpty(reply.next_cursor),
+    hasMore: reply.has_more === true,
+    total: jsonIntOrNull(reply.total),
+    guestSearchLimits: parseGuestSearchLimits(reply.guest_search_limits),
+  }));
+}
+
+/** There is more only when the service says so and tells where it goes on. */
+export const listPageOf = ({ items, total, hasMore, nextCursor }: ImagePage): ListPage<Work> => ({
+  items,
+  total,
+  next: (hasMore && nextCursor) || undefined,
+});

@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../net/api-error.ts';
+import { testTokens } from '../net/test-client.ts';
+import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
+import { testApp } from '../test-app.ts';
+import { followOf } from './follows.ts';
+import { fetchImagePage } from './image-page.ts';
+import { toggleFavorite, toggleFollow, toggleLike } from './reactions.ts';
+import { worksOf } from './work-store.ts';
+
+vi.mock('../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+const said: string[] = [];
+beforeEach(() => void said.splice(0));
+
+const sent = { image_id: 'a', is_liked: false, is_favorite: true, like_count: 5 };
+
+/** Two lists with the same work, over a service whose next answer the test gives. */
+async function openLists() {
+  let answer: (method: string) => TestAnswer | Promise<TestAnswer> = () => ({
+    json: { ok: true, items: [sent] },
+  });
+  const { app, phone } = await testApp(({ method }) => answer(method));
+  const load = async () => (await fetchImagePage(app.api, '/api/images', undefined, {})).items[0]!;
+  const writes = () => phone.requests.filter(({ method }) => method !== 'GET').map(({ method }) => method);
+  return {
+    app,
+    phone,
+    load,
+    writes,
+    answerWith: (next: typeof answer) => {
+      answer = next;
+    },
+  };
+}
+
+test('a like shows at once and everywhere; a second tap meanwhile is the same tap', async () => {
+  const { app, load, writes, answerWith } = await openLists();
+  const [home, search] = [await load(), await load()];
+  const reply = deferred<TestAnswer>();
+  answerWith(() => reply.promise);
+  const taps = [toggleLike(app, home), toggleLike(app, search)];
+  await vi.waitFor(() => expect(search.reactions).toMatchObject({ liked: true, likeCount: 6 }));
+  reply.resolve({ json: { ok: true, is_liked: true, like_count: 9 } });
+  await Promise.all(taps);
+  expect([home === search, home.likeCount.value, writes()]).toEqual([true, 9, ['POST']]);
+});
+
+test('what the service refuses goes back, and only that', async () => {
+  const { app, load, answerWith } = await openLists();
+  const work = await load();
+  answerWith(() => ({ status: 403, json: { ok: false, message: '不能点赞。' } }));
+  await toggleLike(app, work);
+  await toggleFavorite(app, work);
+  expect(work.reactions).toEqual({ liked: false, favorite: true, likeCount: 5 });
+  expect(said).toEqual(['不能点赞。', '不能点赞。']);
+});
+
+test('a list that was asked for before the tap does not undo it', async () => {
+  const { app, load, answerWith } = await openLists();
+  const work = await load();
+  const late = deferred<TestAnswer>();
+  answerWith((method) =>
+    method === 'GET' ? late.promise : { json: { ok: true, is_liked: true, like_count: 6 } },
+  );
+  const loading = load();
+  await toggleLike(app, work);
+  late.resolve({ json: { ok: true, items: [{ ...sent, has_lighting: true }] } });
+  await loading;
+  expect([work.liked.value, work.likeCount.value, work.hasLighting.value]).toEqual([true, 6, true]);
+  expect(await load()).toBe(work);
+  expect(work.liked.value).toBe(false);
+});
+
+test('a detail adds to what the list has told; a guest who signs in keeps the work and learns anew', async () => {
+  const { app, phone } = await openLists();
+  await app.api.tokens.clear();
+  const guests = worksOf(app.api);
+  const work = guests.put(sent, guests.asking);
+  const asGuest = guests.asking;
+  guests.put({ image_id: 'a', original_url: '/o', is_liked: true }, asGuest, { isDetail: true });
+  expect([work.liked.value, work.json.value]).toEqual([
+    false,
+    { ...sent, original_url: '/o', is_liked: true },
+  ]);
+
+  await app.api.tokens.startSession(testTokens(phone, 'first'));
+  const works = worksOf(app.api);
+  const detail: JsonObject = { image_id: 'a', is_liked: true, like_count: 7 };
+  expect(works.put(detail, works.asking, { isDetail: true })).toBe(work);
+  works.put(sent, asGuest);
+  expect([work.liked.value, work.favorite.value, work.json.value]).toEqual([true, false, detail]);
+
+  await app.api.tokens.clear();
+  expect(worksOf(app.api).put(sent, worksOf(app.api).asking)).not.toBe(work);
+});
+
+test('a follow counts for every button of that user, and its answer for older replies', async () => {
+  const { app, answerWith } = await openLists();
+  const follow = followOf(app.api, 8);
+  follow.take({ isFollowing: false, followerCount: 0 });
+  answerWith(() => ({ json: { ok: true, is_following: true, follower_count: 12 } }));
+  const before = worksOf(app.api).asking.moment;
+  await toggleFollow(app, follow);
+  followOf(app.api, 8).hear({ isFollowing: false }, before);
+  expect([follow.isFollowing.value, follow.followerCount.value]).toEqual([true, 12]);
+});

@@ -1,0 +1,95 @@
+import type { AppScope } from '../app-scope.ts';
+import type { Work } from '../images/work.ts';
+import { ApiError } from '../net/api-error.ts';
+import type { GuestAction } from '../net/guest-prompts.ts';
+import { showSnackMessage } from '../ui/layers/messages.tsx';
+import { ArtworkApi } from './artwork-api.ts';
+import type { Follow } from './follows.ts';
+import { worksOf } from './work-store.ts';
+
+export type ReactionApp = Pick<AppScope, 'api' | 'requireSignedIn' | 'handleApiErrorWithRecovery'>;
+
+interface Toggle {
+  readonly action: GuestAction;
+  /** The path of the screen on which it happens. */
+  readonly returnTo?: string;
+  /** Shows the new state at once. */
+  readonly show: () => void;
+  /** Sends it, and shows what the service makes of it. */
+  readonly send: () => Promise<void>;
+  readonly undo: () => void;
+}
+
+const running = new WeakMap<object, Set<GuestAction>>();
+
+/**
+ * A like, a favourite, a follow: one at a time for each work or user, so that the last answer is also the
+ * last word. Further taps meanwhile are the same tap. A refused one goes back and says why.
+ */
+async function toggle(app: ReactionApp, target: object, change: Toggle): Promise<void> {
+  const mine = running.get(target) ?? new Set();
+  running.set(target, mine);
+  if (mine.has(change.action)) return;
+  mine.add(change.action);
+  try {
+    if (!(await app.requireSignedIn(change.action))) return;
+    change.show();
+    await change.send();
+  } catch (error) {
+    change.undo();
+    if (!(error instanceof ApiError)) throw error;
+    const { returnTo } = change;
+    if (!(await app.handleApiErrorWithRecovery(error, { returnTo }))) showSnackMessage(error.message);
+  } finally {
+    mine.delete(change.action);
+  }
+}
+
+/** What the user meant counts, also when signing in on the way shows that it was so already. */
+export async function toggleLike(app: ReactionApp, work: Work, returnTo?: string): Promise<void> {
+  const liked = !work.liked.peek();
+  const before = work.reactions;
+  const likeCount = Math.max(0, before.likeCount + (liked ? 1 : -1));
+  await toggle(app, work, {
+    action: 'like',
+    returnTo,
+    show: () => work.react({ liked, likeCount }),
+    send: () =>
+      worksOf(app.api).changing(work, async () => {
+        work.react(await new ArtworkApi(app.api).setLike(work.imageId, liked));
+      }),
+    undo: () => work.react({ liked: before.liked, likeCount: before.likeCount }),
+  });
+}
+
+export async function toggleFavorite(app: ReactionApp, work: Work, returnTo?: string): Promise<void> {
+  const favorite = !work.favorite.peek();
+  await toggle(app, work, {
+    action: 'favorite',
+    returnTo,
+    show: () => work.react({ favorite }),
+    send: () =>
+      worksOf(app.api).changing(work, async () => {
+        work.react({ favorite: await new ArtworkApi(app.api).setFavorite(work.imageId, favorite) });
+      }),
+    undo: () => work.react({ favorite: !favorite }),
+  });
+}
+
+export async function toggleFollow(app: ReactionApp, follow: Follow, returnTo?: string): Promise<void> {
+  const isFollowing = !follow.isFollowing.peek();
+  const count = follow.followerCount.peek();
+  await toggle(app, follow, {
+    action: 'follow',
+    returnTo,
+    show: () => {
+      const followerCount = count === undefined ? undefined : Math.max(0, count + (isFollowing ? 1 : -1));
+      follow.take({ isFollowing, followerCount });
+    },
+    send: () =>
+      follow.changes.run(async () => {
+        follow.take(await new ArtworkApi(app.api).setFollow(follow.userId, isFollowing));
+      }),
+    undo: () => follow.take({ isFollowing: !isFollowing, followerCount: count }),
+  });
+}

@@ -1,0 +1,12 @@
+import { computed } from '@preact/signals';
+import type { Work } from '../images/work.ts';
+import { PagedList } from '../state/paged-list.ts';
+
+/** A list of works by pages: none comes twice, and a deleted one is gone from it. */
+export class WorkList<Query = undefined> extends PagedList<Work, Query> {
+  readonly works = computed(() => this.items.value?.filter((work) => !work.gone.value));
+
+  protected override join(held: readonly Work[], more: readonly Work[]): readonly Work[] {
+    return [...new Set([...held, ...more])];
+  }
+}

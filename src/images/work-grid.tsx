@@ -1,0 +1,75 @@
+import type { ReadonlySignal } from '@preact/signals';
+import type { ComponentChildren } from 'preact';
+import { icons, PathIcon } from '../ui/look/icons.tsx';
+import { MasonryImageGrid } from '../ui/pictures/masonry-image-grid.tsx';
+import { WorkTileBadges } from '../ui/pictures/work-tile-badges.tsx';
+import type { Work } from './work.ts';
+import css from './work-grid.module.css';
+import { WorkImageView } from './work-image.tsx';
+
+interface ImageCardGridProps {
+  readonly works: readonly Work[];
+  readonly onOpen: (index: number) => void;
+  /** Without it there are no hearts. */
+  readonly onLike?: (work: Work) => void;
+  /** What the screen adds to a tile, such as a rank. */
+  readonly overlay?: (work: Work, index: number) => ComponentChildren;
+  /** The ids of the works picked; while there is a value, every tile shows a mark. */
+  readonly selectedIds?: ReadonlySignal<ReadonlySet<string> | undefined>;
+  readonly testId?: string;
+}
+
+/** Works in two columns, each tile following its own work. */
+export function ImageCardGrid({ works, onOpen, testId = 'card-grid', ...marks }: ImageCardGridProps) {
+  return (
+    <MasonryImageGrid
+      items={works}
+      idOf={(work) => work.imageId}
+      ratioOf={(work) => (work.takenDown.value ? 0.75 : work.aspectRatio.value)}
+      labelOf={(work) => (work.takenDown.value ? '已下架' : '')}
+      columns={2}
+      testId={testId}
+      onTap={(_, index) => onOpen(index)}
+      picture={(work, { width, height }) => <TilePicture work={work} width={width} height={height} />}
+      overlay={(work, index) => <TileMarks work={work} index={index} {...marks} />}
+    />
+  );
+}
+
+function TilePicture({ work, width, height }: { work: Work; width: number; height: number }) {
+  if (!work.takenDown.value)
+    return <WorkImageView work={work} purpose="card" width={width} height={height} deferred />;
+  return (
+    <span class={css.takenDown} data-testid={`takedown-${work.imageId}`}>
+      <span class={css.pill}>已下架</span>
+    </span>
+  );
+}
+
+type TileMarksProps = Pick<ImageCardGridProps, 'onLike' | 'overlay' | 'selectedIds'> & {
+  readonly work: Work;
+  readonly index: number;
+};
+
+function TileMarks({ work, index, onLike, overlay, selectedIds }: TileMarksProps) {
+  if (work.takenDown.value) return null;
+  return (
+    <>
+      <WorkTileBadges
+        imageId={work.imageId}
+        hasLighting={work.hasLighting.value}
+        isReviewPending={work.reviewPending.value}
+        isLiked={work.liked.value}
+        onLike={onLike && work.can('can_like') ? () => onLike(work) : undefined}
+      />
+      {overlay?.(work, index)}
+      {selectedIds?.value && <PickMark id={work.imageId} isPicked={selectedIds.value.has(work.imageId)} />}
+    </>
+  );
+}
+
+const PickMark = ({ id, isPicked }: { id: string; isPicked: boolean }) => (
+  <span class={`${css.pick} ${isPicked ? css.picked : ''}`} data-testid={`pick-${id}`} aria-hidden="true">
+    {isPicked && <PathIcon commands={icons.check} size={16} strokeWidth={3} />}
+  </span>
+);

@@ -1,0 +1,86 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+
+export interface TagChip {
+  readonly name: string;
+  /** A hex colour; may be empty. */
+  readonly color: string;
+  readonly tagId: number | undefined;
+}
+
+const readTagChip = (tag: JsonObject): TagChip => ({
+  name: textOrEmpty(tag.name),
+  color: textOrEmpty(tag.color),
+  tagId: jsonIntOrNull(tag.tag_id),
+});
+
+/** What the user has given a work, and how many like it. */
+export interface Reactions {
+  readonly liked: boolean;
+  readonly favorite: boolean;
+  readonly likeCount: number;
+}
+
+/**
+ * One work, as every list and page shows it: there is one object for each id, so that a like, an edit or a
+ * deletion shows everywhere. What the service sent stands whole in `json`.
+ */
+export class Work {
+  readonly imageId: string;
+  readonly #json = signal<JsonObject>({});
+  readonly json: ReadonlySignal<JsonObject> = this.#json;
+  readonly #liked = signal(false);
+  readonly liked: ReadonlySignal<boolean> = this.#liked;
+  readonly #favorite = signal(false);
+  readonly favorite: ReadonlySignal<boolean> = this.#favorite;
+  readonly #likeCount = signal(0);
+  readonly likeCount: ReadonlySignal<number> = this.#likeCount;
+  readonly #gone = signal(false);
+  /** Deleted: every list leaves it out. */
+  readonly gone: ReadonlySignal<boolean> = this.#gone;
+
+  readonly thumbUrl = computed(() => textOrEmpty(this.json.value.thumb_url) || this.imageUrl.value);
+  readonly imageUrl = computed(() => textOrEmpty(this.json.value.image_url));
+  readonly takenDown = computed(() => this.json.value.taken_down === true);
+  readonly reviewPending = computed(() => this.json.value.review_pending === true);
+  readonly hasLighting = computed(() => this.json.value.has_lighting === true);
+  /** Width by height; nothing when the service does not know it. */
+  readonly aspectRatio = computed(() => jsonDoubleOrNull(this.json.value.aspect_ratio));
+  readonly tags = computed(() => asJsonMapList(this.json.value.tags).map(readTagChip));
+
+  constructor(imageId: string) {
+    this.imageId = imageId;
+  }
+
+  /** Only what the service allows in so many words. */
+  can(capability: string): boolean {
+    return asJsonMap(this.json.value.capabilities)[capability] === true;
+  }
+
+  /** There is a picture to show, and it may be shown. */
+  get isDisplayable(): boolean {
+    return !this.takenDown.value && this.thumbUrl.value !== '';
+  }
+
+  get reactions(): Reactions {
+    return { liked: this.liked.value, favorite: this.favorite.value, likeCount: this.likeCount.value };
+  }
+
+  /** For the store of works alone, which knows what a reply may say. */
+  take(json: JsonObject): void {
+    this.#json.value = json;
+  }
+
+  react({ liked, favorite, likeCount }: Partial<Reactions>): void {
+    batch(() => {
+      if (liked !== undefined) this.#liked.value = liked;
+      if (favorite !== undefined) this.#favorite.value = favorite;
+      if (likeCount !== undefined) this.#likeCount.value = likeCount;
+    });
+  }
+
+  delete(): void {
+    this.#gone.value = true;
+  }
+}

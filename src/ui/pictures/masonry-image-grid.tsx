@@ -1,0 +1,154 @@
+import type { ComponentChildren, RefObject, VNode } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { blocksOf, placeTiles, type TileBlock, type TilePlace, tileRatio } from './masonry-columns.ts';
+import css from './masonry-image-grid.module.css';
+
+interface MasonryImageGridProps<Item> {
+  readonly items: readonly Item[];
+  readonly idOf: (item: Item) => string;
+  /** Width by height. */
+  readonly ratioOf: (item: Item) => number | undefined;
+  /** Read to those who can't see the picture. */
+  readonly labelOf?: (item: Item) => string;
+  readonly columns: number;
+  readonly onTap: (item: Item, index: number) => void;
+  /** Fills the tile. It is drawn once for each item: what changes in it follows signals. */
+  readonly picture: (item: Item, size: TilePlace) => ComponentChildren;
+  /** Lies over the tile, and may hold buttons of its own. */
+  readonly overlay?: (item: Item, index: number) => ComponentChildren;
+  readonly testId?: string;
+}
+
+/**
+ * Pictures in columns, each with its own ratio. It stands inside a page that scrolls. Tiles are drawn in
+ * blocks, so that a list of thousands costs no more than what is seen of it.
+ */
+export function MasonryImageGrid<Item>(props: MasonryImageGridProps<Item>) {
+  const { items, columns, ratioOf, testId } = props;
+  const grid = useRef<HTMLDivElement>(null);
+  const width = useWidth(grid);
+  const latest = useRef(props);
+  latest.current = props;
+  const ratios = items.map((item) => tileRatio(ratioOf(item)));
+  const places = width > 0 ? placeTiles(ratios, columns, width) : [];
+  const drawn = useRef<readonly DrawnBlock<Item>[]>([]);
+  drawn.current = blocksOf(places).map((block, index) => {
+    const held = items.slice(block.first, block.first + block.places.length);
+    const before = drawn.current[index];
+    if (before && isSameBlock(before, block, held)) return before;
+    return {
+      block,
+      items: held,
+      view: <Block key={block.first} block={block} items={held} latest={latest} />,
+    };
+  });
+  useSteadyView(grid, items, places);
+  const height = places.reduce((lowest, place) => Math.max(lowest, place.top + place.height), 0);
+  return (
+    <div ref={grid} class={css.grid} style={{ height: `${height}px` }} data-testid={testId}>
+      {drawn.current.map(({ view }) => view)}
+    </div>
+  );
+}
+
+interface DrawnBlock<Item> {
+  readonly block: TileBlock;
+  readonly items: readonly Item[];
+  /** The same view again is left alone: a further page draws only what is new. */
+  readonly view: VNode;
+}
+
+const isSamePlace = (a: TilePlace, b: TilePlace) =>
+  a.left === b.left && a.top === b.top && a.width === b.width && a.height === b.height;
+
+const isSameBlock = <Item,>(drawn: DrawnBlock<Item>, block: TileBlock, items: readonly Item[]) =>
+  drawn.items.length === items.length &&
+  items.every((item, index) => item === drawn.items[index]) &&
+  block.places.every((place, index) => isSamePlace(place, drawn.block.places[index]!));
+
+interface BlockProps<Item> {
+  readonly block: TileBlock;
+  readonly items: readonly Item[];
+  readonly latest: RefObject<MasonryImageGridProps<Item>>;
+}
+
+function Block<Item>({ block, items, latest }: BlockProps<Item>) {
+  return (
+    <div class={css.block} style={{ top: `${block.top}px`, height: `${block.height}px` }}>
+      {items.map((item, index) => {
+        const { left, top, width, height } = block.places[index]!;
+        const place = block.first + index;
+        const { idOf, labelOf, overlay, picture } = latest.current!;
+        return (
+          <div
+            key={place}
+            class={css.tile}
+            style={{
+              left: `${left}px`,
+              top: `${top - block.top}px`,
+              width: `${width}px`,
+              height: `${height}px`,
+            }}
+          >
+            <button
+              type="button"
+              class={css.open}
+              aria-label={labelOf?.(item) || '查看例图'}
+              data-testid={`masonry-${idOf(item)}`}
+              onClick={() => latest.current!.onTap(item, place)}
+            >
+              {picture(item, block.places[index]!)}
+            </button>
+            {overlay?.(item, place)}
+          </div>
+        );
+      })}
+    </div>
+  );
+}
+
+function useWidth(element: RefObject<HTMLElement | null>): number {
+  const [width, setWidth] = useState(0);
+  useLayoutEffect(() => {
+    const grid = element.current!;
+    // A covered or closed page has no width: its tiles stay where they were.
+    const measure = () => grid.clientWidth > 0 && setWidth(grid.clientWidth);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(grid);
+    return () => observer.disconnect();
+  }, [element]);
+  return width;
+}
+
+/** What is looked at stays in its place when tiles above it go or the grid gets another width. */
+function useSteadyView(
+  element: RefObject<HTMLElement | null>,
+  items: readonly unknown[],
+  places: readonly TilePlace[],
+): void {
+  const before = useRef({ items, places });
+  useLayoutEffect(() => {
+    const former = before.current;
+    before.current = { items, places };
+    if (former.places[0]?.width === places[0]?.width && former.items.every((item, i) => item === items[i]))
+      return;
+    const scroller = scrollerOf(element.current!);
+    if (!scroller || scroller.scrollTop === 0) return;
+    const top = scroller.getBoundingClientRect().top - element.current!.getBoundingClientRect().top;
+    const seen = former.places.findIndex(
+      (place, index) => place.top + place.height > top && items.includes(former.items[index]!),
+    );
+    // Above the grid nothing moves, and without a tile in sight there is nothing to keep.
+    if (top <= 0 || seen < 0) return;
+    const now = places[items.indexOf(former.items[seen]!)];
+    if (now) scroller.scrollTop += now.top - former.places[seen]!.top;
+  }, [element, items, places]);
+}
+
+function scrollerOf(element: HTMLElement): HTMLElement | undefined {
+  for (let one = element.parentElement; one; one = one.parentElement) {
+    if (/auto|scroll/.test(getComputedStyle(one).overflowY)) return one;
+  }
+  return undefined;
+}

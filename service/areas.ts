@@ -1,6 +1,7 @@
 import { createAccounts } from './accounts/accounts.ts';
 import { createBilling } from './billing.ts';
 import { createBookings } from './bookings/bookings.ts';
+import { createCatalog } from './catalog/catalog.ts';
 import type { CreateArea } from './core/area.ts';
 import { createImages } from './images.ts';
 import { createNavigation } from './navigation.ts';
@@ -14,6 +15,7 @@ export const areas: readonly CreateArea[] = [
   createShell,
   createNavigation,
   createNotifications,
+  createCatalog,
   createImages,
   createBilling,
   createBookings,

@@ -1,4 +1,5 @@
 import { type CreateArea, Refusal } from '../core/area.ts';
+import { activeRegionRoutes } from './active-regions.ts';
 import { appealRoutes } from './appeals.ts';
 import { consentRoutes } from './consents.ts';
 import { contactRoutes } from './contact.ts';
@@ -6,7 +7,6 @@ import { AccountDesk } from './desk.ts';
 import { checkGates } from './gates.ts';
 import { profileRoutes } from './profile.ts';
 import { recoveryRoutes } from './recovery.ts';
-import { regionRoutes } from './regions.ts';
 import { reportRoutes } from './reports.ts';
 import { securityRoutes } from './security.ts';
 import { settingsRoutes } from './settings.ts';
@@ -21,7 +21,7 @@ const parts = [
   setupRoutes,
   profileRoutes,
   settingsRoutes,
-  regionRoutes,
+  activeRegionRoutes,
   consentRoutes,
   contactRoutes,
   securityRoutes,

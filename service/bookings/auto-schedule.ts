@@ -1,20 +1,10 @@
 import { asJsonMapList } from '../../src/net/json.ts';
-import {
-  badRequest,
-  type Call,
-  get,
-  type Json,
-  notFound,
-  post,
-  put,
-  type Route,
-  remove,
-} from '../core/area.ts';
+import { badRequest, type Call, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { readClock, readDay, readText, wholeOf } from '../core/read-fields.ts';
 import { isLive, ordersOfEvent } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { Order, Slot } from './ledger-records.ts';
 import { matchGuests, matchOtherwise, type Wishes } from './matching.ts';
-import { idOf, readClock, readDay, readText, wholeOf } from './read-fields.ts';
 
 const mostSlots = 300;
 
@@ -111,7 +101,7 @@ function describeConflicts(
 
 /** An order without a day can be laid on each day of the event. */
 const ordersOfDay = (ledger: Ledger, call: Call, date: string): Order[] =>
-  ordersOfEvent(ledger, ledger.event(idOf(call)).event_id).filter(
+  ordersOfEvent(ledger, ledger.events.get(call.params.id).event_id).filter(
     (order) => isLive(order) && (order.date === null || order.date === date),
   );
 
@@ -124,7 +114,7 @@ function apply(ledger: Ledger, call: Call): Json {
     const [start_time, end_time] = [readClock(item, 'start_time'), readClock(item, 'end_time')];
     return { order, fields: { date, start_time, end_time } };
   });
-  for (const { order, fields } of changes) ledger.changeOrder(order, fields);
+  for (const { order, fields } of changes) ledger.orders.change(order, fields);
   return { updated: changes.map(({ order }) => order.booking_id) };
 }
 
@@ -134,14 +124,14 @@ export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
   return [
     get(`${path}/draft`, (call) => {
       const ledger = ledgers.of(call.userId);
-      const { event_id } = ledger.event(idOf(call));
+      const { event_id } = ledger.events.get(call.params.id);
       const draft = ledger.data.scheduleDrafts[`${event_id} ${call.query.get('date')}`];
       return { draft: draft ? { ...draft, saved: true } : { slots: [], choices: {}, saved: false } };
     }),
 
     put(`${path}/draft`, (call) => {
       const ledger = ledgers.of(call.userId);
-      const { event_id } = ledger.event(idOf(call));
+      const { event_id } = ledger.events.get(call.params.id);
       const date = readDay(call.body, 'date');
       const slots = readSlots(call.body.slots);
       const choices = readChoices(call.body.choices, slots.length);
@@ -161,18 +151,12 @@ export const autoScheduleRoutes = (ledgers: Ledgers): Route[] => {
         if (name === '') throw badRequest('请先填模板名。');
         const slots = readSlots(call.body.slots);
         if (slots.length === 0) throw badRequest('请先添加坑位。');
-        const template = { template_id: ledger.newId(), name, slots };
-        ledger.data.slotTemplates.push(template);
-        return { template };
+        return { template: ledger.slotTemplates.add({ name, slots }) };
       }),
     ),
 
     remove(`${templates}/:id`, (call) => {
-      const ledger = ledgers.of(call.userId);
-      const { slotTemplates } = ledger.data;
-      if (!ledger.removeFrom(slotTemplates, idOf(call), (one) => one.template_id)) {
-        throw notFound('这个模板不存在或已删除。');
-      }
+      ledgers.of(call.userId).slotTemplates.remove(call.params.id);
       return {};
     }),
   ];

@@ -1,9 +1,9 @@
 import { addDays, addMonths, daysBetween, formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
 import { badRequest, get, type Json, put, type Route } from '../core/area.ts';
+import { readFlag, readText, readWhole, todayOf, wholeOf } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { DayMark } from './ledger-records.ts';
-import { readFlag, readText, readWhole, todayOf, wholeOf } from './read-fields.ts';
 
 export const dayStates: Readonly<Record<number, string>> = { 1: '可约', 2: '少量', 3: '已满', 4: '休息' };
 const free = 1;

@@ -1,4 +1,4 @@
-import { type CreateArea, openGet } from '../core/area.ts';
+import type { CreateArea } from '../core/area.ts';
 import { autoScheduleRoutes } from './auto-schedule.ts';
 import { availabilityRoutes } from './availability.ts';
 import { calendarRoutes } from './calendar.ts';
@@ -12,7 +12,6 @@ import { pictureRoutes } from './pictures.ts';
 import { planPageRoutes } from './plan-pages.ts';
 import { presetRoutes } from './presets.ts';
 import { sunTimesRoutes } from './sun-times.ts';
-import { tagsOf } from './tag-catalogue.ts';
 import { taskRoutes } from './tasks.ts';
 import { todoRoutes } from './todos.ts';
 import { wholeLedgerRoutes } from './whole-ledger.ts';
@@ -23,7 +22,6 @@ export const createBookings: CreateArea = (context) => {
   return {
     switches: { native_bookings: true },
     routes: [
-      openGet('/api/catalog/tags', () => ({ tags: tagsOf(context.store) })),
       ...wholeLedgerRoutes(ledgers),
       ...eventRoutes(ledgers),
       ...orderRoutes(ledgers),

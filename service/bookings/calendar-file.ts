@@ -1,8 +1,8 @@
 import { addDays } from '../../src/state/days.ts';
+import { laterTime } from '../core/times.ts';
 import { duesBetween } from './dues.ts';
 import { isLive } from './events.ts';
 import type { Ledger } from './ledger.ts';
-import { laterTime } from './times.ts';
 
 interface Entry {
   readonly id: string;
@@ -22,7 +22,7 @@ export function calendarFile(ledger: Ledger, now: Date): string {
     return [{ id: `order-${order.booking_id}`, title, day: order.date, start, end }];
   });
   const dues = duesBetween(ledger, '0000-01-01', '9999-12-31').map(({ date, group, orders }): Entry => {
-    const title = `交片截止 · ${ledger.findEvent(orders[0]?.event_id ?? null)?.title ?? '正片'}`;
+    const title = `交片截止 · ${ledger.events.find(orders[0]?.event_id)?.title ?? '正片'}`;
     return { id: `due-${date}-${group}`, title, day: date };
   });
   const stamp = now.toISOString().replace(/[-:]|\.\d+/g, '');

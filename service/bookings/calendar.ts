@@ -12,16 +12,16 @@ import {
   type Route,
   remove,
 } from '../core/area.ts';
+import { readDay, readFlag, readWhole } from '../core/read-fields.ts';
 import { calendarFile } from './calendar-file.ts';
 import { type Due, duesBetween } from './dues.ts';
 import { holidaysBetween } from './holidays.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { LedgerData } from './ledger-records.ts';
-import { readDay, readFlag, readWhole } from './read-fields.ts';
 import { describeTodo } from './todos.ts';
 
 function describeDue(ledger: Ledger, { date, group, orders }: Due): Json {
-  const event = ledger.findEvent(orders[0]?.event_id ?? null);
+  const event = ledger.events.find(orders[0]?.event_id);
   const characters = orders.map((order) => order.character_text).filter((name) => name !== '');
   return {
     date,

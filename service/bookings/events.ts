@@ -1,5 +1,6 @@
 import { addDays, daysBetween, formatMonthDayWeekday } from '../../src/state/days.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { idOf, readCode, readDay, readFlag, readText, todayOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import {
   type BookingEvent,
@@ -8,7 +9,6 @@ import {
   type Order,
   orderStatus,
 } from './ledger-records.ts';
-import { idOf, readCode, readDay, readFlag, readText, todayOf } from './read-fields.ts';
 
 export const isLive = (order: Order): boolean => order.status !== orderStatus.cancelled;
 
@@ -131,15 +131,14 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
       const ledger = ledgers.of(call.userId);
       const today = todayOf(call, ledgers.context.now());
       const fields = readEvent({ ...emptyEvent, start_date: today }, call.body);
-      const event = { event_id: ledger.newId(), ...fields, archived_at: null, updated_at: ledger.stamp() };
-      ledger.data.events.push(event);
+      const event = ledger.events.add({ ...fields, archived_at: null, updated_at: ledger.stamp() });
       return { event: describeEvent(ledger, event, today) };
     }),
   ),
 
   get('/api/bookings/events/:id', (call) => {
     const ledger = ledgers.of(call.userId);
-    const event = ledger.event(idOf(call));
+    const event = ledger.events.get(call.params.id);
     return {
       event: describeEvent(ledger, event, todayOf(call, ledgers.context.now())),
       bookings: ordersOfEvent(ledger, event.event_id).map((order) => ledger.describeOrder(order)),
@@ -148,18 +147,17 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
 
   put('/api/bookings/events/:id', (call) => {
     const ledger = ledgers.of(call.userId);
-    const event = ledger.event(idOf(call));
-    const fields = readEvent(event, call.body);
-    Object.assign(event, fields, { updated_at: ledger.stamp(event.updated_at) });
+    const event = ledger.events.get(call.params.id);
+    ledger.events.change(event, readEvent(event, call.body));
     return { event: describeEvent(ledger, event, todayOf(call, ledgers.context.now())) };
   }),
 
   remove('/api/bookings/events/:id', (call) => {
     const ledger = ledgers.of(call.userId);
     const id = idOf(call);
-    if (!ledger.removeFrom(ledger.data.events, id, (one) => one.event_id)) ledger.event(id);
+    ledger.events.remove(id);
     for (const order of ledger.data.orders) {
-      if (order.event_id === id) ledger.changeOrder(order, { event_id: null });
+      if (order.event_id === id) ledger.orders.change(order, { event_id: null });
     }
     for (const expense of ledger.data.expenses) if (expense.event_id === id) expense.event_id = null;
     for (const key of Object.keys(ledger.data.scheduleDrafts)) {
@@ -170,14 +168,14 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
 
   post('/api/bookings/events/:id/archive', (call) => {
     const ledger = ledgers.of(call.userId);
-    const event = ledger.event(idOf(call));
+    const event = ledger.events.get(call.params.id);
     event.archived_at = readFlag(call.body, 'archived') ? (event.archived_at ?? ledger.stamp()) : null;
     return {};
   }),
 
   get('/api/bookings/events/:id/sheet', (call) => {
     const ledger = ledgers.of(call.userId);
-    const event = ledger.event(idOf(call));
+    const event = ledger.events.get(call.params.id);
     return { text: sheetText(ledger, event, call.query.get('date') ?? '', call.query.get('mode') ?? 'busy') };
   }),
 ];

@@ -1,8 +1,8 @@
 import { addDays, weekStartMonday } from '../../src/state/days.ts';
+import { characterTags, type Tag } from '../catalog/tags.ts';
+import { laterTime } from '../core/times.ts';
 import { emptyOrder, type LedgerData, orderStatus } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
-import { characterTags, type Tag } from './tag-catalogue.ts';
-import { laterTime } from './times.ts';
 
 const conventions = 26;
 const ordersPerDay = 30;

@@ -1,75 +1,51 @@
 import { addDays } from '../../src/state/days.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { demoAccount } from '../accounts/samples.ts';
+import { type Tag, tagPath, tagsOf } from '../catalog/tags.ts';
 import { serviceAddress } from '../core/address.ts';
-import { type Call, type Json, notFound, type ServiceContext } from '../core/area.ts';
+import type { Call, Json, ServiceContext } from '../core/area.ts';
+import { chinaDay } from '../core/read-fields.ts';
+import { RecordBook, Records } from '../core/records.ts';
+import { RepeatedSaves } from '../core/repeated-saves.ts';
 import { fillLargeLedger } from './large-ledger.ts';
-import { type BookingEvent, emptyLedger, type LedgerData, type Order } from './ledger-records.ts';
-import { chinaDay } from './read-fields.ts';
-import { RepeatedSaves } from './repeated-saves.ts';
+import {
+  type BookingEvent,
+  type Expense,
+  emptyLedger,
+  type LedgerData,
+  type Order,
+  type Preset,
+  type SlotTemplate,
+  type Todo,
+} from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
-import { type Tag, tagPath, tagsOf } from './tag-catalogue.ts';
 
 /** One user's booking ledger. Every screen's figures are computed from its records. */
-export class Ledger {
+export class Ledger extends RecordBook {
   readonly data: LedgerData;
   readonly tags: Tag[];
-  readonly #now: () => Date;
+  readonly events: Records<'event_id', BookingEvent>;
+  readonly orders: Records<'booking_id', Order>;
+  readonly presets: Records<'preset_id', Preset>;
+  readonly expenses: Records<'expense_id', Expense>;
+  readonly todos: Records<'todo_id', Todo>;
+  readonly slotTemplates: Records<'template_id', SlotTemplate>;
 
   constructor(data: LedgerData, tags: Tag[], now: () => Date) {
+    super(data, now);
     this.data = data;
     this.tags = tags;
-    this.#now = now;
-  }
-
-  newId(): number {
-    return ++this.data.lastId;
-  }
-
-  /** The next version of a record: later than the last one, even within the same moment. */
-  stamp(last = ''): string {
-    const now = this.#now();
-    const after = last === '' ? 0 : Date.parse(last) + 1;
-    return new Date(Math.max(now.getTime(), after)).toISOString();
-  }
-
-  findEvent(id: number | null): BookingEvent | undefined {
-    return id === null ? undefined : this.data.events.find((one) => one.event_id === id);
-  }
-
-  event(id: number): BookingEvent {
-    const event = this.findEvent(id);
-    if (!event) throw notFound('这场漫展不存在或已删除。');
-    return event;
-  }
-
-  findOrder(id: number | null): Order | undefined {
-    return id === null ? undefined : this.data.orders.find((one) => one.booking_id === id);
-  }
-
-  order(id: number): Order {
-    const order = this.findOrder(id);
-    if (!order) throw notFound('这一单不存在或已删除。');
-    return order;
-  }
-
-  /** Changes some fields of an order; a new version only when something differs. */
-  changeOrder(order: Order, fields: Partial<Order>): void {
-    const before = JSON.stringify(order);
-    Object.assign(order, fields);
-    if (JSON.stringify(order) !== before) order.updated_at = this.stamp(order.updated_at);
-  }
-
-  /** Takes a record out. True also when a former request has done so; never for ids that were not given. */
-  removeFrom<T>(list: T[], id: number, idOf: (one: T) => number): boolean {
-    const index = list.findIndex((one) => idOf(one) === id);
-    if (index >= 0) list.splice(index, 1);
-    return index >= 0 || (id > 0 && id <= this.data.lastId);
+    this.events = new Records(this, data.events, 'event_id', '这场漫展不存在或已删除。');
+    this.orders = new Records(this, data.orders, 'booking_id', '这一单不存在或已删除。');
+    this.presets = new Records(this, data.presets, 'preset_id', '这个预设不存在或已删除。');
+    this.expenses = new Records(this, data.expenses, 'expense_id', '这笔支出不存在或已删除。');
+    this.todos = new Records(this, data.todos, 'todo_id', '这条待办不存在或已删除。');
+    this.slotTemplates = new Records(this, data.slotTemplates, 'template_id', '这个模板不存在或已删除。');
   }
 
   /** An order the way the service sends it. */
   describeOrder(order: Order): Json {
-    const event = this.findEvent(order.event_id);
+    const event = this.events.find(order.event_id);
     const queue = this.data.neighbours.queues.find((one) => one.queue_id === order.queue_id);
     return {
       ...order,

@@ -1,17 +1,8 @@
-import { badRequest, get, type Json, notFound, post, put, type Route, remove } from '../core/area.ts';
+import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { chinaDay, readCode, readDay, readOptional, readText, readWhole } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { type Expense, type ExpenseFields, expenseCategories, type Order } from './ledger-records.ts';
-import {
-  chinaDay,
-  idOf,
-  readCode,
-  readDay,
-  readOptional,
-  readText,
-  readWhole,
-  wholeOf,
-} from './read-fields.ts';
 
 export interface Amounts {
   income: number;
@@ -83,7 +74,7 @@ function describeMoney(ledger: Ledger): Json {
     expenses: newestExpenses(ledger).map((expense) => ({
       ...expense,
       category_label: expenseCategories[expense.category],
-      event_title: ledger.findEvent(expense.event_id)?.title ?? '',
+      event_title: ledger.events.find(expense.event_id)?.title ?? '',
     })),
     event_options: newest.map(({ event_id, title, start_date, archived_at }) => ({
       event_id,
@@ -103,7 +94,7 @@ function readExpense(ledger: Ledger, held: ExpenseFields, body: Json): ExpenseFi
   const given: Json = { ...held, ...body };
   return {
     event_id: readOptional(given, 'event_id', () => {
-      const event = ledger.findEvent(wholeOf(given.event_id) ?? 0);
+      const event = ledger.events.find(given.event_id);
       if (!event) throw badRequest('这场漫展已经不存在，请重新选择。');
       return event.event_id;
     }),
@@ -127,25 +118,20 @@ export const moneyRoutes = (ledgers: Ledgers): Route[] => [
         date: chinaDay(ledgers.context.now()),
         note: '',
       };
-      const fields = readExpense(ledger, empty, call.body);
-      ledger.data.expenses.push({ expense_id: ledger.newId(), ...fields });
+      ledger.expenses.add(readExpense(ledger, empty, call.body));
       return {};
     }),
   ),
 
   put('/api/bookings/expenses/:id', (call) => {
     const ledger = ledgers.of(call.userId);
-    const expense = ledger.data.expenses.find((one) => one.expense_id === idOf(call));
-    if (!expense) throw notFound('这笔支出不存在或已删除。');
-    Object.assign(expense, readExpense(ledger, expense, call.body));
+    const expense = ledger.expenses.get(call.params.id);
+    ledger.expenses.change(expense, readExpense(ledger, expense, call.body));
     return {};
   }),
 
   remove('/api/bookings/expenses/:id', (call) => {
-    const ledger = ledgers.of(call.userId);
-    if (!ledger.removeFrom(ledger.data.expenses, idOf(call), (one) => one.expense_id)) {
-      throw notFound('这笔支出不存在或已删除。');
-    }
+    ledgers.of(call.userId).expenses.remove(call.params.id);
     return {};
   }),
 ];

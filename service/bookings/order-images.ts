@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { badRequest, get, notFound, post, RawReply, type Route, remove } from '../core/area.ts';
+import { idOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { idOf } from './read-fields.ts';
 
 /** How many reference images an order may have. */
 export const mostImages = 9;
@@ -35,7 +35,7 @@ export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
     const type = await typeOfPicture(file.bytes);
     return ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
-      const order = ledger.order(idOf(call));
+      const order = ledger.orders.get(call.params.id);
       if (order.images.length >= mostImages) throw badRequest(`每单最多 ${mostImages} 张参考图。`);
       const name = ledgers.context.store.addFile(file.bytes, endings[type] ?? '');
       const image = { image_id: ledger.newId(), file: name, type: `image/${type}` };

@@ -1,4 +1,15 @@
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import {
+  readCents,
+  readClock,
+  readCode,
+  readDay,
+  readFlag,
+  readOptional,
+  readText,
+  readWhole,
+  wholeOf,
+} from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import {
   coopLabels,
@@ -11,18 +22,6 @@ import {
 } from './ledger-records.ts';
 import { mostImages } from './order-images.ts';
 import { describePreset } from './presets.ts';
-import {
-  idOf,
-  readCents,
-  readClock,
-  readCode,
-  readDay,
-  readFlag,
-  readOptional,
-  readText,
-  readWhole,
-  wholeOf,
-} from './read-fields.ts';
 
 /** What a client leaves out stays as it is held. */
 export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderFields {
@@ -43,7 +42,7 @@ export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderF
       given,
       'event_id',
       held,
-      (id) => ledger.findEvent(id),
+      (id) => ledger.events.find(id),
       '这场漫展已经不存在，请重新选择。',
     ),
     date: day('date'),
@@ -108,10 +107,10 @@ function readLink(
 
 function setStatus(ledger: Ledger, ids: unknown, status: number): Json {
   if (!Array.isArray(ids)) throw badRequest('请先选择要修改的单子。');
-  const orders = ids.map((id) => ledger.findOrder(wholeOf(id) ?? 0)).filter((order) => order !== undefined);
+  const orders = ids.map((id) => ledger.orders.find(id)).filter((order) => order !== undefined);
   const skipped = orders.filter((order) => status === orderStatus.retouched && !order.needs_retouch);
   const updated = orders.filter((order) => !skipped.includes(order));
-  for (const order of updated) ledger.changeOrder(order, { status });
+  for (const order of updated) ledger.orders.change(order, { status });
   return { updated: updated.map(idOfOrder), skipped: skipped.map(idOfOrder) };
 }
 
@@ -150,8 +149,7 @@ export const orderRoutes = (ledgers: Ledgers): Route[] => [
     ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
       const fields = readOrder(ledger, emptyOrder, call.body);
-      const order = { booking_id: ledger.newId(), ...fields, images: [], updated_at: ledger.stamp() };
-      ledger.data.orders.push(order);
+      const order = ledger.orders.add({ ...fields, images: [], updated_at: ledger.stamp() });
       return { booking: ledger.describeOrder(order) };
     }),
   ),
@@ -163,23 +161,24 @@ export const orderRoutes = (ledgers: Ledgers): Route[] => [
 
   get('/api/bookings/orders/:id', (call) => {
     const ledger = ledgers.of(call.userId);
-    return { booking: ledger.describeOrder(ledger.order(idOf(call))) };
+    return { booking: ledger.describeOrder(ledger.orders.get(call.params.id)) };
   }),
 
   put('/api/bookings/orders/:id', (call) => {
     const ledger = ledgers.of(call.userId);
-    const order = ledger.order(idOf(call));
-    ledger.changeOrder(order, readOrder(ledger, order, call.body));
+    const order = ledger.orders.get(call.params.id);
+    ledger.orders.change(order, readOrder(ledger, order, call.body));
     return { booking: ledger.describeOrder(order) };
   }),
 
   remove('/api/bookings/orders/:id', (call) => {
     const ledger = ledgers.of(call.userId);
-    const id = idOf(call);
-    const images = ledger.findOrder(id)?.images ?? [];
-    if (!ledger.removeFrom(ledger.data.orders, id, idOfOrder)) ledger.order(id);
-    for (const image of images) ledgers.context.store.removeFile(image.file);
-    for (const todo of ledger.data.todos) if (todo.booking_id === id) todo.booking_id = null;
+    const order = ledger.orders.find(call.params.id);
+    ledger.orders.remove(call.params.id);
+    for (const image of order?.images ?? []) ledgers.context.store.removeFile(image.file);
+    for (const todo of ledger.data.todos) {
+      if (todo.booking_id === order?.booking_id) todo.booking_id = null;
+    }
     return {};
   }),
 ];

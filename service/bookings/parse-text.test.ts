@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { tagsOf } from '../catalog/tags.ts';
 import type { Store } from '../core/store.ts';
 import { parseBookingText } from './parse-text.ts';
-import { tagsOf } from './tag-catalogue.ts';
 
 const tags = tagsOf({ section: (_: string, create: () => object) => create() } as unknown as Store);
 const parse = (text: string, eventDays: string[] = []) =>

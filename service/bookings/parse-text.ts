@@ -1,12 +1,12 @@
 import { addDays, isDay, weekday } from '../../src/state/days.ts';
+import { characterTags, type Tag, tagPath } from '../catalog/tags.ts';
 import { badRequest, post, type Route } from '../core/area.ts';
+import { todayOf } from '../core/read-fields.ts';
+import { clockOf } from '../core/times.ts';
 import { lengthOf, textOf } from '../core/values.ts';
 import { daysOfEvent } from './events.ts';
 import type { Ledgers } from './ledger.ts';
 import type { OrderFields } from './ledger-records.ts';
-import { todayOf, wholeOf } from './read-fields.ts';
-import { characterTags, type Tag, tagPath } from './tag-catalogue.ts';
-import { clockOf } from './times.ts';
 
 interface Parsed {
   readonly fields: Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] };
@@ -217,7 +217,7 @@ export const parseRoutes = (ledgers: Ledgers): Route[] => [
     if (text.trim() === '') throw badRequest('请先粘贴对方发来的文字。');
     if (lengthOf(text) > mostCharacters) throw badRequest(`文字太长了，最多 ${mostCharacters} 个字。`);
     const ledger = ledgers.of(call.userId);
-    const event = ledger.findEvent(wholeOf(call.body.event_id) ?? 0);
+    const event = ledger.events.find(call.body.event_id);
     const today = todayOf(call, ledgers.context.now());
     const { fields, ...rest } = parseBookingText(text, today, ledger.tags, event ? daysOfEvent(event) : []);
     if (Object.keys(fields).length === 0) throw badRequest('没有识别出拍摄信息，可以直接在下面填写。');

@@ -1,11 +1,22 @@
-import { encode } from 'uqr';
 import { addDays, addMonths, formatMonthDayWeekday, monthStart, weekday } from '../../src/state/days.ts';
-import { type Call, get, notFound, RawReply, type Route } from '../core/area.ts';
+import type { Route } from '../core/area.ts';
+import {
+  box,
+  type Drawing,
+  drawCode,
+  ink,
+  line,
+  muted,
+  pictureWidth,
+  shorten,
+  text,
+} from '../core/drawing.ts';
+import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
+import { todayOf } from '../core/read-fields.ts';
 import { dayStates, monthsToShare, type OpenDay, openDaysOf } from './availability.ts';
-import { box, type Drawing, ink, line, muted, pictureWidth, shorten, text, toPng } from './drawing.ts';
 import { sheetRows } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { todayOf, wholeOf } from './read-fields.ts';
+import type { BookingEvent } from './ledger-records.ts';
 
 const margin = 60;
 const stateColors: Readonly<Record<number, string>> = {
@@ -73,21 +84,10 @@ function drawDay(
   return [box(x, y, size, size, open ? (stateColors[open.state] ?? muted) : '#F5F4F8', 20), number, ...city];
 }
 
-function drawCode(x: number, y: number, size: number, address: string): string[] {
-  const { data } = encode(address, { border: 0 });
-  const dot = size / data.length;
-  return data.flatMap((row, top) =>
-    row.flatMap((isDark, left) =>
-      isDark ? [box(x + left * dot, y + top * dot, dot + 0.3, dot + 0.3, ink)] : [],
-    ),
-  );
-}
-
 const rowsPerPicture = 30;
 
 /** One day's orders; a long day takes several pictures. */
-function drawSheets(ledger: Ledger, eventId: number, date: string, mode: string): Drawing[] {
-  const event = ledger.event(eventId);
+function drawSheets(ledger: Ledger, event: BookingEvent, date: string, mode: string): Drawing[] {
   const rows = sheetRows(ledger, event, date, mode);
   const place = [date ? formatMonthDayWeekday(date) : '', event.city, event.venue].filter(
     (part) => part !== '',
@@ -114,37 +114,14 @@ function drawSheets(ledger: Ledger, eventId: number, date: string, mode: string)
   });
 }
 
-export const pictureRoutes = (ledgers: Ledgers): Route[] => {
-  const kinds: Readonly<Record<string, (call: Call) => Drawing[]>> = {
-    'availability-share': (call) => {
-      const months = monthsToShare(call.query.get('months'));
-      const today = todayOf(call, ledgers.context.now());
-      return [drawOpenDays(ledgers.of(call.userId), today, months, ledgers.cardAddress(call.userId))];
-    },
-    'booking-sheet': ({ query, userId }) =>
-      drawSheets(
-        ledgers.of(userId),
-        wholeOf(query.get('event_id')) ?? 0,
-        query.get('date') ?? '',
-        query.get('mode') ?? 'busy',
-      ),
-  };
-  return Object.entries(kinds).flatMap(([kind, draw]) => {
-    const path = `/api/app/v1/render/${kind}`;
-    return [
-      get(path, (call) => ({
-        images: draw(call).map(({ height }, index) => ({
-          url: `${path}/${index + 1}?${call.query}`,
-          width: pictureWidth,
-          height,
-        })),
-      })),
-      // Drawn anew for its owner each time, so that nothing private is left lying about.
-      get(`${path}/:id`, async (call) => {
-        const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];
-        if (!drawing) throw notFound('图片不存在。');
-        return new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing));
-      }),
-    ];
-  });
-};
+export const pictureRoutes = (ledgers: Ledgers): Route[] => [
+  ...drawnPictureRoutes('availability-share', (call) => {
+    const months = monthsToShare(call.query.get('months'));
+    const today = todayOf(call, ledgers.context.now());
+    return [drawOpenDays(ledgers.of(call.userId), today, months, ledgers.cardAddress(call.userId))];
+  }),
+  ...drawnPictureRoutes('booking-sheet', ({ query, userId }) => {
+    const event = ledgers.of(userId).events.get(query.get('event_id'));
+    return drawSheets(ledgers.of(userId), event, query.get('date') ?? '', query.get('mode') ?? 'busy');
+  }),
+];

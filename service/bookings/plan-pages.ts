@@ -1,10 +1,10 @@
 import { formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
 import { type Call, type Handler, openGet, type RawReply, type Route } from '../core/area.ts';
+import { idOf } from '../core/read-fields.ts';
+import { isClock } from '../core/times.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, sitePage } from '../pages/site-page.ts';
 import type { Ledgers } from './ledger.ts';
-import { idOf } from './read-fields.ts';
-import { isClock } from './times.ts';
 
 function planPage(
   call: Call,
@@ -36,7 +36,7 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
     }),
 
     memberPage('/mini-apps/shoot-plans/booking/:id', (call) => {
-      const order = ledgers.of(call.userId).findOrder(idOf(call));
+      const order = ledgers.of(call.userId).orders.find(call.params.id);
       if (!order) return missing(call, '这一单');
       const who = [order.client_cn || '（未填 CN）', order.character_text].filter((part) => part !== '');
       const when = [formatMonthDayWeekday(order.date ?? '') || '未定日期', order.start_time ?? ''].join(' ');
@@ -49,7 +49,7 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
     }),
 
     memberPage('/mini-apps/shoot-plans/event/:id', (call) => {
-      const event = ledgers.of(call.userId).findEvent(idOf(call));
+      const event = ledgers.of(call.userId).events.find(call.params.id);
       if (!event) return missing(call, '这场漫展');
       const when = formatMonthDayWeekday(event.start_date);
       const path = `/mini-apps/bookings/events/${event.event_id}`;

@@ -1,7 +1,7 @@
-import { badRequest, get, type Json, notFound, post, put, type Route, remove } from '../core/area.ts';
+import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
-import { idOf, readCents, readCode, readOptional, readText, readWhole } from './read-fields.ts';
 
 /** The share of the price, in whole yuan and never above the price. */
 export function depositOf(price: number, ratio: number): number {
@@ -59,7 +59,7 @@ function importFromCard(ledger: Ledger): Json {
   for (const { name, price } of neighbours.priceList) {
     const fields = presetOfPrice(name, price);
     if (!fields || presets.some((preset) => preset.name === name)) continue;
-    presets.push({ preset_id: ledger.newId(), ...fields });
+    ledger.presets.add(fields);
     added++;
   }
   return { presets: presets.map(describePreset), added, skipped: neighbours.priceList.length - added };
@@ -72,9 +72,7 @@ export const presetRoutes = (ledgers: Ledgers): Route[] => [
 
   post('/api/bookings/presets', (call) =>
     ledgers.once(call, () => {
-      const ledger = ledgers.of(call.userId);
-      const fields = readPreset(emptyPreset, call.body);
-      ledger.data.presets.push({ preset_id: ledger.newId(), ...fields });
+      ledgers.of(call.userId).presets.add(readPreset(emptyPreset, call.body));
       return {};
     }),
   ),
@@ -82,17 +80,14 @@ export const presetRoutes = (ledgers: Ledgers): Route[] => [
   post('/api/bookings/presets/import-card', (call) => importFromCard(ledgers.of(call.userId))),
 
   put('/api/bookings/presets/:id', (call) => {
-    const preset = ledgers.of(call.userId).data.presets.find((one) => one.preset_id === idOf(call));
-    if (!preset) throw notFound('这个预设不存在或已删除。');
-    Object.assign(preset, readPreset(preset, call.body));
+    const { presets } = ledgers.of(call.userId);
+    const preset = presets.get(call.params.id);
+    presets.change(preset, readPreset(preset, call.body));
     return {};
   }),
 
   remove('/api/bookings/presets/:id', (call) => {
-    const ledger = ledgers.of(call.userId);
-    if (!ledger.removeFrom(ledger.data.presets, idOf(call), (one) => one.preset_id)) {
-      throw notFound('这个预设不存在或已删除。');
-    }
+    ledgers.of(call.userId).presets.remove(call.params.id);
     return {};
   }),
 ];

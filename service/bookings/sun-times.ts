@@ -1,9 +1,9 @@
 import { addTime, getTimes } from 'suncalc';
 import { addDays, formatMonthDayWeekday } from '../../src/state/days.ts';
 import { badRequest, get, notFound, openGet, type Route } from '../core/area.ts';
+import { readDay } from '../core/read-fields.ts';
 import { html } from '../pages/markup.ts';
 import { asPage, rows, sitePage } from '../pages/site-page.ts';
-import { readDay } from './read-fields.ts';
 
 /** Latitude and longitude of the cities that people write into events. */
 const cities: Readonly<Record<string, readonly [number, number]>> = {

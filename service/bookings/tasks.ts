@@ -1,9 +1,9 @@
 import { addDays } from '../../src/state/days.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { readCode, todayOf } from '../core/read-fields.ts';
 import { deliveryDay, type Ledger, type Ledgers } from './ledger.ts';
 import { type Order, orderStatus, statusLabels } from './ledger-records.ts';
-import { readCode, todayOf, wholeOf } from './read-fields.ts';
-import { describeTodo, todoOf } from './todos.ts';
+import { describeTodo } from './todos.ts';
 
 interface Step {
   readonly kind: string;
@@ -91,7 +91,7 @@ function tasksOf(ledger: Ledger, today: string): Task[] {
         due_time,
         ...described,
       };
-      const event = eventOf(ledger.findOrder(todo.booking_id));
+      const event = eventOf(ledger.orders.find(todo.booking_id));
       return { kind: 'todo', event, due: `${due_date} ${due_time}`, reply };
     });
   return [...fromOrders, ...todos].sort((a, b) => (a.due < b.due ? -1 : a.due > b.due ? 1 : 0));
@@ -133,16 +133,16 @@ function describeTasks(ledger: Ledger, today: string, kind: string, event: strin
 
 function complete(ledger: Ledger, body: Json, today: string): Json {
   if (body.kind === 'todo') {
-    const todo = todoOf(ledger, wholeOf(body.todo_id) ?? 0);
+    const todo = ledger.todos.get(body.todo_id);
     todo.done = true;
     return { undo: { kind: 'todo', todo_id: todo.todo_id } };
   }
   const step = steps.find((one) => one.kind === body.kind);
   if (!step) throw badRequest('不认识这种任务，请更新应用后再试。');
-  const order = ledger.order(wholeOf(body.booking_id) ?? 0);
+  const order = ledger.orders.get(body.booking_id);
   const { status } = order;
   if (!step.isDue(order, today)) throw new Refusal(409, 'task_done', '这个任务已经完成了。');
-  ledger.changeOrder(order, step.done(today));
+  ledger.orders.change(order, step.done(today));
   const { booking_id, updated_at } = order;
   return { undo: { kind: step.kind, booking_id, updated_at, status } };
 }
@@ -150,15 +150,15 @@ function complete(ledger: Ledger, body: Json, today: string): Json {
 /** Takes a completed task back, unless the order has been changed since. */
 function undo(ledger: Ledger, token: Json): Json {
   if (token.kind === 'todo') {
-    todoOf(ledger, wholeOf(token.todo_id) ?? 0).done = false;
+    ledger.todos.get(token.todo_id).done = false;
     return {};
   }
-  const order = ledger.order(wholeOf(token.booking_id) ?? 0);
+  const order = ledger.orders.get(token.booking_id);
   if (order.updated_at !== token.updated_at) {
     throw new Refusal(409, 'order_changed', '这一单之后又有修改，请打开单子核对。');
   }
   const isBalance = token.kind === 'balance';
-  ledger.changeOrder(
+  ledger.orders.change(
     order,
     isBalance
       ? { balance_received: false, balance_received_on: null }

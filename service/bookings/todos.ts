@@ -1,15 +1,15 @@
 import { isDay } from '../../src/state/days.ts';
-import { badRequest, type Json, notFound, post, put, type Route, remove } from '../core/area.ts';
+import { badRequest, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { readOptional, readText } from '../core/read-fields.ts';
+import { isClock } from '../core/times.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { Todo, TodoFields } from './ledger-records.ts';
-import { idOf, readOptional, readText, wholeOf } from './read-fields.ts';
-import { isClock } from './times.ts';
 
 const emptyTodo: TodoFields = { title: '', note: '', due_at: null, booking_id: null };
 
 export function describeTodo(ledger: Ledger, todo: Todo): Json {
   const { todo_id, title, note, due_at, booking_id } = todo;
-  const order = ledger.findOrder(booking_id);
+  const order = ledger.orders.find(booking_id);
   return {
     todo_id,
     title,
@@ -43,17 +43,11 @@ function readTodo(ledger: Ledger, held: TodoFields, body: Json): TodoFields {
       return time === undefined ? day : `${day}T${time.slice(0, 5)}`;
     }),
     booking_id: readOptional(given, 'booking_id', () => {
-      const order = ledger.findOrder(wholeOf(given.booking_id) ?? 0);
+      const order = ledger.orders.find(given.booking_id);
       if (!order) throw badRequest('关联的单子已经不存在，请重新选择。');
       return order.booking_id;
     }),
   };
-}
-
-export function todoOf(ledger: Ledger, id: number): Todo {
-  const todo = ledger.data.todos.find((one) => one.todo_id === id);
-  if (!todo) throw notFound('这条待办不存在或已删除。');
-  return todo;
 }
 
 const path = '/api/app/v1/bookings/todos';
@@ -62,23 +56,20 @@ export const todoRoutes = (ledgers: Ledgers): Route[] => [
   post(path, (call) =>
     ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
-      const todo = { todo_id: ledger.newId(), ...readTodo(ledger, emptyTodo, call.body), done: false };
-      ledger.data.todos.push(todo);
+      const todo = ledger.todos.add({ ...readTodo(ledger, emptyTodo, call.body), done: false });
       return { todo: describeTodo(ledger, todo) };
     }),
   ),
 
   put(`${path}/:id`, (call) => {
     const ledger = ledgers.of(call.userId);
-    const todo = todoOf(ledger, idOf(call));
-    Object.assign(todo, readTodo(ledger, todo, call.body));
+    const todo = ledger.todos.get(call.params.id);
+    ledger.todos.change(todo, readTodo(ledger, todo, call.body));
     return { todo: describeTodo(ledger, todo) };
   }),
 
   remove(`${path}/:id`, (call) => {
-    const ledger = ledgers.of(call.userId);
-    const id = idOf(call);
-    if (!ledger.removeFrom(ledger.data.todos, id, (one) => one.todo_id)) todoOf(ledger, id);
+    ledgers.of(call.userId).todos.remove(call.params.id);
     return {};
   }),
 ];

@@ -37,7 +37,8 @@ export const wholeLedgerRoutes = (ledgers: Ledgers): Route[] => [
     for (const image of data.orders.flatMap((order) => order.images)) {
       ledgers.context.store.removeFile(image.file);
     }
-    Object.assign(data, { events: [], orders: [], expenses: [], presets: [], scheduleDrafts: {} });
+    for (const list of [data.events, data.orders, data.expenses, data.presets]) list.length = 0;
+    data.scheduleDrafts = {};
     for (const todo of data.todos) todo.booking_id = null;
     return { cleared };
   }),

@@ -22,7 +22,7 @@ const yesNo = (flag: boolean) => (flag ? '是' : '否');
 /** The whole ledger as a file for spreadsheet programs. */
 export function workbookOf(ledger: Ledger): Uint8Array {
   const { events, orders } = ledger.data;
-  const titleOf = (eventId: number | null) => ledger.findEvent(eventId)?.title ?? '';
+  const titleOf = (eventId: number | null) => ledger.events.find(eventId)?.title ?? '';
   return zipWorkbook([
     {
       name: '漫展',

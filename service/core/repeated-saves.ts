@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { Call, Json } from '../core/area.ts';
+import type { Call, Json } from './area.ts';
 
 const doubleTapMs = 3000;
 const keptMs = 10 * 60_000;

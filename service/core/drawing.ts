@@ -1,5 +1,6 @@
 import sharp from 'sharp';
-import { escapeMarkup } from '../core/escape-markup.ts';
+import { encode } from 'uqr';
+import { escapeMarkup } from './escape-markup.ts';
 
 export const ink = '#24212A';
 export const muted = '#5E5868';
@@ -27,6 +28,17 @@ export function text(x: number, y: number, content: string, look: TextLook): str
 
 export const box = (x: number, y: number, width: number, height: number, fill: string, radius = 0): string =>
   `<rect x="${x}" y="${y}" width="${width}" height="${height}" rx="${radius}" fill="${fill}"/>`;
+
+/** A square code that leads a camera to the address. */
+export function drawCode(x: number, y: number, size: number, address: string): string[] {
+  const { data } = encode(address, { border: 0 });
+  const dot = size / data.length;
+  return data.flatMap((row, top) =>
+    row.flatMap((isDark, left) =>
+      isDark ? [box(x + left * dot, y + top * dot, dot + 0.3, dot + 0.3, ink)] : [],
+    ),
+  );
+}
 
 /** Cuts what is wider than that many Chinese characters; Latin ones count half. */
 export function shorten(content: string, width: number): string {

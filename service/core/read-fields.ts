@@ -1,9 +1,9 @@
 import { isDay } from '../../src/state/days.ts';
-import { badRequest, type Call, type Json } from '../core/area.ts';
-import { lengthOf, textOf } from '../core/values.ts';
+import { badRequest, type Call, type Json } from './area.ts';
 import { isClock } from './times.ts';
+import { lengthOf, textOf } from './values.ts';
 
-// Fields of a request, as the ledger keeps them. What can't be kept is refused with a message.
+// Fields of a request, as they are kept. What can't be kept is refused with a message.
 
 export function readText(fields: Json, key: string, label: string, max: number): string {
   const text = textOf(fields[key]);

@@ -1,0 +1,80 @@
+import { notFound } from './area.ts';
+import { wholeOf } from './read-fields.ts';
+
+/** Gives the records of one owner, whatever their kinds, ids that no two of them share. */
+export class RecordBook {
+  readonly #data: { lastId: number };
+  readonly #now: () => Date;
+
+  constructor(data: { lastId: number }, now: () => Date) {
+    this.#data = data;
+    this.#now = now;
+  }
+
+  newId(): number {
+    return ++this.#data.lastId;
+  }
+
+  /** Whether a record has ever had this id. */
+  wasGiven(id: number): boolean {
+    return id > 0 && id <= this.#data.lastId;
+  }
+
+  /** The next version of a record: later than the last one, even within the same moment. */
+  stamp(last = ''): string {
+    const after = last === '' ? 0 : Date.parse(last) + 1;
+    return new Date(Math.max(this.#now().getTime(), after)).toISOString();
+  }
+}
+
+/** A record carries its id under a key of its own. Kinds that several phones may change have a version too. */
+type Identified<Key extends string> = { readonly [key in Key]: number } & { updated_at?: string };
+
+/** The records of one kind: a live list of the store. Ids may come as a path or a body names them. */
+export class Records<Key extends string, T extends Identified<Key>> {
+  readonly all: T[];
+  readonly #key: Key;
+  readonly #book: RecordBook;
+  readonly #missing: string;
+
+  /** `missing` is what people read who ask for a record that isn't there. */
+  constructor(book: RecordBook, all: T[], key: Key, missing: string) {
+    this.#book = book;
+    this.all = all;
+    this.#key = key;
+    this.#missing = missing;
+  }
+
+  add(fields: Omit<T, Key>): T {
+    const record = { [this.#key]: this.#book.newId(), ...fields } as unknown as T;
+    this.all.push(record);
+    return record;
+  }
+
+  find(id: unknown): T | undefined {
+    const wanted = wholeOf(id);
+    return this.all.find((one) => one[this.#key] === wanted);
+  }
+
+  get(id: unknown): T {
+    const record = this.find(id);
+    if (!record) throw notFound(this.#missing);
+    return record;
+  }
+
+  /** Changes some fields; a new version only when something differs. */
+  change(record: T, fields: Partial<T>): void {
+    const before = JSON.stringify(record);
+    Object.assign(record, fields);
+    if (record.updated_at !== undefined && JSON.stringify(record) !== before) {
+      record.updated_at = this.#book.stamp(record.updated_at);
+    }
+  }
+
+  /** Takes a record out. It may have gone already: a request can arrive twice. */
+  remove(id: unknown): void {
+    const record = this.find(id);
+    if (record) this.all.splice(this.all.indexOf(record), 1);
+    else if (!this.#book.wasGiven(wholeOf(id) ?? 0)) throw notFound(this.#missing);
+  }
+}

@@ -1,4 +1,4 @@
-import { type CreateArea, notFound, openGet, RawReply } from './core/area.ts';
+import { type CreateArea, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
 import { pictureUrl, type SampleWork, sampleWorks } from './samples/works.ts';
 
 const sampleFiles = import.meta.glob<string>('./samples/*.webp', { query: '?inline', import: 'default' });
@@ -18,8 +18,8 @@ const types: Record<string, string> = {
   gif: 'image/gif',
 };
 
-const picture = (bytes: Uint8Array, type: string) =>
-  new RawReply(200, { 'content-type': type, 'cache-control': 'public, max-age=604800, immutable' }, bytes);
+const picture = (content: Uint8Array | StoredFile, type: string) =>
+  new RawReply(200, { 'content-type': type, 'cache-control': 'public, max-age=604800, immutable' }, content);
 
 async function sampleBytes(id: string, size: string): Promise<Uint8Array> {
   const load = sampleFiles[`./samples/${id}-${sizes[size]}.webp`];
@@ -67,9 +67,9 @@ export const createImages: CreateArea = ({ store }) => ({
     openGet('/images/files/:name', ({ params }) => {
       const name = params.name ?? '';
       const type = types[name.split('.').pop() ?? ''];
-      const bytes = type && store.readFile(name);
-      if (!bytes) throw notFound('图片不存在。');
-      return picture(bytes, type);
+      const file = type && store.findFile(name);
+      if (!file) throw notFound('图片不存在。');
+      return picture(file, type);
     }),
   ],
 });

@@ -1,4 +1,9 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
 import { areas } from './areas.ts';
 import { type Area, type Call, RawReply, Refusal, type Route, type ServiceContext } from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
@@ -34,9 +39,11 @@ export function createService(options: ServiceOptions): LocalService {
 
   const handle = async (request: IncomingMessage, response: ServerResponse) => {
     if (applyFault(faults, request, response)) return;
-    const reply = await answer(made, request).catch((error: unknown) => refusal(error, log));
+    const folder = join(store.incoming, randomUUID());
+    const reply = await answer(made, request, folder).catch((error: unknown) => refusal(error, log));
     if (request.method !== 'GET') store.save();
-    response.writeHead(reply.status, reply.headers).end(reply.body);
+    await rm(folder, { recursive: true, force: true });
+    await send(response, reply);
   };
   return {
     faults,
@@ -50,10 +57,23 @@ export function createService(options: ServiceOptions): LocalService {
   };
 }
 
-async function answer(made: readonly Area[], request: IncomingMessage): Promise<RawReply> {
+async function send(response: ServerResponse, { status, headers, body }: RawReply): Promise<void> {
+  if (typeof body === 'string' || body instanceof Uint8Array) {
+    response.writeHead(status, headers).end(body);
+    return;
+  }
+  response.writeHead(status, { ...headers, 'content-length': body.size });
+  await pipeline(createReadStream(body.path), response).catch((error: NodeJS.ErrnoException) => {
+    // Whoever leaves in the middle of a file has seen enough.
+    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
+  });
+}
+
+/** Files that come with the request lie in the folder meanwhile. */
+async function answer(made: readonly Area[], request: IncomingMessage, folder: string): Promise<RawReply> {
   const url = new URL(`http://service${request.url}`);
   const path = url.pathname;
-  const { body, files } = await readBody(request);
+  const { body, files } = await readBody(request, folder);
   const found = findRoute(made, request.method ?? 'GET', path);
   if (!found) throw new Refusal(404, 'not_found', '页面不存在。');
   const headers = Object.fromEntries(

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { badRequest, type Call, get, type Json, patch, post, type Route } from '../core/area.ts';
 import { lengthOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
@@ -66,15 +67,15 @@ function imageEnding(bytes: Uint8Array): string | undefined {
 }
 
 /** Takes the picture of a form as the caller's avatar. */
-export function saveAvatar(desk: AccountDesk, call: Call): Json {
+export async function saveAvatar(desk: AccountDesk, call: Call): Promise<Json> {
   const file = call.files.find((one) => one.field === 'avatar');
-  const ending = file && imageEnding(file.bytes);
+  if (file && file.size > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
+  const ending = file && imageEnding(await readFile(file.path));
   if (!ending) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
-  if (file.bytes.length > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
   const account = desk.of(call);
   const { store } = desk.context;
   const former = account.avatarUrl;
-  account.avatarUrl = `${uploads}${store.addFile(file.bytes, ending)}`;
+  account.avatarUrl = `${uploads}${store.keepFile(file, ending)}`;
   if (former.startsWith(uploads)) store.removeFile(former.slice(uploads.length));
   return { avatar_url: account.avatarUrl, review_pending: false };
 }

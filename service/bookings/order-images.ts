@@ -1,5 +1,15 @@
+import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
-import { badRequest, get, notFound, post, RawReply, type Route, remove } from '../core/area.ts';
+import {
+  badRequest,
+  get,
+  notFound,
+  post,
+  RawReply,
+  type Route,
+  remove,
+  type StoredFile,
+} from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 
@@ -10,9 +20,9 @@ const mostBytes = 30 * 1024 * 1024;
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
 
 /** The picture's type; refuses what no phone could show. */
-async function typeOfPicture(bytes: Uint8Array): Promise<string> {
-  if (bytes.length > mostBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
-  const format = await sharp(bytes)
+async function typeOfPicture({ path, size }: StoredFile): Promise<string> {
+  if (size > mostBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
+  const format = await sharp(await readFile(path))
     .metadata()
     .then(
       (read) => read.format,
@@ -32,12 +42,12 @@ export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
   post('/api/bookings/orders/:id/images', async (call) => {
     const file = call.files.find((one) => one.field === 'image');
     if (!file) throw badRequest('请选择一张图片。');
-    const type = await typeOfPicture(file.bytes);
+    const type = await typeOfPicture(file);
     return ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
       const order = ledger.orders.get(call.params.id);
       if (order.images.length >= mostImages) throw badRequest(`每单最多 ${mostImages} 张参考图。`);
-      const name = ledgers.context.store.addFile(file.bytes, endings[type] ?? '');
+      const name = ledgers.context.store.keepFile(file, endings[type] ?? '');
       const image = { image_id: ledger.newId(), file: name, type: `image/${type}` };
       order.images.push(image);
       return { image: { image_id: image.image_id, url: `/api/bookings/images/${image.image_id}` } };
@@ -46,13 +56,9 @@ export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
 
   get('/api/bookings/images/:id', (call) => {
     const image = findImage(ledgers.of(call.userId), idOf(call))?.image;
-    const bytes = image && ledgers.context.store.readFile(image.file);
-    if (!bytes) throw notFound('图片不存在或已删除。');
-    return new RawReply(
-      200,
-      { 'content-type': image.type, 'cache-control': 'private, max-age=86400' },
-      bytes,
-    );
+    const file = image && ledgers.context.store.findFile(image.file);
+    if (!file) throw notFound('图片不存在或已删除。');
+    return new RawReply(200, { 'content-type': image.type, 'cache-control': 'private, max-age=86400' }, file);
   }),
 
   remove('/api/bookings/images/:id', (call) => {

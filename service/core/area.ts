@@ -2,11 +2,19 @@ import type { Store } from './store.ts';
 
 export type Json = Record<string, unknown>;
 
-export interface UploadedFile {
+/** A file on disk. */
+export interface StoredFile {
+  readonly path: string;
+  readonly size: number;
+}
+
+/** A file that came with a request. It goes with the request, unless the store is given it to keep. */
+export interface UploadedFile extends StoredFile {
   readonly field: string;
   readonly name: string;
   readonly type: string;
-  readonly bytes: Uint8Array;
+  /** The same for the same content. */
+  readonly hash: string;
 }
 
 /** Who calls; both are 0 for anonymous callers of open routes. */
@@ -26,12 +34,14 @@ export interface Call extends Caller {
   readonly files: readonly UploadedFile[];
 }
 
+type ReplyBody = Uint8Array | string | StoredFile;
+
 /** A reply that is no JSON object. */
 export class RawReply {
   readonly status: number;
   readonly headers: Readonly<Record<string, string | string[]>>;
-  readonly body: Uint8Array | string;
-  constructor(status: number, headers: Record<string, string | string[]>, body: Uint8Array | string = '') {
+  readonly body: ReplyBody;
+  constructor(status: number, headers: Record<string, string | string[]>, body: ReplyBody = '') {
     this.status = status;
     this.headers = headers;
     this.body = body;

@@ -27,7 +27,7 @@ export function applyFault(faults: Fault[], request: IncomingMessage, response: 
       request.socket.destroy();
       return true;
     case 'unanswered':
-      response.end = () => response.destroy();
+      Object.assign(response, { write: () => response.destroy(), end: () => response.destroy() });
       return false;
     case 'stall':
       request.pause();

@@ -1,42 +1,108 @@
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { createWriteStream } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
 import { buffer } from 'node:stream/consumers';
+import { finished, pipeline } from 'node:stream/promises';
+import { Busboy } from '@fastify/busboy';
 import { decodeJson, isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Json, type UploadedFile } from './area.ts';
 
-/** Reads a request's body: a JSON object, a form, or a multipart form with files. */
-export async function readBody(request: IncomingMessage): Promise<{ body: Json; files: UploadedFile[] }> {
-  const bytes = await buffer(request).catch(() => {
-    throw badRequest('请求没有传完，请重试。');
-  });
-  if (bytes.length === 0) return { body: {}, files: [] };
-  const type = request.headers['content-type'] ?? '';
-  if (type.startsWith('application/json')) return { body: readJson(bytes), files: [] };
-  if (type.startsWith('multipart/form-data') || type.startsWith('application/x-www-form-urlencoded')) {
-    return readForm(bytes, type);
+interface Body {
+  readonly body: Json;
+  readonly files: readonly UploadedFile[];
+}
+
+/**
+ * Reads a request's body: a JSON object, a form, or a form with files. Files of any size are written into
+ * `folder` as they arrive; it is made when there are some.
+ */
+export async function readBody(request: IncomingMessage, folder: string): Promise<Body> {
+  const {
+    'content-type': type = '',
+    'content-length': length,
+    'transfer-encoding': coding,
+  } = request.headers;
+  if (!Number(length) && coding === undefined) return { body: {}, files: [] };
+  try {
+    if (type.startsWith('application/json')) return { body: readJson(await buffer(request)), files: [] };
+    if (type.startsWith('application/x-www-form-urlencoded')) {
+      const fields = new URLSearchParams((await buffer(request)).toString());
+      return { body: Object.fromEntries(fields), files: [] };
+    }
+    if (type.startsWith('multipart/form-data')) return await readForm(request, type, folder);
+    const file = await saveFile(request, join(folder, '0'));
+    return { body: {}, files: file.size > 0 ? [{ field: '', name: '', type, ...file }] : [] };
+  } catch (error) {
+    const isCutOff = request.destroyed && !request.complete;
+    throw isCutOff ? badRequest('请求没有传完，请重试。') : error;
   }
-  return { body: {}, files: [{ field: '', name: '', type, bytes }] };
 }
 
 function readJson(bytes: Buffer): Json {
+  if (bytes.length === 0) return {};
   const value = decodeJson(bytes);
   if (!isJsonObject(value)) throw badRequest('请求格式不正确。');
   return value;
 }
 
-async function readForm(bytes: Buffer, type: string): Promise<{ body: Json; files: UploadedFile[] }> {
+/** For errors that somebody else is told of too. */
+const ignore = () => {};
+
+async function readForm(request: IncomingMessage, type: string, folder: string): Promise<Body> {
   const body: Json = {};
-  const files: UploadedFile[] = [];
-  const form = await new Response(new Uint8Array(bytes), { headers: { 'content-type': type } })
-    .formData()
-    .catch(() => {
-      throw badRequest('请求格式不正确。');
+  const contents: Readable[] = [];
+  const saving: Promise<UploadedFile>[] = [];
+  try {
+    const form = new Busboy({ headers: { 'content-type': type }, limits: { fieldSize: Infinity } });
+    form.on('error', ignore);
+    form.on('field', (name, value) => {
+      body[name] = value;
     });
-  for (const [field, value] of form) {
-    if (typeof value === 'string') body[field] = value;
-    else {
-      const content = new Uint8Array(await value.arrayBuffer());
-      files.push({ field, name: value.name, type: value.type, bytes: content });
-    }
+    form.on('file', (field, content, name, _coding, type) => {
+      content.on('error', ignore);
+      contents.push(content);
+      // Browsers write a quotation mark in a file's name as %22.
+      const head = { field, name: name.replaceAll('%22', '"'), type };
+      const saved = saveFile(content, join(folder, String(saving.length))).then((file) => ({
+        ...head,
+        ...file,
+      }));
+      saved.catch(ignore);
+      saving.push(saved);
+    });
+    request.pipe(form);
+    await Promise.all([once(form, 'finish'), finished(request)]);
+  } catch {
+    // The rest of the body has to go somewhere before an answer can reach the sender.
+    request.unpipe();
+    request.resume();
+    for (const content of contents) content.destroy();
+    await Promise.allSettled(saving);
+    throw badRequest('请求格式不正确。');
   }
-  return { body, files };
+  return { body, files: await Promise.all(saving) };
+}
+
+/** Writes a file down as it arrives. When that fails the rest is read all the same, or the form never ends. */
+async function saveFile(content: Readable, path: string) {
+  const hash = createHash('sha256');
+  let size = 0;
+  const measured = async function* () {
+    for await (const chunk of content.iterator({ destroyOnReturn: false })) {
+      hash.update(chunk);
+      size += chunk.length;
+      yield chunk;
+    }
+  };
+  try {
+    await mkdir(join(path, '..'), { recursive: true });
+    await pipeline(measured, createWriteStream(path));
+  } finally {
+    content.resume();
+  }
+  return { path, size, hash: hash.digest('hex') };
 }

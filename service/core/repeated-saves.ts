@@ -27,6 +27,6 @@ export class RepeatedSaves {
 
 function contentOf({ body, files }: Call): string {
   const hash = createHash('sha256').update(JSON.stringify(body));
-  for (const file of files) hash.update(file.bytes);
+  for (const file of files) hash.update(file.hash);
   return hash.digest('hex');
 }

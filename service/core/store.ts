@@ -1,12 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { StoredFile } from './area.ts';
 
 /**
  * The service's data: one JSON file that survives restarts, and the uploaded files beside it.
  * A section is a live object: change it in place, the file follows after the request.
  */
 export class Store {
+  /** Where files lie until their request has been answered. */
+  readonly incoming: string;
   readonly #file: string;
   readonly #files: string;
   readonly #sections: Record<string, object>;
@@ -16,6 +19,8 @@ export class Store {
     this.#file = join(folder, 'service.json');
     this.#files = join(folder, 'files');
     mkdirSync(this.#files, { recursive: true });
+    this.incoming = join(folder, 'incoming');
+    rmSync(this.incoming, { recursive: true, force: true });
     this.#sections = this.#load(log);
   }
 
@@ -50,20 +55,22 @@ export class Store {
     this.#saved = text;
   }
 
-  /** Keeps a file and gives its name; the ending tells its type. */
-  addFile(bytes: Uint8Array, ending: string): string {
+  /** Takes over a file that came with a request and gives its new name; the ending tells its type. */
+  keepFile({ path }: StoredFile, ending: string): string {
     const name = `${randomUUID()}.${ending.replace(/[^a-z0-9]/g, '') || 'bin'}`;
-    writeFileSync(join(this.#files, name), bytes);
+    renameSync(path, join(this.#files, name));
     return name;
   }
 
-  readFile(name: string): Uint8Array | undefined {
+  findFile(name: string): StoredFile | undefined {
     if (!/^[\w-]+\.[a-z0-9]+$/.test(name)) return undefined;
-    const file = join(this.#files, name);
-    return existsSync(file) ? readFileSync(file) : undefined;
+    const path = join(this.#files, name);
+    const found = statSync(path, { throwIfNoEntry: false });
+    return found && { path, size: found.size };
   }
 
   removeFile(name: string): void {
-    if (/^[\w-]+\.[a-z0-9]+$/.test(name)) rmSync(join(this.#files, name), { force: true });
+    const file = this.findFile(name);
+    if (file) rmSync(file.path, { force: true });
   }
 }

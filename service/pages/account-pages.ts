@@ -63,8 +63,8 @@ ${rows([
     openGet('/settings', forMembers(settings)),
     openPost(
       '/settings/avatar',
-      forMembers((call) => {
-        saveAvatar(desk, call);
+      forMembers(async (call) => {
+        await saveAvatar(desk, call);
         return redirect('/settings');
       }),
     ),

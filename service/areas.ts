@@ -1,5 +1,5 @@
 import { createAccounts } from './accounts/accounts.ts';
-import { createBilling } from './billing.ts';
+import { createBilling } from './billing/billing.ts';
 import { createBookings } from './bookings/bookings.ts';
 import { createCatalog } from './catalog/catalog.ts';
 import type { CreateArea } from './core/area.ts';

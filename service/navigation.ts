@@ -1,3 +1,4 @@
+import { Members } from './billing/members.ts';
 import { badRequest, type CreateArea, type Json, openGet, post, Refusal } from './core/area.ts';
 import { textsOf } from './core/values.ts';
 import { type MiniApp, miniApps } from './mini-apps.ts';
@@ -15,7 +16,7 @@ const keys = miniApps.map(({ key }) => key);
 /** Known ids, each once. */
 const knownOf = (value: unknown) => [...new Set(textsOf(value))].filter((key) => keys.includes(key));
 
-const entryOf = (app: MiniApp) => ({
+const entryOf = (app: MiniApp, isMember: boolean) => ({
   key: app.key,
   label: app.label,
   group: app.group,
@@ -23,15 +24,15 @@ const entryOf = (app: MiniApp) => ({
   icon: app.icon,
   subs: app.subs ?? [],
   member_only: app.memberOnly === true,
-  locked: app.memberOnly === true,
+  locked: app.memberOnly === true && !isMember,
 });
 
-function replyOf(layout: Layout = {}): Json {
+function replyOf(isMember: boolean, layout: Layout = {}): Json {
   const { slots = defaultSlots, order = [], pinned = [], hidden = [] } = layout;
   const ordered = [...new Set([...pinned, ...order, ...keys])];
   return {
-    slots: slots.map((key) => entryOf(miniApps.find((app) => app.key === key)!)),
-    entries: miniApps.map(entryOf),
+    slots: slots.map((key) => entryOf(miniApps.find((app) => app.key === key)!, isMember)),
+    entries: miniApps.map((app) => entryOf(app, isMember)),
     layout: { order: [...new Set([...order, ...keys])], pinned, hidden },
     visible: ordered.filter((key) => !hidden.includes(key)),
     home_cards: [],
@@ -40,11 +41,11 @@ function replyOf(layout: Layout = {}): Json {
   };
 }
 
-function change(layout: Layout, body: Json): void {
+function change(layout: Layout, body: Json, isMember: boolean): void {
   if (body.slots !== undefined) {
     const slots = knownOf(body.slots);
     if (slots.length !== 3) throw badRequest('导航栏需要三个不同的入口。');
-    if (miniApps.some((app) => app.memberOnly && slots.includes(app.key))) {
+    if (!isMember && miniApps.some((app) => app.memberOnly && slots.includes(app.key))) {
       throw new Refusal(403, 'membership_required', '这个入口是高级会员功能。');
     }
     layout.slots = slots;
@@ -65,18 +66,19 @@ function change(layout: Layout, body: Json): void {
 }
 
 /** The navigation bar and the page "更多", as each user has arranged them. */
-export const createNavigation: CreateArea = ({ store }) => {
-  const layouts = store.section<Record<string, Layout>>('navigation', () => ({}));
+export const createNavigation: CreateArea = (context) => {
+  const members = new Members(context);
+  const layouts = context.store.section<Record<string, Layout>>('navigation', () => ({}));
   return {
     switches: { native_miniapps: true },
     routes: [
-      openGet('/api/app/v1/nav', ({ userId }) => replyOf(layouts[userId])),
+      openGet('/api/app/v1/nav', ({ userId }) => replyOf(members.isMember(userId), layouts[userId])),
       post('/api/app/v1/nav', ({ userId, body }) => {
         layouts[userId] ??= {};
-        change(layouts[userId], body);
-        return replyOf(layouts[userId]);
+        change(layouts[userId], body, members.isMember(userId));
+        return replyOf(members.isMember(userId), layouts[userId]);
       }),
-      openGet('/api/app/v1/mini-apps', () => ({
+      openGet('/api/app/v1/mini-apps', ({ userId }) => ({
         items: miniApps
           .filter(({ group }) => group !== 'core')
           .map((app) => ({
@@ -85,7 +87,7 @@ export const createNavigation: CreateArea = ({ store }) => {
             lines: app.subs ?? [],
             path: app.path,
             enabled: true,
-            locked: app.memberOnly === true,
+            locked: app.memberOnly === true && !members.isMember(userId),
             action: '打开',
           })),
       })),

@@ -64,6 +64,10 @@ export function sampleAccounts(now: number): Account[] {
     },
     { handle: 'mailonly', displayName: '小满', email: 'xiaoman@example.com' },
     { handle: 'studio99', displayName: '九号影棚', phone: mainland('13800138008') },
+    // A member, one whose membership has run out, and one without credits: see billing/samples.ts.
+    { handle: 'xingye24', displayName: '星野', phone: mainland('13800138009') },
+    { handle: 'jiuyue09', displayName: '九月', phone: mainland('13800138010') },
+    { handle: 'qingkong', displayName: '晴空', phone: mainland('13800138011') },
   ];
   const creators: Partial<Account>[] = [
     {

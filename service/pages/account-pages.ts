@@ -1,6 +1,6 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { saveAvatar } from '../accounts/settings.ts';
-import { quotas } from '../billing.ts';
+import { type Limits, limits, Members } from '../billing/members.ts';
 import { type Handler, openGet, openPost, type Route, redirect } from '../core/area.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
@@ -39,13 +39,14 @@ ${rows([
     return sitePage(call, '设置', body);
   };
 
+  const members = new Members(desk.context);
   const billing: Handler = (call) => {
-    const line = ({ shoot_queues, shoot_queue_items }: typeof quotas.free) =>
-      `${shoot_queues} 个例图队列，每个 ${shoot_queue_items} 张`;
-    const body = html`<h1>会员与积分</h1><p class="lead">你现在是免费会员。购买还没有开放。</p>
+    const line = ({ queues, queuePictures }: Limits) => `${queues} 个例图队列，每个 ${queuePictures} 张`;
+    const tier = members.isMember(call.userId) ? '高级会员' : '免费会员';
+    const body = html`<h1>会员与积分</h1><p class="lead">你现在是${tier}。购买还没有开放。</p>
 ${rows([
-  ['免费会员', '', line(quotas.free)],
-  ['高级会员', '', line(quotas.vip)],
+  ['免费会员', '', line(limits.free)],
+  ['高级会员', '', line(limits.member)],
   ['服务规则', '/user-agreement/membership'],
 ])}`;
     return sitePage(call, '会员与积分', body);

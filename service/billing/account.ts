@@ -1,0 +1,46 @@
+import type { Json } from '../core/area.ts';
+import { wholeOf } from '../core/read-fields.ts';
+import { type Limits, limits, type Members } from './members.ts';
+
+const minute = 60_000;
+/** From then on a member is asked to renew. */
+const renewalDays = 7;
+
+const quotasOf = ({ queues, queuePictures }: Limits): Json => ({
+  shoot_queues: queues,
+  shoot_queue_items: queuePictures,
+});
+
+/** "3月5日" where the caller is; the year is said only when it is another one. */
+function dayText(time: number, now: number, query: URLSearchParams): string {
+  const offset = wholeOf(query.get('tz_offset')) ?? -480;
+  const [there, today] = [time, now].map((one) => new Date(one - offset * minute)) as [Date, Date];
+  const year = there.getUTCFullYear() === today.getUTCFullYear() ? '' : `${there.getUTCFullYear()}年`;
+  return `${year}${there.getUTCMonth() + 1}月${there.getUTCDate()}日`;
+}
+
+/** Membership in short, as the drawer and the lists of queues show it. */
+export function describeAccount(members: Members, userId: number, now: number, query: URLSearchParams): Json {
+  const isMember = members.isMember(userId);
+  const until = members.until(userId);
+  const own = members.limitsOf(userId);
+  const isEnding = isMember && until !== undefined && until - now < renewalDays * 24 * 60 * minute;
+  const bar = isMember
+    ? { title: '高级会员', detail: '', action: `有效期至 ${dayText(until ?? 0, now, query)}` }
+    : {
+        title: until === undefined ? '免费会员' : '会员已到期',
+        detail: `· ${own.queues} 个例图队列`,
+        action: until === undefined ? '开通' : '续费',
+      };
+  return {
+    vip_bar: { vip: isMember, ...bar },
+    ...(isEnding && { vip_renewal: { action: '续费' } }),
+    entitlement: {
+      tier: isMember ? 'VIP' : 'FREE',
+      tier_code: isMember ? '1' : '0',
+      expires: until === undefined ? null : Math.floor(until / 1000),
+      quotas: quotasOf(own),
+    },
+    catalog: { quotas: { free: quotasOf(limits.free), vip: quotasOf(limits.member) } },
+  };
+}

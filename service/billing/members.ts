@@ -1,0 +1,61 @@
+import type { ServiceContext } from '../core/area.ts';
+import { sampleMembers } from './samples.ts';
+
+export interface Limits {
+  /** Own reference queues, and the pictures in each. */
+  readonly queues: number;
+  readonly queuePictures: number;
+  /** Queues shared with one other person, and with several; these have room for so many, owner included. */
+  readonly pairQueues: number;
+  readonly groupQueues: number;
+  readonly groupPeople: number;
+  /** How many days the link to a plan may live. */
+  readonly shareDays: readonly number[];
+  readonly canPrint: boolean;
+}
+
+/** What everybody has, and what members have. */
+export const limits: Readonly<Record<'free' | 'member', Limits>> = {
+  free: {
+    queues: 5,
+    queuePictures: 60,
+    pairQueues: 1,
+    groupQueues: 0,
+    groupPeople: 0,
+    shareDays: [1, 3, 7],
+    canPrint: false,
+  },
+  member: {
+    queues: 50,
+    queuePictures: 300,
+    pairQueues: 20,
+    groupQueues: 5,
+    groupPeople: 8,
+    shareDays: [1, 3, 7, 30],
+    canPrint: true,
+  },
+};
+
+/** Who is a member and until when, for all areas to ask. */
+export class Members {
+  readonly #until: Record<string, number>;
+  readonly #now: () => Date;
+
+  constructor({ store, now }: ServiceContext) {
+    this.#until = store.section('members', () => sampleMembers(now().getTime()));
+    this.#now = now;
+  }
+
+  /** The end of a membership in milliseconds, also of one that has ended; nothing for who never had one. */
+  until(userId: number): number | undefined {
+    return this.#until[userId];
+  }
+
+  isMember(userId: number): boolean {
+    return (this.until(userId) ?? 0) > this.#now().getTime();
+  }
+
+  limitsOf(userId: number): Limits {
+    return this.isMember(userId) ? limits.member : limits.free;
+  }
+}

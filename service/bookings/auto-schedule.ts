@@ -4,7 +4,7 @@ import { readClock, readDay, readText, wholeOf } from '../core/read-fields.ts';
 import { isLive, ordersOfEvent } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { Order, Slot } from './ledger-records.ts';
-import { matchGuests, matchOtherwise, type Wishes } from './matching.ts';
+import { inGuestOrder, matchGuests, matchOtherwise, type Wishes } from './matching.ts';
 
 const mostSlots = 300;
 
@@ -63,7 +63,8 @@ function preview(ledger: Ledger, call: Call): Json {
   );
   const former = new Map(avoided.length > 0 ? avoided : found);
   const other = matchOtherwise(wishes, former);
-  const chosen = avoided.length > 0 ? (other ?? found) : found;
+  const chosen =
+    avoided.length > 0 ? (other ?? found) : inGuestOrder(wishes, found, (slot) => slots[slot]?.start ?? '');
   const assignment = guests
     .map((order) => {
       const slot = chosen.get(order.booking_id) ?? 0;

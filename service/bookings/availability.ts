@@ -75,7 +75,13 @@ function setDays({ data }: Ledger, body: Json, today: string): void {
   }
 }
 
-/** The months that a share covers: the one of today and those after it. */
+/** The last day of a share that begins today: a month from 14 November on ends on 13 December. */
+export function lastSharedDay(today: string, months: number): string {
+  const lastMonth = addMonths(today, months);
+  const daysIn = Math.min(Number(today.slice(8)) - 1, daysBetween(lastMonth, addMonths(lastMonth, 1)));
+  return addDays(lastMonth, daysIn - 1);
+}
+
 export function monthsToShare(text: string | null): number {
   const months = Number(text ?? '1');
   if (![1, 2, 3].includes(months)) throw badRequest('只能分享 1–3 个月的空档。');
@@ -83,8 +89,8 @@ export function monthsToShare(text: string | null): number {
 }
 
 function shareText(ledger: Ledger, today: string, months: number, cardAddress: string): string {
-  const end = addDays(addMonths(today, months), -1);
-  const open = openDaysOf(ledger, today, end).filter(({ state }) => state === free || state === few);
+  const days = openDaysOf(ledger, today, lastSharedDay(today, months));
+  const open = days.filter(({ state }) => state === free || state === few);
   if (open.length === 0) return '';
   const lines = open.map(({ day, state, city, slot_note }) =>
     [formatMonthDayWeekday(day), dayStates[state], city, slot_note].filter((part) => part !== '').join(' · '),

@@ -21,27 +21,29 @@ export function calendarFile(ledger: Ledger, now: Date): string {
     const { start_time: start, end_time: end } = order;
     return [{ id: `order-${order.booking_id}`, title, day: order.date, start, end }];
   });
-  const dues = duesBetween(ledger, '0000-01-01', '9999-12-31').map(({ date, group, orders }): Entry => {
+  const dues = duesBetween(ledger, '0000-01-01', '9999-12-31').map(({ date, orders }): Entry => {
     const title = `交片截止 · ${ledger.events.find(orders[0]?.event_id)?.title ?? '正片'}`;
-    return { id: `due-${date}-${group}`, title, day: date };
+    // An entry keeps its id when the day moves, so it is named after its first order.
+    return { id: `due-${orders[0]?.booking_id}`, title, day: date };
   });
-  const stamp = now.toISOString().replace(/[-:]|\.\d+/g, '');
   const lines = [
     'BEGIN:VCALENDAR',
     'VERSION:2.0',
     'PRODID:-//Tavlo//Bookings//ZH',
     'X-WR-CALNAME:Tavlo 排单表',
-    ...[...shoots, ...dues].flatMap((entry) => describeEntry(entry, stamp)),
+    ...[...shoots, ...dues].flatMap((entry) => describeEntry(entry, utcText(now))),
     'END:VCALENDAR',
   ];
   return lines.map((line) => `${fold(line)}\r\n`).join('');
 }
 
+/** "20261114T153000Z" */
+const utcText = (moment: Date) => moment.toISOString().replace(/[-:]|\.\d+/g, '');
+
 function describeEntry({ id, title, day, start, end }: Entry, stamp: string): string[] {
   const date = (text: string) => text.replaceAll('-', '');
-  // Times carry no zone: a phone shows them as they were agreed, wherever it is.
-  const moment = (time: string) =>
-    time >= '24:00' ? `${date(addDays(day, 1))}T000000` : `${date(day)}T${time.replace(':', '')}00`;
+  // Without a zone some calendars take a time for one of UTC.
+  const moment = (time: string) => utcText(new Date(`${day}T${time < '24:00' ? time : '24:00'}:00+08:00`));
   const when = start
     ? [`DTSTART:${moment(start)}`, `DTEND:${moment(end ?? laterTime(start, 60))}`]
     : [`DTSTART;VALUE=DATE:${date(day)}`, `DTEND;VALUE=DATE:${date(addDays(day, 1))}`];

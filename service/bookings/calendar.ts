@@ -15,6 +15,7 @@ import {
 import { readDay, readFlag, readWhole } from '../core/read-fields.ts';
 import { calendarFile } from './calendar-file.ts';
 import { type Due, duesBetween } from './dues.ts';
+import { compareOrders } from './events.ts';
 import { holidaysBetween } from './holidays.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { LedgerData } from './ledger-records.ts';
@@ -40,12 +41,16 @@ function describeCalendar(ledger: Ledger, start: string, end: string): Json {
   const { data } = ledger;
   const isWithin = (day: string | null) => day !== null && day >= start && day <= end;
   return {
-    bookings: data.orders.filter((order) => isWithin(order.date)).map((order) => ledger.describeOrder(order)),
+    bookings: data.orders
+      .filter((order) => isWithin(order.date))
+      .sort(compareOrders)
+      .map((order) => ledger.describeOrder(order)),
     dues: duesBetween(ledger, start, end).map((due) => describeDue(ledger, due)),
     schedule: data.neighbours.appearances.filter((one) => one.date <= end && one.end_date >= start),
     events: data.events.filter((event) => event.start_date <= end && event.end_date >= start),
     todos: data.todos
       .filter((todo) => !todo.done && isWithin(todo.due_at?.slice(0, 10) ?? null))
+      .sort((a, b) => (a.due_at ?? '').localeCompare(b.due_at ?? ''))
       .map((todo) => describeTodo(ledger, todo)),
     plans: data.plans
       .filter((plan) => isWithin(plan.date))

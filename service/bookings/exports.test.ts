@@ -18,6 +18,7 @@ test('the workbook holds every record, and what clients write is never a formula
     price_total: 12_345,
     note: '\u0007响铃',
   });
+  await ledger.addOrder({ client_cn: '2027-05-01' });
   const { type, bytes } = await ledger.bytes('/api/bookings/export.xlsx');
   expect(type).toContain('spreadsheetml.sheet');
 
@@ -33,6 +34,7 @@ test('the workbook holds every record, and what clients write is never a formula
   expect(orders).toContain('A &amp; B &lt;漫展&gt;');
   expect(orders).toContain('<v>123.45</v>');
   expect(orders).toContain('<v>46340</v>');
+  expect(orders).toContain('>2027-05-01</t>');
   expect(orders).toContain('>响铃<');
   expect(orders).not.toContain('<f>');
 });
@@ -66,10 +68,28 @@ test('the calendar feed tells no names, and a reset address is dead', async () =
   const first = await ledger.post('calendar/feed');
   const file = await read(first);
   expect(file).toContain('SUMMARY:正片 · 嫦娥\\, 奔月\r\n');
-  expect(file).toContain('DTSTART:20261114T233000\r\nDTEND:20261115T000000\r\n');
+  expect(file).toContain('DTSTART:20261114T153000Z\r\nDTEND:20261114T160000Z\r\n');
   expect(file).not.toContain('秘密客人');
   const second = await ledger.post('calendar/feed');
   expect(await read(first)).not.toContain('VCALENDAR');
   expect(await read(second)).toContain('VCALENDAR');
   expect((await ledger.remove('calendar/feed')).feed.enabled).toBe(false);
+});
+
+test('a delivery day keeps its entry in the calendar when the shoot moves', async () => {
+  const event_id = await ledger.addEvent({ title: '漫展', start_date: today, end_date: '2026-11-15' });
+  const first = await ledger.addOrder({ event_id, date: today, deliver_days: 7 });
+  await ledger.addOrder({ event_id, date: '2026-11-15', deliver_days: 7 });
+  const { feed } = await ledger.post('calendar/feed');
+  const dues = async () => {
+    const { text } = await ledger.service.call('GET', new URL(feed.url).pathname);
+    const entries = text.matchAll(/UID:(due\S+)\r\n.*\r\nDTSTART;VALUE=DATE:(\d+)/g);
+    return new Map([...entries].map(([, id, day]) => [id, day]));
+  };
+  const before = await dues();
+  expect([...before.values()]).toEqual(['20261121', '20261122']);
+  await ledger.put(`orders/${first.booking_id}`, { date: '2026-11-18' });
+  const after = await dues();
+  expect(new Set(after.keys())).toEqual(new Set(before.keys()));
+  expect([...after.values()].sort()).toEqual(['20261122', '20261125']);
 });

@@ -48,11 +48,28 @@ test.each([
   ],
   ['晚上十一点 单人1张 嫦娥 40r', { start_time: '23:00', character_text: '嫦娥', price_total: 4000 }],
   ['1.3 拍 封神演义的哪吒', { date: '2027-01-03', character_text: '哪吒' }],
+  ['11.23 10:30-10:50,200元', { date: '2026-11-23', end_time: '10:50', price_total: 20_000 }],
   ['下周六 10:00', { date: '2026-11-21', start_time: '10:00' }],
   ['11.31 25:70', {}],
 ])('%s', (text, fields) => {
   expect(parse(text).fields).toMatchObject(fields);
   if (Object.keys(fields).length === 0) expect(parse(text).fields).toEqual({});
+});
+
+test.each([
+  ['总价1,280 定金300 单人 4张', { price_total: 128_000, deposit: 30_000 }, false],
+  ['单人 4张 总价1280 定金30%', { price_total: 128_000, deposit: 38_400 }, false],
+  ['单人 4张 30%定金，尾款70%，400元', { price_total: 40_000, deposit: 12_000 }, false],
+  ['单人 4张 定金30%', {}, true],
+  ['单人 4张 198元 定金50（已付） 尾款未付', { price_total: 19_800, deposit: 5000 }, false],
+  ['单人 4张 400元 定金已付100', { price_total: 40_000, deposit: 10_000 }, false],
+  ['单人 4张 定金20，200元', { price_total: 20_000, deposit: 2000 }, false],
+  ['单人 4张 总价100 定金300', { price_total: 10_000, deposit: 30_000 }, true],
+])('%s: amounts are whole, no remark is a character, and doubts are marked', (text, money, isDoubtful) => {
+  const { fields, missing } = parse(text);
+  expect(fields).toEqual({ people: 1, photo_count: 4, ...money });
+  expect(missing.includes('price_total')).toBe(isDoubtful);
+  expect(missing).toContain('character');
 });
 
 test('takes no polite word for a character', () => {

@@ -7,6 +7,7 @@ import { lengthOf, textOf } from '../core/values.ts';
 import { daysOfEvent } from './events.ts';
 import type { Ledgers } from './ledger.ts';
 import type { OrderFields } from './ledger-records.ts';
+import { depositOf } from './presets.ts';
 
 interface Parsed {
   readonly fields: Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] };
@@ -26,7 +27,9 @@ class Message {
   #rest: string;
 
   constructor(text: string) {
-    this.#rest = text.normalize('NFKC').replace(spokenHour, hourOf);
+    // The wide comma always parts; the narrow one may also stand within an amount.
+    const parts = text.split('，').map((part) => part.normalize('NFKC'));
+    this.#rest = parts.join('，').replace(spokenHour, hourOf);
   }
 
   take(pattern: RegExp): RegExpExecArray | null {
@@ -42,7 +45,7 @@ class Message {
   }
 
   get words(): string[] {
-    return this.#rest.split(/[\s,;:、。/()|]+/).filter((word) => word !== '');
+    return this.#rest.split(/[\s,，;:、。/()|]+/).filter((word) => word !== '');
   }
 }
 
@@ -56,7 +59,7 @@ export function parseBookingText(
   const message = new Message(text);
   const notes: string[] = [];
   const word = (labels: string) =>
-    message.take(new RegExp(`(?:${labels})\\s*(?:[:=是]\\s*)?([^\\s,;:、。]+)`, 'i'))?.[1];
+    message.take(new RegExp(`(?:${labels})\\s*(?:[:=是]\\s*)?([^\\s,，;:、。]+)`, 'i'))?.[1];
 
   const note = message.take(/备注\s*:?\s*([^\n]+)/)?.[1]?.trim();
   const contact = message.take(/(?:联系方式\s*:?\s*)?(?:QQ|微信|VX|WX|电话|手机)\s*:?\s*[\w+-]{5,}/i)?.[0];
@@ -90,24 +93,32 @@ export function parseBookingText(
     ['photo_count', fields.photo_count !== undefined],
     ['date', dateIsKnown],
     ['start_time', fields.start_time !== undefined],
-    ['price_total', fields.price_total !== undefined],
+    ['price_total', fields.price_total !== undefined && isSound(fields)],
   ];
   return { fields, missing: found.filter(([, known]) => !known).map(([key]) => key), notes };
 }
 
+/** "1,280" and "12.50", but no part of "30%". */
+const amount = '((?:\\d{1,3}(?:,\\d{3})+(?!\\d)|\\d+)(?:\\.\\d{1,2})?)(?![\\d.]*\\s*%)';
+
 function readMoney(message: Message): Partial<OrderFields> {
   const cents = (labels: string) => {
-    const match = message.take(
-      new RegExp(`(?:${labels})\\s*:?\\s*[¥￥]?\\s*(\\d+(?:\\.\\d{1,2})?)\\s*(?:元|块|r(?![a-z]))?`),
-    );
-    return match ? Math.round(Number(match[1]) * 100) : undefined;
+    const pattern = `(?:${labels})\\s*(?:已[付转收])?\\s*:?\\s*[¥￥]?\\s*${amount}\\s*(?:元|块|r(?![a-z]))?`;
+    return centsOf(message.take(new RegExp(pattern))?.[1]);
   };
-  const deposit = cents('已付定金|定金|订金');
+  const share = message.take(/(?:已付)?[定订]金\s*:?\s*(\d{1,3})\s*%|(\d{1,3})\s*%\s*的?[定订]金/);
+  message.take(/尾款\s*:?\s*\d{1,3}\s*%/);
+  const amountOfDeposit = cents('已付定金|定金|订金');
   const balance = cents('尾款');
   const named = cents('总价|总共|一共|共计|合计|全款|价格|费用') ?? cents('[¥￥]');
-  const plain = named ?? yuan(message.take(/(\d+(?:\.\d{1,2})?)\s*(?:元|块|r(?![a-z]))/i)?.[1]);
-  const sum = deposit !== undefined && balance !== undefined ? deposit + balance : undefined;
+  // Without a name before it, an amount must not begin within a date or a time: "10:50,200元".
+  const bare = new RegExp(`(?<![\\d.:/-])${amount}\\s*(?:元|块|r(?![a-z]))`, 'i');
+  const plain = named ?? centsOf(message.take(bare)?.[1]);
+  const sum = amountOfDeposit !== undefined && balance !== undefined ? amountOfDeposit + balance : undefined;
   const price_total = plain ?? sum;
+  const shareOfPrice =
+    share && price_total !== undefined ? depositOf(price_total, Number(share[1] ?? share[2])) : undefined;
+  const deposit = amountOfDeposit ?? shareOfPrice;
   return {
     ...(price_total !== undefined && { price_total }),
     ...(deposit !== undefined && { deposit }),
@@ -115,7 +126,12 @@ function readMoney(message: Message): Partial<OrderFields> {
   };
 }
 
-const yuan = (text: string | undefined) => (text === undefined ? undefined : Math.round(Number(text) * 100));
+const centsOf = (text: string | undefined) =>
+  text === undefined ? undefined : Math.round(Number(text.replaceAll(',', '')) * 100);
+
+/** Whether the amounts that a message names can all be true. */
+const isSound = ({ price_total = 0, deposit = 0, balance }: Partial<OrderFields>) =>
+  deposit <= price_total && (balance === undefined || deposit === 0 || deposit + balance === price_total);
 
 const clock = '(上午|早上|中午|下午|晚上)?\\s*(\\d{1,2})(?::(\\d{2})|点(半|\\d{1,2}分?)?)';
 
@@ -185,6 +201,9 @@ function peopleCode([text, count]: RegExpExecArray): number {
   return text === '双人' || ['2', '两', '二'].includes(count ?? '') ? 2 : 3;
 }
 
+/** A number, or a remark such as "已付" or "尾款未付". */
+const noName = /^(?:[\d.,%¥￥]+|\S{0,2}[已未待没][付转收结]\S{0,2})$/;
+
 /** A character of the catalogue, or whatever the message calls it. */
 function readCharacter(
   message: Message,
@@ -204,7 +223,7 @@ function readCharacter(
   }
   if (only) notes.push('character_ambiguous');
   // In a terse message the one word that nothing explains is the character; in a polite one it is no word.
-  const [word, ...more] = message.words;
+  const [word, ...more] = message.words.filter((one) => !noName.test(one));
   const text = name ?? (isTerse && more.length === 0 ? word : undefined);
   return text === undefined ? {} : { character_text: text };
 }

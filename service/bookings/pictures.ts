@@ -13,7 +13,7 @@ import {
 } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { todayOf } from '../core/read-fields.ts';
-import { dayStates, monthsToShare, type OpenDay, openDaysOf } from './availability.ts';
+import { dayStates, lastSharedDay, monthsToShare, type OpenDay, openDaysOf } from './availability.ts';
 import { sheetRows } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { BookingEvent } from './ledger-records.ts';
@@ -29,7 +29,7 @@ const stateColors: Readonly<Record<number, string>> = {
 /** The calendar months with the open days, and a code that leads to the card. */
 function drawOpenDays(ledger: Ledger, today: string, months: number, cardAddress: string): Drawing {
   const cell = (pictureWidth - 2 * margin + 12) / 7;
-  const end = addDays(addMonths(today, months), -1);
+  const end = lastSharedDay(today, months);
   const days = new Map(openDaysOf(ledger, today, end).map((day) => [day.day, day]));
   const elements = [text(margin, 120, '近期空档', { size: 64, weight: 900 })];
   Object.entries(dayStates).forEach(([state, label], index) => {
@@ -39,8 +39,7 @@ function drawOpenDays(ledger: Ledger, today: string, months: number, cardAddress
   });
 
   let y = 250;
-  for (let index = 0; index < months; index++) {
-    const first = addMonths(today, index);
+  for (let first = monthStart(today); first <= end; first = addMonths(first, 1)) {
     const [year, month] = first.split('-').map(Number);
     elements.push(text(margin, y + 30, `${year}年${month}月`, { size: 40, weight: 800 }));
     for (const [place, name] of [...'日一二三四五六'].entries()) {
@@ -51,7 +50,9 @@ function drawOpenDays(ledger: Ledger, today: string, months: number, cardAddress
     for (let day = first; monthStart(day) === first; day = addDays(day, 1)) {
       const place = weekday(day) % 7;
       if (place === 0 && day !== first) y += cell;
-      elements.push(...drawDay(margin + place * cell, y, cell - 12, day, days.get(day), day < today));
+      elements.push(
+        ...drawDay(margin + place * cell, y, cell - 12, day, days.get(day), day < today || day > end),
+      );
     }
     y += cell + 40;
   }
@@ -68,9 +69,9 @@ function drawDay(
   size: number,
   day: string,
   open: OpenDay | undefined,
-  isPast: boolean,
+  isOutside: boolean,
 ): string[] {
-  const color = open ? '#fff' : isPast ? '#C9C5D1' : ink;
+  const color = open ? '#fff' : isOutside ? '#C9C5D1' : ink;
   const middle = x + size / 2;
   const number = text(middle, y + size / 2 + (open?.city ? 2 : 14), String(Number(day.slice(8))), {
     size: 38,

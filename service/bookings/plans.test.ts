@@ -106,6 +106,54 @@ test('guests get slots of their own, another way when asked, and a reason when i
   expect((await put(`${path}/draft`, { ...plan, slots: overlap })).status).toBe(400);
 });
 
+test('agreed times keep their order when slots are given out', async () => {
+  const { post, addEvent, addOrder } = ledger;
+  const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });
+  const add = async (start_time: string) =>
+    (await addOrder({ event_id, date: today, client_cn: start_time, start_time })).booking_id;
+  const late = await add('13:00');
+  const early = await add('08:30');
+  const bound = await add('14:00');
+  const slots = ['13:00', '08:30', '10:00'].map((start) => ({ start, end: `${start.slice(0, 3)}40` }));
+  const preview = async (choices: Record<number, number[]>) => {
+    const path = `/api/app/v1/bookings/events/${event_id}/auto-schedule/preview`;
+    const { assignment } = await post(path, { date: today, slots, choices, seed: 0 });
+    return assignment.map((one: Row) => [one.start_time, one.client_cn]);
+  };
+  expect(await preview({ [late]: [0, 1], [early]: [0, 1] })).toEqual([
+    ['08:30', '08:30'],
+    ['13:00', '13:00'],
+  ]);
+  expect(await preview({ [late]: [0, 1, 2], [early]: [0, 1, 2], [bound]: [1] })).toEqual([
+    ['08:30', '14:00'],
+    ['10:00', '08:30'],
+    ['13:00', '13:00'],
+  ]);
+});
+
+test('a day shows its orders by time, and the oldest shoot is asked for its balance first', async () => {
+  const { get, addOrder } = ledger;
+  const shot = { status: 4, balance: 5000 };
+  await addOrder({ date: today, start_time: '15:00', ...shot });
+  await addOrder({ date: today, start_time: '09:30', ...shot });
+  await addOrder({ date: '2026-10-03', start_time: '18:00', ...shot });
+  const times = (orders: Row[]) => orders.map((order) => order.start_time);
+  expect(times((await get(`calendar?start=${today}&end=${today}`)).bookings)).toEqual(['09:30', '15:00']);
+  const [{ items }] = (await get(`${tasks}?today=${today}&kind=balance`)).groups;
+  expect(times(items.map(({ booking }: { booking: Row }) => booking))).toEqual(['18:00', '09:30', '15:00']);
+});
+
+test('a month of open days reaches into the next one, also on its last day', async () => {
+  const { get, put } = ledger;
+  const share = async (day: string) =>
+    (await get(`/api/app/v1/availability/share-text?months=1&today=${day}`)).text;
+  const days = ['2026-12-31', '2027-01-31', '2027-02-28', '2027-03-01'];
+  await put('/api/availability/days', { days, state: 1, today });
+  expect(await share('2026-12-31')).toMatch(/^近期空档\n12.31 周四 · 可约\n联系方式/);
+  expect(await share('2027-01-01')).toContain('1.31');
+  expect(await share('2027-01-31')).toMatch(/1\.31.*\n2\.28.*\n联系/);
+});
+
 test('orders fill days by themselves, and days set by hand stay', async () => {
   const { get, put, addOrder } = ledger;
   const days = async () => (await get(`/api/availability?today=${today}`)).days;

@@ -1,6 +1,7 @@
 import { addDays } from '../../src/state/days.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { readCode, todayOf } from '../core/read-fields.ts';
+import { compareOrders } from './events.ts';
 import { deliveryDay, type Ledger, type Ledgers } from './ledger.ts';
 import { type Order, orderStatus, statusLabels } from './ledger-records.ts';
 import { describeTodo } from './todos.ts';
@@ -57,8 +58,10 @@ interface Task {
 
 function tasksOf(ledger: Ledger, today: string): Task[] {
   const eventOf = (order: Order | undefined) => String(order?.event_id ?? 0);
+  // Tasks that are due together, or at no time, stand in the order of their shoots.
+  const orders = ledger.data.orders.toSorted(compareOrders);
   const fromOrders = steps.flatMap((step) =>
-    ledger.data.orders
+    orders
       .filter((order) => step.isDue(order, today))
       .map((order) => {
         const { kind, label } = step;

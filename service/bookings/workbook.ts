@@ -1,13 +1,13 @@
 import { strToU8, zipSync } from 'fflate';
-import { daysBetween, isDay } from '../../src/state/days.ts';
+import { daysBetween } from '../../src/state/days.ts';
 import { escapeMarkup } from '../core/escape-markup.ts';
 import { compareOrders } from './events.ts';
 import type { Ledger } from './ledger.ts';
 import { coopLabels, eventKinds, expenseCategories, peopleLabels, statusLabels } from './ledger-records.ts';
 import { moneyByMonth, newestExpenses } from './money.ts';
 
-/** Texts stay texts, days become dates, and cents become yuan that can be summed. */
-type Cell = string | number | null | { readonly cents: number };
+/** Texts stay texts, whatever they look like. Days become dates, and cents yuan that can be summed. */
+type Cell = string | number | null | { readonly cents: number } | { readonly day: string };
 
 interface Sheet {
   readonly name: string;
@@ -17,6 +17,7 @@ interface Sheet {
 }
 
 const cents = (amount: number): Cell => ({ cents: amount });
+const date = (day: string | null): Cell => day && { day };
 const yesNo = (flag: boolean) => (flag ? '是' : '否');
 
 /** The whole ledger as a file for spreadsheet programs. */
@@ -41,8 +42,8 @@ export function workbookOf(ledger: Ledger): Uint8Array {
         .map((event) => [
           event.title,
           eventKinds[event.kind] ?? '',
-          event.start_date,
-          event.end_date,
+          date(event.start_date),
+          date(event.end_date),
           event.city,
           event.venue,
           yesNo(event.archived_at !== null),
@@ -76,7 +77,7 @@ export function workbookOf(ledger: Ledger): Uint8Array {
         .sort(compareOrders)
         .map((order) => [
           titleOf(order.event_id),
-          order.date,
+          date(order.date),
           order.start_time,
           order.end_time,
           order.client_cn,
@@ -106,7 +107,7 @@ export function workbookOf(ledger: Ledger): Uint8Array {
         ['备注', 40],
       ],
       rows: newestExpenses(ledger).map((expense) => [
-        expense.date,
+        date(expense.date),
         titleOf(expense.event_id),
         expenseCategories[expense.category] ?? '',
         cents(expense.amount),
@@ -182,9 +183,9 @@ function sheetXml({ columns, rows }: Sheet): string {
 function cellXml(cell: Cell): string {
   if (cell === null || cell === '') return '<c/>';
   if (typeof cell === 'number') return `<c><v>${cell}</v></c>`;
-  if (typeof cell === 'object') return `<c s="${style.yuan}"><v>${cell.cents / 100}</v></c>`;
-  if (isDay(cell)) return `<c s="${style.date}"><v>${daysBetween('1899-12-30', cell)}</v></c>`;
-  return textCell(cell, style.plain);
+  if (typeof cell === 'string') return textCell(cell, style.plain);
+  if ('cents' in cell) return `<c s="${style.yuan}"><v>${cell.cents / 100}</v></c>`;
+  return `<c s="${style.date}"><v>${daysBetween('1899-12-30', cell.day)}</v></c>`;
 }
 
 /** An inline text is never read as a formula, whatever a client has sent. */

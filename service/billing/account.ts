@@ -25,15 +25,11 @@ export function describeAccount(members: Members, userId: number, now: number, q
   const until = members.until(userId);
   const own = members.limitsOf(userId);
   const isEnding = isMember && until !== undefined && until - now < renewalDays * 24 * 60 * minute;
-  const bar = isMember
-    ? { title: '高级会员', detail: '', action: `有效期至 ${dayText(until ?? 0, now, query)}` }
-    : {
-        title: until === undefined ? '免费会员' : '会员已到期',
-        detail: `· ${own.queues} 个例图队列`,
-        action: until === undefined ? '开通' : '续费',
-      };
+  const free = { title: '免费会员', detail: `· ${own.queues} 个例图队列`, action: '开通' };
+  const former = { title: '会员已到期', detail: '', action: '续费' };
+  const current = { title: '高级会员', detail: '', action: `${dayText(until ?? 0, now, query)}到期` };
   return {
-    vip_bar: { vip: isMember, ...bar },
+    vip_bar: { vip: isMember, ...(isMember ? current : until === undefined ? free : former) },
     ...(isEnding && { vip_renewal: { action: '续费' } }),
     entitlement: {
       tier: isMember ? 'VIP' : 'FREE',

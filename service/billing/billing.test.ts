@@ -39,7 +39,7 @@ test('a membership opens what is for members until its last moment', async () =>
   const expires = Date.parse('2027-06-02T10:00:00+08:00') / 1000;
   const entitlement = { tier: 'VIP', tier_code: '1', expires, quotas: vip };
   expect(await account()).toMatchObject({
-    vip_bar: { vip: true, title: '高级会员', action: '有效期至 2027年6月2日' },
+    vip_bar: { vip: true, title: '高级会员', action: '2027年6月2日到期' },
     entitlement,
   });
   expect(await account()).not.toHaveProperty('vip_renewal');
@@ -48,7 +48,7 @@ test('a membership opens what is for members until its last moment', async () =>
   service.clock.now = new Date((expires - 60) * 1000);
   const later = await open(member);
   expect(await later('/api/billing/account?tz_offset=300')).toMatchObject({
-    vip_bar: { vip: true, action: '有效期至 6月1日' },
+    vip_bar: { vip: true, action: '6月1日到期' },
     vip_renewal: { action: '续费' },
     entitlement,
   });

@@ -40,6 +40,14 @@ const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? und
 const MorePage = lazyView(() => import('./more/more-page.tsx').then((module) => module.MorePage));
 
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
+  following: screen(
+    () => import('../feed/following/following-feed-screen.tsx').then((module) => module.FollowingFeedScreen),
+    none,
+  ),
+  ranking: screen(
+    () => import('../feed/ranking/ranking-screen.tsx').then((module) => module.RankingScreen),
+    none,
+  ),
   miniApps: (_link, { navLayout }) => <MorePage navLayout={navLayout} />,
   bookingCalendar: screen(
     () => import('../bookings/calendar/calendar-page.tsx').then((module) => module.BookingCalendarPage),

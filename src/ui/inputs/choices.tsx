@@ -95,6 +95,8 @@ interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly leadsOn?: boolean;
   /** Lies under the choices. */
   readonly children?: ComponentChildren;
+  /** Colours of their own, as variables for `choiceClass`. */
+  readonly styleOf?: (value: T) => Record<string, string>;
 }
 
 /** The choices under all others, for a look of one's own. */
@@ -118,6 +120,7 @@ export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T
           type="button"
           role="radio"
           class={props.choiceClass}
+          style={props.styleOf?.(option)}
           aria-checked={option === value}
           aria-disabled={!onSelect}
           tabIndex={option === reachable ? 0 : -1}

@@ -1,0 +1,30 @@
+import { expect, test, vi } from 'vitest';
+import { testApp } from '../../test-app.ts';
+import { RankingState } from './ranking-state.ts';
+
+test('each board keeps its own works and its own failure, and loads once', async () => {
+  const { app, phone } = await testApp(({ url }) => {
+    const mode = url.searchParams.get('mode');
+    if (mode === 'likes_day') return { status: 500, json: { ok: false, message: '忙' } };
+    // A work's score differs from board to board.
+    const rank_score = { likes_new_work: 12_000, likes_week: '7', likes_month: 3.9 }[mode!];
+    return { json: { ok: true, items: [{ image_id: 'a', rank_score }, 'none'] } };
+  });
+  const ranking = new RankingState(app);
+  await ranking.load();
+  for (const mode of ['likes_day', 'likes_week', 'likes_month', 'likes_new_work']) {
+    ranking.choose(mode);
+    await vi.waitFor(() => expect(ranking.shown.value.isLoading.value).toBe(false));
+  }
+  const scores = () => ranking.shown.value.ranked.value.map(({ score }) => score);
+  expect([scores(), ranking.shown.value.loadError.value]).toEqual([[9999], '']);
+  ranking.choose('likes_month');
+  expect(scores()).toEqual([3]);
+  ranking.choose('likes_week');
+  expect(scores()).toEqual([0]);
+  expect(phone.requests).toHaveLength(4);
+  // One that failed is tried again.
+  ranking.choose('likes_day');
+  await vi.waitFor(() => expect(ranking.shown.value.loadError.value).toBe('忙'));
+  expect([ranking.shown.value.ranked.value, phone.requests.length]).toEqual([[], 5]);
+});

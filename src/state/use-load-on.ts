@@ -1,0 +1,42 @@
+import type { RefObject } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import type { PagedList } from './paged-list.ts';
+
+type AnyList = Pick<PagedList<unknown, never>, 'items' | 'hasMore' | 'loadMore'>;
+
+/** Pages without anything new, one after another; then only a new stroke asks on. */
+const mostIdlePages = 3;
+
+/**
+ * Loads a list's next page while its end lies less than that many pixels below the screen. It measures again
+ * after each page and each removal: a list that doesn't fill the screen is never scrolled.
+ */
+export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList, distance = 600): void {
+  const isRunning = useRef(false);
+  const items = list.items.value;
+  useEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    let isWanted = true;
+    const isNearEnd = () =>
+      element.clientHeight > 0 && element.scrollHeight - element.scrollTop - element.clientHeight < distance;
+    const loadOn = async () => {
+      if (isRunning.current) return;
+      isRunning.current = true;
+      for (let idle = 0; isWanted && idle < mostIdlePages && list.hasMore.peek() && isNearEnd(); idle++) {
+        const before = list.items.peek()?.length;
+        await list.loadMore();
+        // A new length ends this round: the effect runs anew, over what is drawn by then.
+        if (list.items.peek()?.length !== before) break;
+      }
+      isRunning.current = false;
+    };
+    const follow = () => void loadOn();
+    follow();
+    element.addEventListener('scroll', follow, { passive: true });
+    return () => {
+      isWanted = false;
+      element.removeEventListener('scroll', follow);
+    };
+  }, [scroller, list, distance, items]);
+}

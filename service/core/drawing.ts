@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { encode } from 'uqr';
+import { drawingFont, prepareDrawingFonts } from './drawing-fonts.ts';
 import { escapeMarkup } from './escape-markup.ts';
 
 export const ink = '#24212A';
@@ -52,9 +53,10 @@ export function shorten(content: string, width: number): string {
   return kept;
 }
 
-const fonts = "'PingFang SC','Microsoft YaHei','Noto Sans CJK SC','Noto Sans SC',sans-serif";
+const fonts = `'${drawingFont}',sans-serif`;
 
 export async function toPng({ height, elements }: Drawing): Promise<Uint8Array> {
+  await prepareDrawingFonts();
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${fonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
   return await sharp(Buffer.from(svg)).png({ palette: true }).toBuffer();
 }

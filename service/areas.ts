@@ -1,4 +1,5 @@
 import { createAccounts } from './accounts/accounts.ts';
+import { createArticles } from './articles/articles.ts';
 import { createBilling } from './billing/billing.ts';
 import { createBookings } from './bookings/bookings.ts';
 import { createCatalog } from './catalog/catalog.ts';
@@ -8,6 +9,7 @@ import { createNavigation } from './navigation.ts';
 import { createNotifications } from './notifications.ts';
 import { createPages } from './pages/pages.ts';
 import { createShell } from './shell.ts';
+import { createWorks } from './works/works.ts';
 
 /** The areas of the service; each has a folder or file of its own. */
 export const areas: readonly CreateArea[] = [
@@ -17,6 +19,8 @@ export const areas: readonly CreateArea[] = [
   createNotifications,
   createCatalog,
   createImages,
+  createWorks,
+  createArticles,
   createBilling,
   createBookings,
   createPages,

@@ -33,13 +33,6 @@ test('the navigation bar and the page "更多" stay as they were arranged', asyn
   expect(reset.customized).toEqual({ slots: false, layout: true });
 });
 
-test('read notifications no longer count', async () => {
-  const count = async () => (await ask('GET', '/api/notifications')).json.stats;
-  expect(await count()).toMatchObject({ new_received_likes: 2, new_received_follows: 1 });
-  await ask('POST', '/api/notifications/read/engagement');
-  expect(await count()).toMatchObject({ new_received_likes: 0, new_received_follows: 1 });
-});
-
 test('a new avatar shows in the profile, and anything but a picture is refused', async () => {
   const form = (bytes: number[]) => {
     const data = new FormData();

@@ -35,7 +35,7 @@ export class AccountBook {
   }
 
   /** Those whose deletion has come due are gone for good. */
-  get #accounts(): Account[] {
+  get all(): Account[] {
     const now = this.#context.now().getTime();
     const isDue = (one: Account) => one.deletionAskedAt !== null && deletionDueAt(one.deletionAskedAt) <= now;
     if (this.#data.accounts.some(isDue)) {
@@ -45,7 +45,7 @@ export class AccountBook {
   }
 
   find(id: number): Account | undefined {
-    return this.#accounts.find((one) => one.id === id);
+    return this.all.find((one) => one.id === id);
   }
 
   get(id: number): Account {
@@ -55,11 +55,11 @@ export class AccountBook {
   }
 
   byPhone(phone: Phone): Account | undefined {
-    return this.#accounts.find((one) => isSamePhone(one.phone, phone));
+    return this.all.find((one) => isSamePhone(one.phone, phone));
   }
 
   byEmail(email: string): Account | undefined {
-    return this.#accounts.find((one) => one.email !== '' && one.email === email.toLowerCase());
+    return this.all.find((one) => one.email !== '' && one.email === email.toLowerCase());
   }
 
   byTarget(target: Target): Account | undefined {
@@ -69,7 +69,7 @@ export class AccountBook {
   /** By the present handle or one given up earlier. */
   byHandle(handle: string): Account | undefined {
     const name = handle.replace(/^@/, '').toLowerCase();
-    const accounts = this.#accounts;
+    const accounts = this.all;
     return (
       accounts.find((one) => one.handle.toLowerCase() === name) ??
       accounts.find((one) => one.formerHandles.includes(name))

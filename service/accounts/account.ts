@@ -61,8 +61,6 @@ export interface Account {
   agreed: Agreed;
   banned: boolean;
   restrictions: Restriction[];
-  /** Works that the service has taken down. */
-  takedowns: string[];
   deletionAskedAt: number | null;
   preferences: Preferences;
 }
@@ -93,7 +91,6 @@ export function newAccount(id: number, createdAt: number, fields: Partial<Accoun
     agreed: currentAgreements(),
     banned: false,
     restrictions: [],
-    takedowns: [],
     deletionAskedAt: null,
     ...fields,
     preferences: {

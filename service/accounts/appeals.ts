@@ -1,6 +1,6 @@
 import { badRequest, type Call, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
 import { lengthOf, textOf, trimmed } from '../core/values.ts';
-import { sampleWorks } from '../samples/works.ts';
+import type { WorkBook } from '../works/work-book.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
 import { hashOf, newToken } from './sessions.ts';
@@ -55,7 +55,7 @@ export const appealStore = ({ context, now }: AccountDesk) =>
       id: 301,
       userId: 1005,
       kind: 'takedown',
-      targetId: '202609180010',
+      targetId: '202609190004',
       statement: '作品是本人拍摄，可以提供原图。',
       attachment: '',
       createdAt: now - 20 * 24 * hour,
@@ -78,16 +78,15 @@ export const listedAppeal = (appeal: Appeal): Json => ({
 });
 
 /** What can be appealed against, by kind. */
-function targetsOf(account: Account, now: number) {
+function targetsOf(account: Account, works: WorkBook, now: number) {
   return {
     ban: account.banned ? [{ id: '', label: '' }] : [],
     restriction: account.restrictions
       .filter(({ expiresAt }) => expiresAt === null || expiresAt > now)
       .map(({ eventId, label }) => ({ id: String(eventId), label })),
-    takedown: account.takedowns.map((id) => ({
-      id,
-      label: sampleWorks.find((work) => work.id === id)?.title ?? id,
-    })),
+    takedown: works.all
+      .filter((work) => work.ownerId === account.id && work.state === 'taken_down')
+      .map(({ id, title }) => ({ id, label: title })),
   };
 }
 
@@ -107,7 +106,7 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
 
   const status = (call: Call): Json => {
     const { account, appealOnly } = whoAppeals(call);
-    const targets = targetsOf(account, desk.now);
+    const targets = targetsOf(account, desk.works, desk.now);
     const own = store.appeals.filter((one) => one.userId === account.id).reverse();
     return {
       identity: { banned: account.banned, appeal_only: appealOnly },
@@ -134,7 +133,9 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
     const { account } = whoAppeals(call);
     const kind = trimmed(call.body.kind);
     const targetId = trimmed(call.body.target_id);
-    const targets = Object.entries(targetsOf(account, desk.now)).find(([name]) => name === kind)?.[1];
+    const targets = Object.entries(targetsOf(account, desk.works, desk.now)).find(
+      ([name]) => name === kind,
+    )?.[1];
     if (!targets?.some(({ id }) => id === targetId)) throw badRequest('请选择申诉对象。');
     const isOpen = (one: Appeal) => one.userId === account.id && one.kind === kind && !one.result;
     if (store.appeals.some((one) => isOpen(one) && one.targetId === targetId)) {

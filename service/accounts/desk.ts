@@ -1,4 +1,5 @@
 import type { Call, ServiceContext } from '../core/area.ts';
+import { WorkBook } from '../works/work-book.ts';
 import type { Account } from './account.ts';
 import { AccountBook } from './account-book.ts';
 import { Codes } from './codes.ts';
@@ -9,6 +10,7 @@ export class AccountDesk {
   readonly book: AccountBook;
   readonly sessions: Sessions;
   readonly codes: Codes;
+  readonly works: WorkBook;
   readonly context: ServiceContext;
 
   constructor(context: ServiceContext) {
@@ -16,6 +18,7 @@ export class AccountDesk {
     this.book = new AccountBook(context);
     this.sessions = new Sessions(context);
     this.codes = new Codes(context);
+    this.works = new WorkBook(context);
   }
 
   get now(): number {

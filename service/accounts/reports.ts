@@ -1,6 +1,5 @@
 import { badRequest, get, type Json, notFound, post, Refusal, type Route } from '../core/area.ts';
 import { lengthOf, textOf, trimmed } from '../core/values.ts';
-import { sampleWorks } from '../samples/works.ts';
 import { appealStore, listedAppeal, noticeOf, utcText } from './appeals.ts';
 import type { AccountDesk } from './desk.ts';
 
@@ -34,7 +33,7 @@ function labelOf(desk: AccountDesk, type: string, id: string): string {
     return `用户 ${account.displayName}`;
   }
   if (type === 'creator_page' && id) return `卡片 ${id}`;
-  if (type === 'image' && id) return `图片 ${sampleWorks.find((work) => work.id === id)?.title ?? id}`;
+  if (type === 'image' && id) return `图片 ${desk.works.titleOf(id)}`;
   throw badRequest('不能举报这个内容。');
 }
 

@@ -1,5 +1,5 @@
 import { appVersion } from '../../src/net/app-version.ts';
-import { pictureUrl } from '../samples/works.ts';
+import { pictureUrl } from '../samples/pictures.ts';
 import { type Account, newAccount } from './account.ts';
 import { currentAgreements } from './agreements.ts';
 import { type StoredPassword, storePassword } from './passwords.ts';
@@ -48,7 +48,6 @@ export function sampleAccounts(now: number): Account[] {
         { eventId: 9101, feature: 'upload', label: '上传作品', expiresAt: now + 7 * day },
         { eventId: 9102, feature: 'report', label: '举报', expiresAt: null },
       ],
-      takedowns: ['202609180011', '202609180022'],
     },
     {
       handle: 'gubei07',
@@ -106,6 +105,10 @@ export function sampleAccounts(now: number): Account[] {
       regions: ['350200'],
     },
   ];
+  /** Who looks at all the works. */
+  const audience = ['晚风', '晨星', '山雨', '海盐', '白露', '青柠', '松果', '云朵', '夏夜', '初雪'].flatMap(
+    (name) => ['同学', '不睡觉', '在路上', '的相机', '先生', '小姐'].map((more) => `${name}${more}`),
+  );
   const started = (age: number) => now - age * day;
   return [
     ...members.map((fields, index) =>
@@ -113,6 +116,9 @@ export function sampleAccounts(now: number): Account[] {
     ),
     ...creators.map((fields, index) =>
       newAccount(1101 + index, started(300 - index), { identities: ['photographer'], ...fields }),
+    ),
+    ...audience.map((displayName, index) =>
+      newAccount(1201 + index, started(290 - index), { displayName, identities: ['enthusiast'] }),
     ),
   ];
 }

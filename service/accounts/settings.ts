@@ -110,9 +110,7 @@ export const settingsRoutes = (desk: AccountDesk): Route[] => [
   }),
 
   post('/api/user/history/clear', (call) => {
-    // What each user has looked at, by user; the feed writes it.
-    const history = desk.context.store.section<Record<string, unknown>>('history', () => ({}));
-    delete history[call.userId];
+    for (const work of desk.works.all) desk.works.undo(work, 'views', call.userId);
     return {};
   }),
 ];

@@ -6,7 +6,7 @@ import type { AccountDesk } from './desk.ts';
 
 const genders = { female: '女', male: '男' };
 
-const identities = {
+export const identities: Readonly<Record<string, string>> = {
   photographer: '摄影师',
   cosplayer: 'Cosplayer',
   model: '模特',

@@ -35,6 +35,13 @@ export const regionByCode = (code: string): Region | undefined => {
   return city && shown(city);
 };
 
+/** The cities of the same province; abroad, where there are none, the region alone. */
+export function provinceOf(code: string): string[] {
+  const province = cities.find((one) => one.code === code)?.province;
+  const all = cities.filter((one) => one.province === province && province !== overseas);
+  return all.length > 0 ? all.map((one) => one.code) : [code];
+}
+
 /** By the first characters, the sounds or their first letters: 杭州, hangzhou, hz. */
 function findRegions(text: string): Region[] {
   const wanted = text.trim().toLowerCase().replaceAll(' ', '');

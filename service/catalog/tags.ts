@@ -94,17 +94,23 @@ function growCatalogue(): Tag[] {
   return tags;
 }
 
-/** The tags from below the root down to this one, outermost first. */
-export function tagPath(tags: readonly Tag[], tagId: number | null): { tag_id: number; name: string }[] {
-  const path: { tag_id: number; name: string }[] = [];
-  let tag = tags.find((one) => one.tag_id === tagId);
-  while (tag && tag.parent_tag_id !== null) {
-    path.unshift({ tag_id: tag.tag_id, name: tag.name_zh });
-    const parent = tag.parent_tag_id;
-    tag = tags.find((one) => one.tag_id === parent);
-  }
-  return path;
+/** The tags from the root down to this one. */
+export function tagLine(tags: readonly Tag[], tagId: number | null): Tag[] {
+  const tag = tags.find((one) => one.tag_id === tagId);
+  return tag ? [...tagLine(tags, tag.parent_tag_id), tag] : [];
 }
+
+/** The same without the root, as clients read it. */
+export const tagPath = (tags: readonly Tag[], tagId: number | null): { tag_id: number; name: string }[] =>
+  tagLine(tags, tagId)
+    .filter((tag) => tag.parent_tag_id !== null)
+    .map((tag) => ({ tag_id: tag.tag_id, name: tag.name_zh }));
+
+/** The tag and all below it. */
+export const withTagsBelow = (tags: readonly Tag[], tagId: number): number[] => [
+  tagId,
+  ...tags.filter((one) => one.parent_tag_id === tagId).flatMap((one) => withTagsBelow(tags, one.tag_id)),
+];
 
 /** Every single character, with the path that leads to it. */
 export function characterTags(tags: readonly Tag[]): { tag: Tag; path: string[] }[] {

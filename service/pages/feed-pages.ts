@@ -1,7 +1,13 @@
 import type { Account } from '../accounts/account.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
+import { tagsOf } from '../catalog/tags.ts';
 import { type Handler, notFound, openGet, type Route, redirect } from '../core/area.ts';
-import { pictureUrl, type SampleWork, sampleWorks } from '../samples/works.ts';
+import { pictureUrl } from '../samples/pictures.ts';
+import { WorkDesk } from '../works/desk.ts';
+import { placesOf } from '../works/places.ts';
+import { rank } from '../works/ranking.ts';
+import type { DeedKind, Work } from '../works/work.ts';
+import { searchFilter } from '../works/work-search.ts';
 import { html, type Markup } from './markup.ts';
 import { asPage, forMembers, isInApp, sitePage } from './site-page.ts';
 
@@ -30,79 +36,118 @@ document.addEventListener('click', async ({ target }) => {
 });
 </script>`;
 
-export const feedPages = (desk: AccountDesk): Route[] => {
-  const ownerOf = ({ userId }: SampleWork) => desk.book.find(userId);
+/** How many works a page shows. */
+const most = 60;
 
-  const grid = (works: readonly SampleWork[]): Markup =>
-    html`<div class="works">${works.map(
-      (
-        work,
-      ) => html`<a class="work" href="/artwork/${work.id}"><img loading="lazy" src="${pictureUrl(work.id, 'thumb')}"
-width="${work.width}" height="${work.height}" alt="">${work.title}<small>${ownerOf(work)?.displayName}</small></a>`,
-    )}</div>`;
+const boards = [
+  ['likes_new_work', '新作榜'],
+  ['likes_day', '日榜'],
+  ['likes_week', '周榜'],
+  ['likes_month', '月榜'],
+  ['likes_newcomer', '新人榜'],
+];
+
+const newest = (works: readonly Work[]) => [...works].sort((a, b) => b.createdAt - a.createdAt);
+
+export const feedPages = (desk: AccountDesk): Route[] => {
+  const shelf = new WorkDesk(desk.context);
+  const { works, follows } = shelf;
+  const ownerOf = ({ ownerId }: Work) => desk.book.find(ownerId);
+
+  const tile = (work: Work): Markup => {
+    const { id, width, height } = work.picture;
+    const name = html`${work.title}<small>${ownerOf(work)?.displayName}</small>`;
+    if (work.state === 'taken_down') return html`<div class="work">${name}<small>已下架</small></div>`;
+    return html`<a class="work" href="/artwork/${work.id}"><img loading="lazy" src="${pictureUrl(id, 'thumb')}"
+width="${width}" height="${height}" alt="">${name}</a>`;
+  };
+  const grid = (shown: readonly Work[], ifEmpty: string): Markup =>
+    shown.length > 0
+      ? html`<div class="works">${shown.slice(0, most).map(tile)}</div>`
+      : html`<p class="lead">${ifEmpty}</p>`;
 
   const search: Handler = (call) => {
-    const text = (call.query.get('q') ?? '').trim();
-    const found = sampleWorks.filter((work) =>
-      `${work.title} ${ownerOf(work)?.displayName}`.toLowerCase().includes(text.toLowerCase()),
-    );
+    const { query, userId } = call;
+    const text = (query.get('q') ?? '').trim();
+    const tags = tagsOf(desk.context.store);
+    const fits = searchFilter(desk.context, desk.book, query, userId);
+    const place = query.get('place');
+    const found = works.published.filter((work) => {
+      const names = work.tags.map((id) => tags.find((tag) => tag.tag_id === id)?.name);
+      const words = [work.title, ownerOf(work)?.displayName, ...names].join(' ').toLowerCase();
+      if (place && place !== String(work.placeId)) return false;
+      return fits(work) && words.includes(text.toLowerCase());
+    });
     const body = html`<h1>搜索</h1><form action="/search"><input type="search" name="q" value="${text}"
-placeholder="作品或作者" aria-label="搜索"></form>
-${found.length > 0 ? grid(found) : html`<p class="lead">没有找到“${text}”，换个关键字试试。</p>`}`;
+placeholder="作品、作者或 Tag" aria-label="搜索"></form>
+${grid(newest(found), text ? `没有找到“${text}”，换个关键字试试。` : '没有找到匹配的作品。')}`;
     return sitePage(call, '搜索', body);
   };
 
   const artwork: Handler = (call) => {
-    const work = sampleWorks.find(({ id }) => id === call.params.id);
-    const owner = work && ownerOf(work);
-    if (!work || !owner) throw notFound('作品不存在或已删除。');
-    const picture = pictureUrl(work.id);
+    const work = works.get(call.params.id ?? '', call.userId);
+    const owner = ownerOf(work);
+    if (!owner || work.state === 'taken_down') throw notFound('作品不存在或已删除。');
+    if (call.userId) works.do(work, 'views', call.userId);
+    const { width, height, id } = work.picture;
+    const picture = pictureUrl(id);
+    const place = placesOf(desk.context.store).find((one) => one.place_id === work.placeId);
     const button = (action: string, label: string) =>
       html`<button class="plain" data-action="${action}" data-id="${work.id}" data-picture="${picture}">
 ${label}</button>`;
-    const others = sampleWorks.filter((one) => one.userId === work.userId && one !== work);
-    const body = html`<img class="picture" src="${picture}" width="${work.width}" height="${work.height}"
+    const others = works.madeBy(owner.id, 0).filter((one) => one !== work);
+    const body = html`<img class="picture" src="${picture}" width="${width}" height="${height}"
 alt="${work.title}"><h1>${work.title}</h1>${who(owner)}
+<p class="note">${work.likes.length} 个赞${place && html` · <a href="/search?place=${place.place_id}">${place.name}</a>`}</p>
 ${
   isInApp(call) &&
   html`<div class="side-by-side">${button('view_image', '看大图')}${button('share', '分享')}
 ${button('save_image', '保存')}</div>${appScript}`
 }
-${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(others)}`}`;
+${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(newest(others), '')}`}`;
     return sitePage(call, work.title, body);
   };
 
   const profile: Handler = (call) => {
     const account = desk.book.find(Number(call.params.id ?? call.userId));
     if (!account || account.banned) throw notFound('用户不存在。');
-    const works = sampleWorks.filter(({ userId }) => userId === account.id);
+    const counts = `${follows.followersOf(account.id).length} 粉丝 · ${follows.followedBy(account.id).length} 关注`;
+    const made = newest(works.madeBy(account.id, call.userId));
     const body = html`${who(account)}${account.bio && html`<p class="lead">${account.bio}</p>`}
-${works.length > 0 ? grid(works) : html`<p class="note">还没有公开的作品。</p>`}`;
+<p class="note">${counts}</p>${grid(made, '还没有公开的作品。')}`;
     return sitePage(call, account.displayName, body);
   };
 
   const home: Handler = (call) =>
-    sitePage(call, '首页', html`<h1>找到下一场创作的灵感</h1>${grid(sampleWorks)}`);
+    sitePage(
+      call,
+      '首页',
+      html`<h1>找到下一场创作的灵感</h1>${grid(newest(works.published), '还没有作品。')}`,
+    );
 
   const ranking: Handler = (call) => {
-    const body = html`<h1>排行榜</h1><p class="lead">大家最近喜欢的作品。</p>${grid(sampleWorks.toReversed())}`;
+    const mode = call.query.get('mode') ?? 'likes_new_work';
+    const ranked = rank(shelf, mode).map(({ work }) => work);
+    const links = boards.map(([key, label]) =>
+      key === mode ? html`<b>${label}</b> ` : html`<a href="/ranking?mode=${key}">${label}</a> `,
+    );
+    const body = html`<h1>排行榜</h1><p class="lead">${links}</p>${grid(ranked, '暂时还没有作品。')}`;
     return sitePage(call, '排行榜', body);
   };
 
-  /** Lists of one's own that nothing has been put into yet. */
-  const empty = (title: string, text: string) =>
-    forMembers((call) =>
-      sitePage(
-        call,
-        title,
-        html`<h1>${title}</h1><p class="lead">${text}</p><a class="button" href="/">去看作品</a>`,
-      ),
-    );
+  /** A list of one's own. */
+  const own = (title: string, ifEmpty: string, list: (userId: number) => readonly Work[]) =>
+    forMembers((call) => sitePage(call, title, html`<h1>${title}</h1>${grid(list(call.userId), ifEmpty)}`));
+  const done = (kind: DeedKind) => (userId: number) =>
+    works
+      .doneBy(userId, kind)
+      .sort((a, b) => b.at - a.at)
+      .map(({ work }) => work);
 
   return [
     openGet('/', home),
     openGet('/search', search),
-    openGet('/ranking', ranking),
+    openGet('/ranking', asPage(ranking)),
     openGet('/artwork/:id', asPage(artwork)),
     openGet('/profile', forMembers(profile)),
     openGet('/profile/:id', asPage(profile)),
@@ -114,9 +159,17 @@ ${works.length > 0 ? grid(works) : html`<p class="note">还没有公开的作品
         return redirect(`/profile/${account.id}`);
       }),
     ),
-    openGet('/following', empty('关注', '还没有关注的人。关注后，他们的新作品会出现在这里。')),
-    openGet('/favorites', empty('收藏', '还没有收藏。')),
-    openGet('/history', empty('浏览记录', '还没有浏览记录。')),
-    openGet('/library', empty('私人图库', '私人图库是高级会员功能，目前还没有开放。')),
+    openGet(
+      '/following',
+      own('关注', '还没有关注的人。关注后，他们的新作品会出现在这里。', (userId) =>
+        newest(works.published.filter(({ ownerId }) => follows.isFollowing(userId, ownerId))),
+      ),
+    ),
+    openGet('/favorites', own('收藏', '还没有收藏。', done('favorites'))),
+    openGet('/history', own('浏览记录', '还没有浏览记录。', done('views'))),
+    openGet(
+      '/library',
+      own('私人图库', '私人图库是高级会员功能，目前还没有开放。', () => []),
+    ),
   ];
 };

@@ -1,7 +1,6 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { openGet, type Route } from '../core/area.ts';
 import { Notices } from '../notifications.ts';
-import { sampleWorks } from '../samples/works.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
 
@@ -23,7 +22,7 @@ export const noticePages = (desk: AccountDesk): Route[] => {
       '/notifications',
       forMembers((call) => {
         const list = notices.of(call.userId).map(({ kind, actorId, imageId, title, link, createdAt }) => {
-          const work = sampleWorks.find(({ id }) => id === imageId);
+          const work = imageId === undefined ? undefined : desk.works.find(imageId);
           const name = actorId === undefined ? '' : desk.book.find(actorId)?.displayName;
           const text = title ?? `${name} ${deeds[kind] ?? ''}${work ? `《${work.title}》` : ''}`;
           const path = link ?? (work ? `/artwork/${work.id}` : `/profile/${actorId}`);

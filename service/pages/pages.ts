@@ -1,6 +1,7 @@
 import { AccountDesk } from '../accounts/desk.ts';
 import type { CreateArea } from '../core/area.ts';
 import { accountPages } from './account-pages.ts';
+import { articlePages } from './article-pages.ts';
 import { documentPages } from './document-pages.ts';
 import { feedPages } from './feed-pages.ts';
 import { noticePages } from './notice-pages.ts';
@@ -16,6 +17,7 @@ export const createPages: CreateArea = (context) => {
     routes: [
       ...sessionPages(desk),
       ...feedPages(desk),
+      ...articlePages(desk),
       ...accountPages(desk),
       ...noticePages(desk),
       ...documentPages(),

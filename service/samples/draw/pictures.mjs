@@ -245,6 +245,22 @@ const drawn = [
     sunLight: [0.8, 0.78, 0.7],
     sunAt: [-0.3, 0.42],
   }),
+  // The widest and the narrowest that people send.
+  other('city', 'skyline-panorama', 3, {
+    seed: 33,
+    lit: 0.5,
+    wheel: -1,
+    zenith: [0.05, 0.08, 0.22],
+    horizon: [0.6, 0.34, 0.42],
+  }),
+  other('night', 'tall-sky', 2 / 5, {
+    seed: 27,
+    way: 1,
+    aurora: 0,
+    tent: 0.5,
+    zenith: [0.008, 0.014, 0.04],
+    horizon: [0.08, 0.08, 0.14],
+  }),
 ];
 
 /** The identity of a picture never changes, so that it can be named by works and cards. */

@@ -1,0 +1,74 @@
+import { type Tag, tagLine } from '../catalog/tags.ts';
+import type { Json } from '../core/area.ts';
+import { pictureUrl } from '../samples/pictures.ts';
+import type { Work } from './work.ts';
+import { deedOf } from './work-book.ts';
+
+/** Where a work's picture lies, and how large it is. One that was taken down is shown to nobody. */
+function describePicture({ picture, state, isUnmeasured }: Work): Json {
+  const { id, width, height } = picture;
+  if (state === 'taken_down') return { image_url: '', thumb_url: '' };
+  const addresses = { image_url: pictureUrl(id), thumb_url: pictureUrl(id, 'thumb') };
+  if (isUnmeasured) return addresses;
+  return {
+    ...addresses,
+    media_sources: {
+      thumb: pictureUrl(id, 'thumb'),
+      standard: pictureUrl(id),
+      low_card: pictureUrl(id, 'low-card'),
+      low_view: pictureUrl(id, 'low-view'),
+    },
+    media_width: width,
+    media_height: height,
+    aspect_ratio: width / height,
+  };
+}
+
+/** What the caller may do with it; guests may only look. */
+function capabilitiesOf(work: Work, userId: number): Json {
+  const isOwn = work.ownerId === userId;
+  const canReact = userId !== 0 && work.state === 'public';
+  return {
+    is_own: userId !== 0 && isOwn,
+    can_like: canReact,
+    can_favorite: canReact,
+    can_report: canReact && !isOwn,
+  };
+}
+
+/** A work as lists send it to this user. */
+export const describeWork = (work: Work, userId: number, tags: readonly Tag[]): Json => ({
+  image_id: work.id,
+  ...describePicture(work),
+  uploader_id: work.ownerId,
+  tags: work.tags.flatMap((id) => {
+    const line = tagLine(tags, id);
+    return line.length > 0 ? { tag_id: id, name: line.at(-1)?.name, color: line[0]?.color } : [];
+  }),
+  is_liked: deedOf(work, 'likes', userId) !== undefined,
+  is_favorite: deedOf(work, 'favorites', userId) !== undefined,
+  like_count: work.likes.length,
+  has_lighting: work.lightingUrl !== '',
+  review_pending: work.state === 'in_review',
+  taken_down: work.state === 'taken_down',
+  capabilities: capabilitiesOf(work, userId),
+});
+
+/** A work as its own page shows it. */
+export const describeDetail = (work: Work, userId: number, tags: readonly Tag[]): Json => {
+  const { params, pose } = work;
+  const arePublic = work.areParamsPublic;
+  return {
+    ...describeWork(work, userId, tags),
+    lighting_url: work.lightingUrl,
+    shooting_params: arePublic || work.ownerId === userId ? params : null,
+    shooting_params_public: arePublic,
+    pose: pose && {
+      pose_summary: pose.summary,
+      guidance_steps: pose.steps,
+      guidance_start: pose.start,
+      photographer_note: pose.note,
+      warning: pose.warning,
+    },
+  };
+};

@@ -1,0 +1,48 @@
+import { badRequest, openGet, type Route } from '../core/area.ts';
+import type { WorkDesk } from './desk.ts';
+import type { Work } from './work.ts';
+
+const day = 24 * 60 * 60_000;
+const most = 60;
+
+interface Board {
+  /** Likes count that are no older. */
+  readonly likesWithin: number;
+  /** Works count that are no older. */
+  readonly worksWithin?: number;
+  /** Works count whose makers joined no longer ago. */
+  readonly makersWithin?: number;
+}
+
+const boards: Readonly<Record<string, Board>> = {
+  likes_new_work: { likesWithin: 7 * day, worksWithin: 7 * day },
+  likes_day: { likesWithin: day },
+  likes_week: { likesWithin: 7 * day },
+  likes_month: { likesWithin: 30 * day },
+  likes_newcomer: { likesWithin: 30 * day, makersWithin: 30 * day },
+};
+
+/** The works of a board with the likes that brought them there, the most liked first. */
+export function rank({ works, accounts, now }: WorkDesk, mode: string): { work: Work; score: number }[] {
+  const board = Object.hasOwn(boards, mode) ? boards[mode] : undefined;
+  if (!board) throw badRequest('没有这个榜单。');
+  const { likesWithin, worksWithin = Infinity, makersWithin = Infinity } = board;
+  return works.published
+    .filter(({ createdAt }) => now - createdAt <= worksWithin)
+    .filter(({ ownerId }) => now - accounts.get(ownerId).createdAt <= makersWithin)
+    .map((work) => ({ work, score: work.likes.filter(({ at }) => now - at <= likesWithin).length }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score || b.work.createdAt - a.work.createdAt)
+    .slice(0, most);
+}
+
+export const rankingRoutes = (desk: WorkDesk): Route[] => [
+  openGet('/api/ranking', ({ query, userId }) => {
+    const ranked = rank(desk, query.get('mode') ?? '');
+    const works = desk.describe(
+      ranked.map(({ work }) => work),
+      userId,
+    );
+    return { items: works.map((work, index) => ({ ...work, rank_score: ranked[index]?.score })) };
+  }),
+];

@@ -1,0 +1,93 @@
+import { AccountBook } from '../accounts/account-book.ts';
+import { tagsOf } from '../catalog/tags.ts';
+import { notFound, type ServiceContext } from '../core/area.ts';
+import { nextMoment } from '../core/moments.ts';
+import { placesOf } from './places.ts';
+import { sampleWorks } from './sample-works.ts';
+import type { Deed, DeedKind, Work } from './work.ts';
+
+const usual = 156;
+const large = 1000;
+
+/** All works of the service, for every area that shows or names one. */
+export class WorkBook {
+  readonly #context: ServiceContext;
+  readonly #accounts: AccountBook;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+    this.#accounts = new AccountBook(context);
+  }
+
+  /** Filled when first asked for: by then it is known how many are wanted. */
+  get all(): Work[] {
+    const { store, now, switches } = this.#context;
+    return store.section('works', () =>
+      sampleWorks({
+        count: switches.large_gallery ? large : usual,
+        now: now().getTime(),
+        tags: tagsOf(store),
+        places: placesOf(store),
+        accounts: this.#accounts.all,
+      }),
+    );
+  }
+
+  /** Whose works are shown. */
+  get #owners(): Set<number> {
+    return new Set(this.#accounts.all.filter((one) => !one.banned).map(({ id }) => id));
+  }
+
+  /** What everybody may see. */
+  get published(): Work[] {
+    const owners = this.#owners;
+    return this.all.filter((work) => work.state === 'public' && owners.has(work.ownerId));
+  }
+
+  find(id: string): Work | undefined {
+    return this.all.find((work) => work.id === id);
+  }
+
+  /** What the user may open: public works, and the own ones. */
+  get(id: string, userId: number): Work {
+    const work = this.find(id);
+    const isPublic = work?.state === 'public' && this.#owners.has(work.ownerId);
+    if (work && (isPublic || (userId !== 0 && work.ownerId === userId))) return work;
+    throw notFound('作品不存在或已删除。');
+  }
+
+  /** How texts name it. */
+  titleOf(id: string): string {
+    return this.find(id)?.title ?? id;
+  }
+
+  /** What somebody has made: others see what is public, the maker also what is looked at or was taken down. */
+  madeBy(ownerId: number, userId: number): Work[] {
+    if (ownerId !== userId) return this.published.filter((work) => work.ownerId === ownerId);
+    const states = ['public', 'in_review', 'taken_down'];
+    return this.all.filter((work) => work.ownerId === ownerId && states.includes(work.state));
+  }
+
+  /** The works with which the user has done this, and when. What was taken down since is among them. */
+  doneBy(userId: number, kind: DeedKind): { work: Work; at: number }[] {
+    const takenDown = this.all.filter((work) => work.state === 'taken_down');
+    return [...this.published, ...takenDown].flatMap((work) => {
+      const deed = deedOf(work, kind, userId);
+      return deed ? [{ work, at: deed.at }] : [];
+    });
+  }
+
+  /** Does it once; what is done again keeps its time, but for views: the last one counts. */
+  do(work: Work, kind: DeedKind, userId: number): void {
+    if (kind === 'views') this.undo(work, kind, userId);
+    if (!deedOf(work, kind, userId)) work[kind].push({ userId, at: nextMoment(this.#context) });
+  }
+
+  undo(work: Work, kind: DeedKind, userId: number): void {
+    const place = work[kind].findIndex((deed) => deed.userId === userId);
+    if (place >= 0) work[kind].splice(place, 1);
+  }
+}
+
+export const deedOf = (work: Work, kind: DeedKind, userId: number): Deed | undefined =>
+  work[kind].find((deed) => deed.userId === userId);

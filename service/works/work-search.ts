@@ -1,0 +1,67 @@
+import type { AccountBook } from '../accounts/account-book.ts';
+import { provinceOf } from '../catalog/regions.ts';
+import { tagsOf, withTagsBelow } from '../catalog/tags.ts';
+import type { ServiceContext } from '../core/area.ts';
+import { wholeOf } from '../core/read-fields.ts';
+import { mix } from './mix.ts';
+import { placesOf } from './places.ts';
+import type { Deed, Work } from './work.ts';
+import type { Placed } from './work-pages.ts';
+
+export const idsOf = (list: string | null): number[] =>
+  (list ?? '').split(',').flatMap((text) => wholeOf(text) ?? []);
+
+/** Keeps what a search's parameters ask for: each of the tags, any of the characters, light and region. */
+export function searchFilter(
+  { store }: ServiceContext,
+  accounts: AccountBook,
+  query: URLSearchParams,
+  userId: number,
+): (work: Work) => boolean {
+  const tags = tagsOf(store);
+  const wanted = idsOf(query.get('tags')).map((id) => withTagsBelow(tags, id));
+  const characters = idsOf(query.get('character_tags'));
+  if (characters.length > 0) wanted.push(characters);
+  const cities = wantedCities(query, accounts.find(userId)?.regions ?? []);
+
+  const citiesOf = ({ placeId, ownerId }: Work): readonly string[] => {
+    const place = placesOf(store).find((one) => one.place_id === placeId);
+    if (place) return [place.city_code];
+    const owner = accounts.find(ownerId);
+    return owner?.regionsPublic ? owner.regions : [];
+  };
+  return (work) =>
+    wanted.every((ids) => work.tags.some((id) => ids.includes(id))) &&
+    (query.get('lighting') !== '1' || work.lightingUrl !== '') &&
+    (!cities || citiesOf(work).some((city) => cities.includes(city)));
+}
+
+/** Nothing when every city will do. Near whom it isn't known where he is, there is nothing. */
+function wantedCities(query: URLSearchParams, own: readonly string[]): readonly string[] | undefined {
+  const code = query.get('region_code');
+  switch (query.get('region')) {
+    case 'city':
+      return own;
+    case 'province':
+      return own.flatMap(provinceOf);
+    case 'custom':
+      return code ? [code] : undefined;
+    default:
+      return undefined;
+  }
+}
+
+/** The works in the order that the search asks for; `askedAt` is when it began. */
+export function inOrder(works: readonly Work[], query: URLSearchParams, askedAt: number): Placed[] {
+  const seed = wholeOf(query.get('seed')) ?? 0;
+  const until = (deeds: readonly Deed[]) => deeds.filter(({ at }) => at <= askedAt).length;
+  const placeOf = {
+    time: (work: Work) => -work.createdAt,
+    likes: (work: Work) => -until(work.likes),
+    favorites: (work: Work) => -until(work.favorites),
+    random: (work: Work) => mix(work.id, seed),
+  };
+  const sort = query.get('sort') ?? 'random';
+  const place = placeOf[Object.hasOwn(placeOf, sort) ? (sort as keyof typeof placeOf) : 'random'];
+  return works.map((work) => [place(work), work]);
+}

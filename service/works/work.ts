@@ -1,0 +1,54 @@
+/** Somebody did something with a work, at a time in milliseconds. */
+export interface Deed {
+  readonly userId: number;
+  readonly at: number;
+}
+
+/** What people do with works: each is kept once for a user. */
+export type DeedKind = 'likes' | 'favorites' | 'views';
+
+/** Everybody sees public works, and their owners those of every state. */
+export type WorkState = 'processing' | 'in_review' | 'public' | 'private' | 'taken_down';
+
+/** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
+export interface Picture {
+  readonly id: string;
+  /** The drawn picture that has its bytes. */
+  readonly sample: string;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** How the photographer has posed people, as advice for others. */
+export interface Pose {
+  readonly summary: string;
+  readonly steps: readonly string[];
+  readonly start: string;
+  readonly note: string;
+  readonly warning: string;
+}
+
+export interface ShootingParams {
+  readonly lines: readonly string[];
+  readonly camera: string;
+  readonly lens: string;
+}
+
+/** One work. Whatever a page says of it is read from here. */
+export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
+  readonly id: string;
+  readonly ownerId: number;
+  readonly createdAt: number;
+  title: string;
+  state: WorkState;
+  picture: Picture;
+  /** An old work: nobody has measured its picture, and lists name only two of its sizes. */
+  readonly isUnmeasured?: boolean;
+  tags: number[];
+  placeId: number | null;
+  /** The address of its lighting diagram; empty without one. */
+  lightingUrl: string;
+  params: ShootingParams | null;
+  areParamsPublic: boolean;
+  pose: Pose | null;
+}

@@ -1,0 +1,29 @@
+import type { CreateArea } from '../core/area.ts';
+import { WorkDesk } from './desk.ts';
+import { detailRoutes } from './details.ts';
+import { feedRoutes } from './feed.ts';
+import { homeRoutes } from './home.ts';
+import { lightingPlanRoute } from './lighting-plan.ts';
+import { profileRoutes } from './profiles.ts';
+import { rankingRoutes } from './ranking.ts';
+import { reactionRoutes } from './reactions.ts';
+import { tagRoutes } from './tag-routes.ts';
+
+/** Works, who made them, and who likes them. */
+export const createWorks: CreateArea = (context) => {
+  const desk = new WorkDesk(context);
+  return {
+    // Clients show the service's web page where a switch is off.
+    switches: { native_home: false, native_search: false, native_library: false, native_detail: false },
+    routes: [
+      lightingPlanRoute,
+      ...feedRoutes(desk),
+      ...homeRoutes(desk),
+      ...tagRoutes(desk),
+      ...rankingRoutes(desk),
+      ...profileRoutes(desk),
+      ...reactionRoutes(desk),
+      ...detailRoutes(desk),
+    ],
+  };
+};

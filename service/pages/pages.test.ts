@@ -66,6 +66,10 @@ test('every link of the pages leads somewhere', async () => {
     '/',
     '/manual',
     '/mini-apps',
+    '/articles',
+    '/ranking',
+    '/following',
+    '/favorites',
     '/mini-apps/shoot-plans/new?date=2026-11-20&start=09:00',
   ]);
   for (const path of seen) {

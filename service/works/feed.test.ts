@@ -5,7 +5,7 @@ let tavlo: Awaited<ReturnType<typeof openWorks>>;
 beforeEach(async () => {
   tavlo = await openWorks();
 });
-afterEach(() => tavlo.close());
+afterEach(() => tavlo.service.close());
 
 test.each(['random&seed=7', 'time', 'likes', 'favorites'])(
   'a search by %s has every work once, whatever people like meanwhile',
@@ -13,7 +13,7 @@ test.each(['random&seed=7', 'time', 'likes', 'favorites'])(
     const path = `/api/images?limit=20&sort=${sort}`;
     const first = await tavlo.walk('demo', path);
     const likeLast = async (page: number) => {
-      tavlo.pass(1);
+      tavlo.service.pass(1);
       const late = first.all.at(-page)!.image_id;
       for (const deed of ['like', 'favorite'])
         await tavlo.call('other', 'POST', `/api/image/${late}/${deed}`);
@@ -115,5 +115,5 @@ test('a large gallery has a thousand works', async () => {
   const large = await openWorks({ switches: { large_gallery: true } });
   const { all, total } = await large.walk('demo', '/api/images?sort=random&seed=1&limit=60');
   expect([new Set(idsOf(all)).size, total]).toEqual([1001, 1001]);
-  await large.close();
+  await large.service.close();
 });

@@ -34,7 +34,7 @@ export async function openWorks(options?: Partial<ServiceOptions>) {
       await between?.(number);
     }
   }
-  return { ...service, call, get, works, walk };
+  return { service, call, get, works, walk };
 }
 
 export const idsOf = (works: readonly ListedWork[]): string[] => works.map((work) => work.image_id);

@@ -27,7 +27,7 @@ const { startHost } = await vite.ssrLoadModule('/host/start-host.ts');
 const { createService } = await vite.ssrLoadModule('/service/main.ts');
 const { demoAccount } = await vite.ssrLoadModule('/service/accounts/samples.ts');
 const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
-const switches = { guest_browse: false, large_ledger: true };
+const switches = { guest_browse: false, large_ledger: true, large_gallery: true };
 const service = createService({ dataFolder, switches, log: () => {} });
 const host = await startHost({ port: 0, clientFolder, service, testRun: true });
 const browser = await chromium.launch({ executablePath: findChromium() });

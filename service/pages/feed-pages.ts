@@ -37,7 +37,7 @@ document.addEventListener('click', async ({ target }) => {
 </script>`;
 
 /** How many works a page shows. */
-const most = 60;
+const most = 24;
 
 const boards = [
   ['likes_new_work', '新作榜'],

@@ -11,6 +11,9 @@ const deeds: Readonly<Record<string, string>> = {
   queue_share: '邀请你加入例图队列',
 };
 
+/** How many a page shows. */
+const most = 60;
+
 const dayOf = (time: number) =>
   new Date(time).toLocaleDateString('zh-CN', { month: 'long', day: 'numeric', timeZone: 'Asia/Shanghai' });
 
@@ -21,7 +24,8 @@ export const noticePages = (desk: AccountDesk): Route[] => {
     openGet(
       '/notifications',
       forMembers((call) => {
-        const list = notices.of(call.userId).map(({ kind, actorId, imageId, title, link, createdAt }) => {
+        const latest = notices.of(call.userId).slice(0, most);
+        const list = latest.map(({ kind, actorId, imageId, title, link, createdAt }) => {
           const work = imageId === undefined ? undefined : desk.works.find(imageId);
           const name = actorId === undefined ? '' : desk.book.find(actorId)?.displayName;
           const text = title ?? `${name} ${deeds[kind] ?? ''}${work ? `《${work.title}》` : ''}`;

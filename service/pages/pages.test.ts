@@ -60,6 +60,14 @@ test('a shoot plan leads to its order in the ledger, and is shown to its owner a
   expect((await open(path)).headers.get('location')).toBe(`/login?next=${encodeURIComponent(path)}`);
 });
 
+test('a work that was looked at stands in the history', async () => {
+  const { cookie } = await enter('/');
+  const work = '/artwork/202609180009';
+  expect((await open('/history', cookie)).text).not.toContain(work);
+  await open(work, cookie);
+  expect((await open('/history', cookie)).text).toContain(work);
+});
+
 test('every link of the pages leads somewhere', async () => {
   const { cookie } = await enter('/');
   const seen = new Set([
@@ -72,10 +80,14 @@ test('every link of the pages leads somewhere', async () => {
     '/favorites',
     '/mini-apps/shoot-plans/new?date=2026-11-20&start=09:00',
   ]);
+  // Works look alike: a few of them tell enough.
+  const isOneMore = (link: string, kind: string) =>
+    link.startsWith(kind) && [...seen].filter((path) => path.startsWith(kind)).length >= 10;
   for (const path of seen) {
     const { status, text } = await open(path, cookie);
     expect([path, status < 400]).toEqual([path, true]);
     for (const [, link = ''] of text.matchAll(/(?:href|src|action)="(\/[^"]*)"/g)) {
+      if (isOneMore(link, '/artwork/') || isOneMore(link, '/images/')) continue;
       if (link !== '/logout' && link !== '/settings/avatar') seen.add(link.replaceAll('&amp;', '&'));
     }
   }

@@ -14,7 +14,7 @@ const day = 24 * hour;
 const demo = 1001;
 const restricted = 1005;
 const creators = [demo, 1101, 1102, 1103, 1104, 1105];
-/** Whose each picture is at first. In every further round it is the next creator's: nobody has it twice. */
+/** Whose each picture is at first. In each further round the next creator has it: theirs differ. */
 const firstCreators = [2, 5, 2, 1, 2, 1, 3, 3, 0, 3, 3, 4, 4, 1, 1, 2, 2, 5, 5, 0, 2, 3, 4, 1, 3, 5];
 const poses = ['正面', '侧身', '回眸', '席地', '台阶', '奔跑', '转身'];
 
@@ -74,7 +74,7 @@ function create({ count, now, tags, places }: Sources, index: number): Work {
 }
 
 /** The demo account and those whom nobody can sign in as. All others start without likes and favourites. */
-export const sampleAudience = (accounts: readonly Account[]): number[] =>
+const sampleAudience = (accounts: readonly Account[]): number[] =>
   accounts.filter((one) => one.id === demo || one.password === null).map(({ id }) => id);
 
 /** Of the audience that share comes at some time, most of them soon after the work has appeared. */

@@ -13,8 +13,14 @@ import { tagRoutes } from './tag-routes.ts';
 export const createWorks: CreateArea = (context) => {
   const desk = new WorkDesk(context);
   return {
-    // Clients show the service's web page where a switch is off.
-    switches: { native_home: false, native_search: false, native_library: false, native_detail: false },
+    // While a switch is off, clients show the service's web page in that place.
+    switches: {
+      native_home: false,
+      native_search: false,
+      native_detail: false,
+      native_library: false,
+      native_notifications: false,
+    },
     routes: [
       lightingPlanRoute,
       ...feedRoutes(desk),

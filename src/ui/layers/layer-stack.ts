@@ -33,6 +33,11 @@ const leavingMs = 200;
 export class LayerStack {
   readonly #layers = signal<readonly Layer[]>([]);
   #nextId = 1;
+  /**
+   * Runs before anything closes, here or on the screen below: every way off that one leads past the stack too.
+   * A field that is removed never tells the word that its keyboard still composes.
+   */
+  endTyping: () => void = () => {};
 
   /** From the bottom to the top, those that are leaving included. */
   get layers(): readonly Layer[] {
@@ -53,6 +58,7 @@ export class LayerStack {
       const close = (result?: T) => {
         const open = this.#layers.peek();
         if (!open.some((layer) => layer.id === id && !layer.leaving)) return;
+        this.endTyping();
         this.#layers.value = open.map((layer) => (layer.id === id ? { ...layer, leaving: true } : layer));
         setTimeout(() => this.#remove(id), leavingMs);
         resolve(result);
@@ -72,6 +78,7 @@ export class LayerStack {
 
   /** Back acts on the top layer alone; false when there is none. */
   back(): boolean {
+    this.endTyping();
     const top = topOf(this.#layers.peek());
     if (!top) return false;
     if (top.backHandlers.toReversed().some((handler) => handler())) return true;
@@ -91,6 +98,7 @@ export class LayerStack {
 
   /** Down to that layer; to the screen under all layers when it has gone. */
   closeAbove(id: number | undefined): void {
+    this.endTyping();
     for (const layer of this.#layers.peek().toReversed()) {
       if (layer.leaving) continue;
       if (layer.id === id) return;

@@ -71,6 +71,9 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   const topId = layers.top?.id;
   useEffect(() => keepAboveKeyboard(frame.current!), []);
   useEffect(closeWithEscape, []);
+  useEffect(() => {
+    layers.endTyping = leaveField;
+  }, []);
   useOwnFocus(screen, topId === undefined);
   return (
     <div ref={frame} class={css.frame}>
@@ -166,6 +169,11 @@ function keepAboveKeyboard(frame: HTMLElement): () => void {
     frame.style.bottom = `${bottom}px`;
     if (isKeyboardOpen) document.activeElement?.scrollIntoView({ block: 'nearest' });
   });
+}
+
+function leaveField(): void {
+  const focused = document.activeElement;
+  if (focused?.matches('input, textarea')) (focused as HTMLElement).blur();
 }
 
 function closeWithEscape(): () => void {

@@ -1,7 +1,9 @@
+import { signal } from '@preact/signals';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { FilledButton } from '../inputs/buttons.tsx';
-import { showConfirmDialog, showDialog } from './dialogs.tsx';
+import { AppTextInput } from '../inputs/text-inputs.tsx';
+import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
 import { LayerHost, pushPage, useBack } from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
@@ -54,6 +56,46 @@ test('a sheet may ask before it lets typed text go', async () => {
   expect(asked).toHaveBeenCalledTimes(2);
   expect(layers.top).toBeDefined();
 });
+
+test.each([
+  ['back from the screen', () => void layers.back()],
+  ['a way to another screen', () => layers.closeAbove(undefined)],
+])('a word that is still being composed counts at %s', async (_, leave) => {
+  const text = signal('');
+  showView(
+    <LayerHost>
+      <AppTextInput value={text} testId="input" />
+    </LayerHost>,
+  );
+  await compose('input', '春日祭');
+  leave();
+  expect(text.value).toBe('春日祭');
+});
+
+test('a sheet that asks before typed text is lost knows of a word that is still being composed', async () => {
+  const text = signal('');
+  const Form = () => {
+    useUnsavedInput(
+      () => text.value !== '',
+      () => {},
+    );
+    return <AppTextInput value={text} testId="input" />;
+  };
+  showView(<LayerHost>.</LayerHost>);
+  void showStyledBottomSheet(() => <Form />);
+  await compose('input', '买胶带');
+  layers.back();
+  await expect.element(page.getByTestId('drop-input')).toBeVisible();
+  await page.getByRole('button', { name: '继续填写' }).click();
+  await expect.element(page.getByTestId('input')).toHaveFocus();
+});
+
+/** Types as a Chinese keyboard does: the characters stand in the input and are not text yet. */
+async function compose(testId: string, text: string): Promise<void> {
+  await userEvent.click(page.getByTestId(testId));
+  const end = text.length;
+  await cdp().send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+}
 
 test('a notice that must be read ignores back and taps beside', async () => {
   showView(<LayerHost>.</LayerHost>);

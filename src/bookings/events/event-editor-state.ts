@@ -7,7 +7,7 @@ import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { handleMiniAppApiError } from '../common/api-errors.ts';
+import { handleMiniAppApiError, recoverInForm } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 import { noteSave, savesEnded } from '../common/saves-under-way.ts';
@@ -208,12 +208,10 @@ export class EventEditorState extends ScreenState {
     return this.#firstSave.change(eventId, { ...mergeChanges(typed, this.#shown ?? now, now) });
   }
 
-  /** The message shows in the form whatever else the error asks for. */
-  readonly #tell: ErrorRecovery = async (error) => {
+  readonly #tell: ErrorRecovery = (error) => {
     // The draft says whether the event may have arrived.
     this.#draft.keep();
-    if (error.status !== 400) await this.#recover(error);
-    return false;
+    return recoverInForm(this, this.#recover)(error);
   };
 
   async #findEqualEvents(body: JsonObject): Promise<number[]> {

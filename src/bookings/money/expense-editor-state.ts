@@ -24,7 +24,7 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     this.#api = new MoneyApi(app.api);
     this.#session = app.session;
     this.#moneyScope.value = rememberedScope.read(app.session);
-    this.form = new ExpenseForm(this.#api, app.deps.clock);
+    this.form = new ExpenseForm(this.#api, app.deps.clock, this.recover);
     this.register(() => this.form.close());
   }
 

@@ -5,8 +5,10 @@ import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { recoverInForm } from '../common/api-errors.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { mergeRecord } from '../common/merge-record.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { MoneyApi } from './money-api.ts';
 
@@ -28,14 +30,18 @@ export class ExpenseForm extends ScreenState {
   readonly day: ReadonlySignal<string> = this.#day;
   readonly #api: MoneyApi;
   readonly #clock: Clock;
+  readonly #recover: ErrorRecovery;
   /** Today, as far as the form knows. */
   #today = '';
+  /** What the form held when the expense was opened. */
+  #shown: JsonObject = {};
   readonly #firstSave: FirstSave<unknown>;
 
-  constructor(api: MoneyApi, clock: Clock) {
+  constructor(api: MoneyApi, clock: Clock, recover: ErrorRecovery) {
     super();
     this.#api = api;
     this.#clock = clock;
+    this.#recover = recoverInForm(this, recover);
     this.#firstSave = new FirstSave<unknown>({
       client: api.client,
       kind: 'expense',
@@ -77,6 +83,7 @@ export class ExpenseForm extends ScreenState {
       this.note.value = textOrEmpty(expense.note);
       this.showError('');
     });
+    this.#shown = this.#body;
   }
 
   setEvent(eventId: number | undefined): void {
@@ -91,36 +98,47 @@ export class ExpenseForm extends ScreenState {
     this.#day.value = day;
   }
 
-  /** Saves once. True when the service has it. */
-  async save(): Promise<boolean> {
-    const amount = parseAmountToCents(this.amount.value);
-    if (!amount) {
-      this.showError('请填写金额（大于 0 的数字）。');
-      return false;
-    }
-    const body: JsonObject = {
+  get #body(): JsonObject {
+    return {
       event_id: this.#eventId.value ?? null,
       category: this.#category.value,
-      amount,
+      amount: parseAmountToCents(this.amount.value),
       date: this.#day.value,
       note: this.note.value.trim(),
     };
+  }
+
+  /** Saves once. True when the service has it. */
+  async save(): Promise<boolean> {
+    const body = this.#body;
+    if (!body.amount) {
+      this.showError('请填写金额（大于 0 的数字）。');
+      return false;
+    }
     const editedId = this.#editedId.value;
     const isDone = await this.run(async () => {
       await sendChange<unknown>(this, () =>
-        editedId === undefined ? this.#firstSave.send(body) : this.#firstSave.change(editedId, body),
+        editedId === undefined ? this.#firstSave.send(body) : this.#change(editedId, body),
       );
       tellLedgerChanged();
-    });
+    }, this.#recover);
     if (isDone) this.clear();
     return isDone;
   }
 
+  async #change(id: number, typed: JsonObject): Promise<unknown> {
+    const now = (await this.#fetchExpenses()).find((expense) => expenseIdOf(expense) === id) ?? {};
+    return this.#firstSave.change(id, mergeRecord(typed, this.#shown, now));
+  }
+
+  async #fetchExpenses(): Promise<readonly JsonObject[]> {
+    return asJsonMapList((await this.#api.fetchMoney()).expenses);
+  }
+
   async #findEqualExpenses(body: JsonObject): Promise<number[]> {
-    const { expenses } = await this.#api.fetchMoney();
     const isEqual = (expense: JsonObject) =>
       Object.entries(body).every(([key, value]) => expense[key] === value);
-    return asJsonMapList(expenses).filter(isEqual).map(expenseIdOf);
+    return (await this.#fetchExpenses()).filter(isEqual).map(expenseIdOf);
   }
 
   /** The expense that was `sent` has arrived. Other words may mean another one: that is for the user to say. */

@@ -8,7 +8,7 @@ import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { handleMiniAppApiError } from '../common/api-errors.ts';
+import { handleMiniAppApiError, recoverInForm } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 import { noteSave, savesEnded } from '../common/saves-under-way.ts';
@@ -208,11 +208,7 @@ export class BookingEditorState extends ScreenState {
     const { bookingId } = this;
     const saving = this.run(
       () => sendChange(this, () => this.#send(fields)),
-      async (error) => {
-        this.showError(error.message);
-        if (error.status !== 400) await this.#recover(error);
-        return true;
-      },
+      recoverInForm(this, this.#recover),
     );
     noteSave(this.#app.api, 'order', bookingId, saving);
     await saving;

@@ -12,7 +12,7 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
   constructor(app: LedgerScope) {
     super(app);
     this.#api = new OrdersApi(app.api);
-    this.form = new PresetForm(this.#api);
+    this.form = new PresetForm(this.#api, this.recover);
     this.register(() => this.form.close());
   }
 

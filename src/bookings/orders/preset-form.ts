@@ -2,8 +2,10 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { recoverInForm } from '../common/api-errors.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrdersApi } from './orders-api.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
@@ -27,13 +29,34 @@ const emptyFields: PresetFields = {
   deliverDays: '',
 };
 
+const fieldsOf = (preset: PricePreset): PresetFields => ({
+  name: preset.name,
+  people: preset.people ?? 1,
+  photoCount: preset.photoCount ? String(preset.photoCount) : '',
+  price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
+  depositRatio: String(preset.depositRatio),
+  deliverDays: String(preset.deliverDays ?? ''),
+});
+
+const bodyOf = (fields: PresetFields): JsonObject => ({
+  name: fields.name.trim(),
+  photo_count: jsonIntOrNull(fields.photoCount) ?? 0,
+  people: fields.people,
+  price: parseAmountToCents(fields.price),
+  deposit_ratio: jsonIntOrNull(fields.depositRatio) ?? 0,
+  deliver_days: jsonIntOrNull(fields.deliverDays) ?? null,
+});
+
 /** The one form in which presets are made and changed. */
 export class PresetForm extends ScreenState {
   readonly #api: OrdersApi;
   readonly #fields = signal(emptyFields);
   readonly fields: ReadonlySignal<PresetFields> = this.#fields;
+  /** What the form held when the preset was opened. */
+  #shown = emptyFields;
   readonly #editingId = signal<number | undefined>(undefined);
   readonly #firstSave: FirstSave<JsonObject>;
+  readonly #recover: ErrorRecovery;
 
   /** What price and share come to; empty while there is no price. */
   readonly depositPreview = computed(() => {
@@ -43,9 +66,10 @@ export class PresetForm extends ScreenState {
     return `定金 ¥${formatCentsAsYuan(deposit)} · 尾款 ¥${formatCentsAsYuan(price - deposit)}`;
   });
 
-  constructor(api: OrdersApi) {
+  constructor(api: OrdersApi, recover: ErrorRecovery) {
     super();
     this.#api = api;
+    this.#recover = recoverInForm(this, recover);
     this.#firstSave = new FirstSave({
       client: api.client,
       kind: 'preset',
@@ -74,43 +98,34 @@ export class PresetForm extends ScreenState {
   loadPreset(preset?: PricePreset): void {
     this.#firstSave.forget();
     this.#editingId.value = preset?.id;
-    this.#fields.value = preset
-      ? {
-          name: preset.name,
-          people: preset.people ?? 1,
-          photoCount: preset.photoCount ? String(preset.photoCount) : '',
-          price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
-          depositRatio: String(preset.depositRatio),
-          deliverDays: String(preset.deliverDays ?? ''),
-        }
-      : emptyFields;
+    this.#shown = preset ? fieldsOf(preset) : emptyFields;
+    this.#fields.value = this.#shown;
   }
 
   /** True when the service has taken it. */
   async save(): Promise<boolean> {
     const fields = this.#fields.value;
-    const price = parseAmountToCents(fields.price);
-    const fault = fields.name.trim() ? price === undefined && '价格只能填数字。' : '请填写名称。';
+    const body = bodyOf(fields);
+    const fault = body.name ? body.price === undefined && '价格只能填数字。' : '请填写名称。';
     if (fault) {
       this.showError(fault);
       return false;
     }
-    const body = {
-      name: fields.name.trim(),
-      photo_count: jsonIntOrNull(fields.photoCount) ?? 0,
-      people: fields.people,
-      price,
-      deposit_ratio: jsonIntOrNull(fields.depositRatio) ?? 0,
-      deliver_days: jsonIntOrNull(fields.deliverDays) ?? null,
-    };
     return this.run(async () => {
       const id = this.#editingId.value;
       await sendChange(this, () =>
-        id === undefined ? this.#firstSave.send(body) : this.#firstSave.change(id, body),
+        id === undefined ? this.#firstSave.send(body) : this.#change(id, fields),
       );
       // Words typed meanwhile belong to no preset yet.
       if (this.#fields.value === fields) this.loadPreset();
       else this.#editingId.value = undefined;
-    });
+    }, this.#recover);
+  }
+
+  /** Another phone may have changed the preset since it was opened here. */
+  async #change(id: number, typed: PresetFields): Promise<JsonObject> {
+    const now = (await this.#api.fetchPresets()).find((preset) => preset.id === id);
+    const fields = now ? mergeChanges(typed, this.#shown, fieldsOf(now)) : typed;
+    return this.#firstSave.change(id, bodyOf(fields));
   }
 }

@@ -24,7 +24,7 @@ const shoot = { key: 'shoot-1', kind: 'shoot', booking_id: 1 };
 const todo = { key: 'todo-2', kind: 'todo', todo_id: 2 };
 
 async function openTasks(complete: TestService = () => ({ json: { ok: true, undo: { token: 5 } } })) {
-  const { app, phone } = await testApp((request) =>
+  const { app, phone, recovered } = await testApp((request) =>
     request.url.pathname.endsWith('/complete')
       ? complete(request)
       : { json: { ok: true, groups: [], events: [{ event_id: 7 }] } },
@@ -37,7 +37,7 @@ async function openTasks(complete: TestService = () => ({ json: { ok: true, undo
   const sent = (action: string) =>
     phone.requests.filter(({ url }) => url.pathname.endsWith(action)).map(({ json }) => json as JsonObject);
   const queries = () => phone.requests.filter(({ method }) => method === 'GET').map(({ url }) => url.search);
-  return { state: await open(), open, sent, queries, phone };
+  return { state: await open(), open, sent, queries, phone, recovered };
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -74,9 +74,11 @@ test('taking back works after the page was left', async () => {
 });
 
 test('a task that could not be completed is free again', async () => {
-  const { state } = await openTasks(() => ({ status: 409, json: { message: '单子已经变了。' } }));
+  const { state, recovered } = await openTasks(() => ({ status: 409, json: { message: '单子已经变了。' } }));
   await state.completeTask(shoot);
   expect([state.pendingKeys.value.size, said[0]!.text]).toEqual([0, '单子已经变了。']);
+  // The error may have a way on of its own.
+  expect(recovered).toHaveLength(1);
 });
 
 test('filters outlive the page; one for an event that is gone is dropped', async () => {

@@ -109,7 +109,8 @@ export class TaskListState extends LedgerPageState<JsonObject> {
       await new Promise((done) => setTimeout(done, reloadPauseMs));
     } catch (error) {
       this.#release([key]);
-      if (this.isShown) tellFailure(error);
+      const isHandled = error instanceof ApiError && this.isShown && (await this.recover(error));
+      if (!isHandled && this.isShown) tellFailure(error);
     }
     if (this.isShown) await this.load();
   }

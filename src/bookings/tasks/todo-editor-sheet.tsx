@@ -1,5 +1,5 @@
 import { useEffect } from 'preact/hooks';
-import { type AppScope, useAppScope } from '../../app-scope.ts';
+import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
@@ -14,7 +14,9 @@ import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
+import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
+import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { TasksApi } from './tasks-api.ts';
 import css from './todo-editor-sheet.module.css';
 import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
@@ -24,7 +26,7 @@ import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
  * or deleted.
  */
 export async function openTodoEditorSheet(
-  app: Pick<AppScope, 'api' | 'deps'>,
+  app: LedgerScope,
   todo?: JsonObject,
   initialDay = '',
 ): Promise<boolean> {
@@ -35,6 +37,7 @@ export async function openTodoEditorSheet(
       todo,
       initialDay,
       today: dayKeyYmd(app.deps.clock.now()),
+      recover: handleMiniAppApiError(app),
     });
   const saved = await showStyledBottomSheet<boolean>(
     (close) => <TodoEditorSheet create={create} close={close} />,

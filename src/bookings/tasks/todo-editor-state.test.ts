@@ -18,6 +18,7 @@ async function openEditor(todo?: JsonObject, service?: TestService) {
     todo,
     initialDay: '2026-05-04',
     today: '2026-05-01',
+    recover: () => false,
   });
   const saves = () =>
     phone.requests

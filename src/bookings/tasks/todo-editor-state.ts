@@ -3,11 +3,13 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { isCancelled } from '../calendar/calendar-entries.ts';
+import { recoverInForm } from '../common/api-errors.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { mergeRecord } from '../common/merge-record.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
 import { dueAt, todoForEditor } from './todo-record.ts';
@@ -20,6 +22,8 @@ interface TodoEditorOptions {
   /** When a new one is due; may be empty. */
   readonly initialDay: string;
   readonly today: string;
+  /** The way on that an error offers. */
+  readonly recover: ErrorRecovery;
 }
 
 export const bookingIdOf = (entry: JsonObject): number | undefined => jsonIntOrNull(entry.booking_id);
@@ -108,7 +112,7 @@ export class TodoEditorState extends ScreenState {
     if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。');
     const { todoId } = this;
     if (todoId === undefined) return this.#write(() => this.#firstSave.send(this.#body()), '已加到我的任务');
-    return this.#write(() => this.#firstSave.change(todoId, this.#body()), '已保存');
+    return this.#write(() => this.#change(todoId, this.#body()), '已保存');
   }
 
   delete(): Promise<boolean> {
@@ -116,17 +120,29 @@ export class TodoEditorState extends ScreenState {
   }
 
   #write(request: () => Promise<unknown>, news: string): Promise<boolean> {
-    return this.run(async () => {
-      await sendChange(this, request);
-      tellLedgerChanged();
-      if (this.isShown) showSnackMessage(news);
-    });
+    return this.run(
+      async () => {
+        await sendChange(this, request);
+        tellLedgerChanged();
+        if (this.isShown) showSnackMessage(news);
+      },
+      recoverInForm(this, this.#options.recover),
+    );
+  }
+
+  async #change(id: number, typed: JsonObject): Promise<JsonObject> {
+    const now = (await this.#fetchTodos()).find((todo) => jsonIntOrNull(todo.todo_id) === id) ?? {};
+    return this.#firstSave.change(id, mergeRecord(typed, this.#before, now));
+  }
+
+  /** All that are not done. */
+  async #fetchTodos(): Promise<readonly JsonObject[]> {
+    const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
+    return asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
   }
 
   async #findEqualTodos(body: JsonObject): Promise<number[]> {
-    const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
-    const todos = asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
-    return todos
+    return (await this.#fetchTodos())
       .filter((todo) => Object.entries(body).every(([key, value]) => todo[key] === value))
       .flatMap((todo) => jsonIntOrNull(todo.todo_id) ?? []);
   }

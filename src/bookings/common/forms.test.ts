@@ -1,0 +1,93 @@
+import { expect, test, vi } from 'vitest';
+import type { AppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { CalendarApi } from '../calendar/calendar-api.ts';
+import { ExpenseEditorState } from '../money/expense-editor-state.ts';
+import { PresetEditorState } from '../orders/preset-editor-state.ts';
+import { TasksApi } from '../tasks/tasks-api.ts';
+import { TodoEditorState } from '../tasks/todo-editor-state.ts';
+import { handleMiniAppApiError } from './api-errors.ts';
+
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
+
+/** The forms that keep no draft: each is opened on the one record that the service has. */
+const forms = {
+  async expense(app: AppScope) {
+    const page = new ExpenseEditorState(app);
+    await page.load();
+    page.form.edit((page.reply.value!.expenses as JsonObject[])[0]!);
+    page.form.note.value = '改过';
+    return page.form;
+  },
+  async preset(app: AppScope) {
+    const page = new PresetEditorState(app);
+    await page.load();
+    page.form.loadPreset(page.reply.value![0]);
+    page.form.change('name', '改过');
+    return page.form;
+  },
+  async todo(app: AppScope) {
+    const tasks = new TasksApi(app.api);
+    const form = new TodoEditorState({
+      tasks,
+      calendar: new CalendarApi(app.api),
+      todo: { todo_id: 5, title: '买胶带', note: '', due_at: '2026-05-02', booking_id: null },
+      initialDay: '',
+      today: '2026-05-01',
+      recover: handleMiniAppApiError(app),
+    });
+    form.title.value = '改过';
+    return form;
+  },
+};
+
+async function openForm(kind: keyof typeof forms, held: JsonObject) {
+  const service = { record: held, refusal: undefined as TestAnswer | undefined };
+  const { app, recovered } = await testApp(({ method, json }) => {
+    if (method === 'GET') {
+      const records = [service.record];
+      return { json: { ok: true, expenses: records, presets: records, groups: [{ items: records }] } };
+    }
+    if (service.refusal) return service.refusal;
+    service.record = { ...service.record, ...(json as JsonObject) };
+    return { json: { ok: true } };
+  });
+  return { form: await forms[kind](app), service, recovered };
+}
+
+const expense = { expense_id: 5, event_id: 4, category: 2, amount: 9800, date: '2026-05-01', note: '' };
+const preset = { preset_id: 5, name: '单人', people: 1, photo_count: 4, price: 29900, deposit_ratio: 30 };
+const todo = { kind: 'todo', todo_id: 5, title: '买胶带', note: '', due_date: '2026-05-02', booking: null };
+
+test.each([
+  ['expense', expense, { amount: 12000, event_id: null }, { amount: 12000, event_id: null, note: '改过' }],
+  ['preset', preset, { price: 39900 }, { price: 39900, name: '改过' }],
+  [
+    'todo',
+    todo,
+    { due_date: '2026-05-09', note: '两卷' },
+    { due_at: '2026-05-09', note: '两卷', title: '改过' },
+  ],
+] as const)(
+  'what another phone has changed stays when a form is saved: %s',
+  async (kind, held, change, kept) => {
+    const { form, service } = await openForm(kind, held);
+    service.record = { ...held, ...change };
+    expect(await form.save()).toBe(true);
+    expect(service.record).toMatchObject(kept);
+  },
+);
+
+test.each([
+  ['expense', expense],
+  ['preset', preset],
+  ['todo', todo],
+] as const)('when agreements have changed, a form says so and offers the way on: %s', async (kind, held) => {
+  const { form, service, recovered } = await openForm(kind, held);
+  const json = { ok: false, code: 'consent_required', message: '协议已更新，请先同意。' };
+  service.refusal = { status: 403, json };
+  expect(await form.save()).toBe(false);
+  expect([form.errorText.value, recovered.map(({ code }) => code)]).toEqual([json.message, [json.code]]);
+});

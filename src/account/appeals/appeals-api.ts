@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject, unreadableReply } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
-import { dialCodeField } from '../auth/sign-in-reply.ts';
+import { accountFields } from '../auth/sign-in-reply.ts';
 import { type LabeledOption, parseLabeledOptions } from '../profile/account-steps-api.ts';
 
 /** How an account is limited, what can be appealed, and what became of earlier appeals. */
@@ -49,7 +49,7 @@ export class AppealsApi {
 
   /** With the old name and password of an account that can't sign in; gives the appeal token. */
   async appealLogin(account: string, dialCode: string, password: string): Promise<string> {
-    const body = { email: account, ...dialCodeField(account, dialCode), password };
+    const body = { ...accountFields(account, dialCode), password };
     const reply = await this.#client.sendJson('POST', `${root}/login`, { body });
     const token = textOrEmpty(reply.appeal_token);
     if (!token) throw unreadableReply(200);

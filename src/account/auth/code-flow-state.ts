@@ -8,6 +8,7 @@ import { AuthApi, type AuthCodeStep, type CodeAddress, type NewPassword } from '
 import type { DialCode } from './auth-pieces.tsx';
 import { longestPassword, passwordStrength } from './password-strength.ts';
 import { handleUpdateRequiredError, passwordLogin } from './sign-in-reply.ts';
+import { phoneNumberOf } from './typed-numbers.ts';
 
 export type CodeFlowApp = Pick<AppScope, 'api' | 'adoptSignIn' | 'requireUpdate'>;
 
@@ -74,8 +75,9 @@ export abstract class CodeFlowState<
   }
 
   protected addressFor(method: CodeAddress['method']): CodeAddress {
-    const [dialCode, phone, email] = [this.dialCode.value, this.phone.value.trim(), this.email.value.trim()];
-    return { method, dialCode, phone, email };
+    const dialCode = this.dialCode.value;
+    const phone = phoneNumberOf(this.phone.value, dialCode);
+    return { method, dialCode, phone, email: this.email.value.trim() };
   }
 
   protected goTo(step: Step): void {

@@ -5,6 +5,7 @@ import { signInDeviceFields } from '../../net/app-version.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { parseSessionTokens } from '../../net/session-tokens.ts';
+import { phoneNumberOf } from './typed-numbers.ts';
 
 /** Takes the session that a reply creates, and reads who signed in. */
 export async function readSignInReply(api: ApiClient, reply: JsonObject): Promise<SignInResult> {
@@ -22,9 +23,11 @@ export async function readSignInReply(api: ApiClient, reply: JsonObject): Promis
   };
 }
 
-/** The country code that belongs to a phone number; an e-mail address takes none. */
-export const dialCodeField = (account: string, dialCode: string): JsonObject =>
-  account.includes('@') || !dialCode ? {} : { dial_code: dialCode };
+/** What one signs in with: a phone number with its country code, or an e-mail address, which takes none. */
+export function accountFields(typed: string, dialCode: string): JsonObject {
+  const account = phoneNumberOf(typed, dialCode);
+  return { email: account, ...(dialCode && !account.includes('@') && { dial_code: dialCode }) };
+}
 
 /** Phone number or e-mail address with the password as typed. */
 export async function passwordLogin(
@@ -33,8 +36,7 @@ export async function passwordLogin(
   dialCode: string,
   password: string,
 ): Promise<SignInResult> {
-  const dial = dialCodeField(account, dialCode);
-  const body = { email: account, password, ...dial, ...signInDeviceFields };
+  const body = { ...accountFields(account, dialCode), password, ...signInDeviceFields };
   return readSignInReply(api, await api.sendJson('POST', '/api/app/v1/auth/login', { body }));
 }
 

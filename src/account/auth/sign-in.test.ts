@@ -38,6 +38,22 @@ test('the account is trimmed, the password is not; only phone numbers take a dia
   });
 });
 
+test.each([
+  ['+86 138-0013-8000', '13800138000'],
+  ['００８６１３８００１３８０００', '13800138000'],
+  ['\u202d138 0013 8000\u202c', '13800138000'],
+  ['8613800138000', '8613800138000'],
+  ['+852 5123 0006', '+85251230006'],
+  ['lin-xia 86', 'lin-xia 86'],
+  ['lin＠example.com', 'lin@example.com'],
+])('whoever signs in as "%s" is looked for as "%s"', async (typed, sent) => {
+  const { state, phone } = await signIn({ json: session });
+  state.account.value = typed;
+  state.password.value = 'p';
+  await state.submit();
+  expect(phone.requests[0]?.json).toMatchObject({ email: sent });
+});
+
 test('nothing is sent without an account, a password and the agreement', async () => {
   const { state, phone } = await signIn({ json: session }, false);
   state.account.value = '  ';

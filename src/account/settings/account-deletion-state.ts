@@ -1,6 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { SecurityApp } from './password-change-state.ts';
 import type { DeletionStatus } from './security-records.ts';
@@ -40,7 +41,9 @@ export class AccountDeletionState extends ScreenState {
 
   async request(): Promise<void> {
     if (!this.isConfirmed.value) return;
-    const proof = this.usesCode.value ? { code: this.code.value.trim() } : { password: this.password.value };
+    const proof = this.usesCode.value
+      ? { code: digitsIn(this.code.value) }
+      : { password: this.password.value };
     await this.#act(async () => {
       await this.#newRequest.send(
         async () => {

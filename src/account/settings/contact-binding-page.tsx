@@ -1,6 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { digitsIn } from '../../ui/inputs/characters.ts';
 import { DropDownField, LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
@@ -28,7 +29,7 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
   const isBound = state.entry.value?.verified === true;
   const act = () => void (isCodeSent ? state.verify() : state.sendCode());
   // An empty code would count as a wrong one, and the second tap of a double tap lands here.
-  const lacksCode = isCodeSent && state.code.value.trim() === '';
+  const lacksCode = isCodeSent && digitsIn(state.code.value) === '';
   const isOpen = state.isLoaded.value && state.isBindable.value;
   return (
     <SecurityPageFrame

@@ -1,8 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { phoneNumberOf } from '../auth/typed-numbers.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
@@ -21,9 +24,14 @@ export class ContactBindingState extends ScreenState {
   readonly #dialCodes = signal<readonly BindingDialCode[]>([]);
   /** Where the last code went; the empty field's address when it was sent before the page opened. */
   readonly #codeAddress = signal<string | undefined>(undefined);
-  readonly #newCode = new DoOnce<number>();
+  /** Where this page has asked for a code last, answered or not. */
+  #askedFor: string | undefined;
   readonly #newContact = new DoOnce<true>();
-  readonly #address = computed(() => `${this.dialCode.value} ${this.target.value.trim()}`);
+  /** What was typed, as it is sent. */
+  readonly #contact = computed(() =>
+    this.kind === 'phone' ? phoneNumberOf(this.target.value, this.dialCode.value) : this.target.value.trim(),
+  );
+  readonly #address = computed(() => `${this.dialCode.value} ${this.#contact.value}`);
 
   readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
   readonly dialCodes: ReadonlySignal<readonly BindingDialCode[]> = this.#dialCodes;
@@ -76,15 +84,15 @@ export class ContactBindingState extends ScreenState {
 
   async sendCode(): Promise<void> {
     const address = this.#address.value;
-    const target = this.target.value.trim();
+    const contact = this.#contact.value;
     const password = this.password.value;
     await this.#act(async () => {
       // Only they tell that a bound address takes the password, and they may have failed to come.
       this.#settings.value ??= await this.#api.fetchContactSettings().catch(() => undefined);
       const seconds = await this.#send(address, () =>
         this.kind === 'phone'
-          ? this.#api.sendPhoneCode(this.dialCode.value, target, password)
-          : this.#api.sendEmailCode(target, password),
+          ? this.#api.sendPhoneCode(this.dialCode.value, contact, password)
+          : this.#api.sendEmailCode(contact, password),
       );
       if (!this.isShown) return;
       this.#awaitCode(address, seconds);
@@ -92,20 +100,39 @@ export class ContactBindingState extends ScreenState {
     });
   }
 
-  /** The code of a try whose answer was lost may be on its way: then the user can enter it. */
-  #send(address: string, send: () => Promise<number>): Promise<number> {
-    const findCode = async () => (await this.#api.fetchContactSettings())[this.kind].pendingResendAfter;
-    return this.#newCode.send(send, findCode, address);
+  /**
+   * Soon after a code another one is refused: then the user can enter the first, which may have gone out before
+   * the page was opened, or with an answer that was lost. It proves nothing of an address that was typed since.
+   */
+  async #send(address: string, send: () => Promise<number>): Promise<number> {
+    const former = this.#askedFor;
+    this.#askedFor = address;
+    try {
+      return await send();
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.isOutage) throw error;
+      this.#askedFor = former;
+      const isTooSoon = error.status === 429 || error.code === 'rate_limited';
+      if (isTooSoon && (former ?? address) === address) await this.#findSentCode(address);
+      throw error;
+    }
+  }
+
+  async #findSentCode(address: string): Promise<void> {
+    const settings = await this.#api.fetchContactSettings().catch(() => undefined);
+    const pending = settings?.[this.kind].pendingResendAfter;
+    if (pending !== undefined && this.isShown) this.#awaitCode(address, pending);
   }
 
   async verify(): Promise<void> {
     const isBound = await this.#act(async () => {
       await this.#newContact.send(
         async () => {
-          await this.#api.verifyContact(this.kind, this.code.value.trim());
+          await this.#api.verifyContact(this.kind, digitsIn(this.code.value));
           return true;
         },
         async () => (await this.#isBoundAnew()) || undefined,
+        this.#address.value,
       );
     });
     if (!isBound) return;

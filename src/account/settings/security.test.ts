@@ -104,6 +104,71 @@ test('a code proves only the number it went to', async () => {
   expect(page.secondsLeft.value).toBe(0);
 });
 
+/** A service that has sent a code a moment ago; the next answers to sending and entering one are given. */
+async function bindingAfterCode(...answers: TestAnswer[]) {
+  let masked = '+86 138****8000';
+  const service = await testSettingsApp(({ method }) => {
+    if (method === 'POST') return answers.shift() ?? { json: { ok: true } };
+    const phone = { masked, verified: true, pending: { resend_after: 40 } };
+    return { json: { ok: true, sms_enabled: true, phone } };
+  });
+  const onDone = vi.fn();
+  const page = new ContactBindingState(service.app, 'phone', onDone);
+  await page.load();
+  const send = (number: string) => {
+    page.target.value = number;
+    return page.sendCode();
+  };
+  const bindElsewhere = (number: string) => {
+    masked = number;
+  };
+  return { ...service, page, send, onDone, bindElsewhere };
+}
+
+const tooSoon = refused('rate_limited', '验证码刚刚发送过，请 40 秒后再试。', 429);
+const lost: TestAnswer = { fault: 'socket' };
+
+test('whoever left the page and comes back with the code in hand can enter it', async () => {
+  const { page, send, changes, onDone } = await bindingAfterCode(tooSoon);
+  await send('１３９ 0000 1111');
+  expect([page.errorText.value, page.isCodeSent.value, page.secondsLeft.value]).toEqual([
+    '验证码刚刚发送过，请 40 秒后再试。',
+    true,
+    40,
+  ]);
+  page.code.value = '１２3 456';
+  await page.verify();
+  expect(changes().map(([, body]) => body)).toEqual([
+    { dial_code: '86', phone: '13900001111' },
+    { code: '123456' },
+  ]);
+  expect(onDone).toHaveBeenCalledOnce();
+  page.close();
+});
+
+test('a code whose answer was lost is not taken for one to a number that was typed since', async () => {
+  const { page, send } = await bindingAfterCode(lost, tooSoon, tooSoon);
+  await send('13900001111');
+  await send('13900002222');
+  expect(page.isCodeSent.value).toBe(false);
+  await send('13900001111');
+  expect(page.isCodeSent.value).toBe(true);
+  page.close();
+});
+
+test('a number bound by a lost answer does not pass for another one whose code is wrong', async () => {
+  const wrong = refused('code_wrong', '验证码不正确。');
+  const sent: TestAnswer = { json: { ok: true } };
+  const { page, send, onDone, bindElsewhere } = await bindingAfterCode(sent, lost, sent, wrong);
+  await send('13900001111');
+  await page.verify();
+  bindElsewhere('+86 139****1111');
+  await send('13900002222');
+  await page.verify();
+  expect([page.errorText.value, onDone.mock.calls.length]).toEqual(['验证码不正确。', 0]);
+  page.close();
+});
+
 test('a number that was bound when the answer got lost counts as bound', async () => {
   let masked = '';
   const { app } = await testSettingsApp(({ url }) => {
@@ -164,6 +229,29 @@ test('an account is deleted only with the consequences confirmed, and the reques
     [`${path}/cancel`, {}],
     [path, { code: '123456', confirm: true }],
   ]);
+});
+
+test('a deletion whose answer was lost is found out, though its code counts only once', async () => {
+  const answers: TestAnswer[] = [lost, refused('code_expired', '验证码已失效，请重新获取。')];
+  let status = 'none';
+  const { app, changes } = await testSettingsApp(({ method }) => {
+    if (method === 'GET') return { json: { ok: true, status, allowed: true } };
+    status = 'pending';
+    return answers.shift()!;
+  });
+  const page = new AccountDeletionState(app);
+  await page.load();
+  page.isConfirmed.value = true;
+  page.usesCode.value = true;
+  page.code.value = '１２３ 456';
+  await page.request();
+  expect([page.errorText.value, page.status.value?.isPending]).toEqual([
+    '网络连接失败，请检查网络后重试。',
+    false,
+  ]);
+  await page.request();
+  expect([page.errorText.value, page.status.value?.isPending]).toEqual(['', true]);
+  expect(changes()[0]?.[1]).toEqual({ code: '123456', confirm: true });
 });
 
 test('a device that is signed out leaves the list; an ended session asks for nothing more', async () => {

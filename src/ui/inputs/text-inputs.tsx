@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
 import { icons, PathIcon } from '../look/icons.tsx';
+import { digitsIn } from './characters.ts';
 import { TextControl, type TextControlProps, type TextInputProps } from './text-control.tsx';
 import css from './text-inputs.module.css';
 
@@ -86,7 +87,6 @@ export function PasswordInput({ purpose, eyeTestId, ...props }: PasswordInputPro
 }
 
 const codeLength = 6;
-const onlyDigits = (text: string) => text.normalize('NFKC').replace(/\D/g, '');
 
 /** Six boxes over one unseen input; a pasted or filled-in code lands in all of them. */
 export function VerificationCodeInput(props: TextInputProps) {
@@ -101,7 +101,7 @@ export function VerificationCodeInput(props: TextInputProps) {
         class={css.code}
         keyboard="whole"
         autocomplete="one-time-code"
-        clean={onlyDigits}
+        clean={digitsIn}
         maxLength={codeLength}
       />
       {Array.from({ length: codeLength }, (_, place) => (

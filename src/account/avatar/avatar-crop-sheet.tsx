@@ -2,29 +2,34 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton, Pressable, RoundSymbolButton } from '../../ui/inputs/buttons.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
-import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { ErrorSlot, InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import css from './avatar-crop-sheet.module.css';
-import { type AvatarCropResult, AvatarCropState } from './avatar-crop-state.ts';
+import { type AvatarCropResult, AvatarCropState, type AvatarUpload } from './avatar-crop-state.ts';
 import { baseScale, maxScale, minScale } from './crop-geometry.ts';
 import { followCropGestures } from './crop-gestures.ts';
 import { createPhotoCutter } from './photo-cutter.ts';
 
-/** Lets the user choose the part of a photo that becomes the avatar; nothing when they turn back. */
-export const showAvatarCropSheet = (photo: Blob): Promise<AvatarCropResult | undefined> =>
-  showStyledBottomSheet<AvatarCropResult>((close) => <AvatarCropSheet photo={photo} onClose={close} />, {
-    testId: 'avatar-crop-page',
-  });
+/** Lets the user choose the part of a photo that becomes the avatar, and saves it; nothing when they turn back. */
+export const showAvatarCropSheet = (
+  photo: Blob,
+  upload: AvatarUpload,
+): Promise<AvatarCropResult | undefined> =>
+  showStyledBottomSheet<AvatarCropResult>(
+    (close) => <AvatarCropSheet photo={photo} upload={upload} onClose={close} />,
+    { testId: 'avatar-crop-page' },
+  );
 
 interface AvatarCropProps {
   readonly photo: Blob;
+  readonly upload: AvatarUpload;
   readonly onClose: (result?: AvatarCropResult) => void;
 }
 
-function AvatarCropSheet({ photo, onClose }: AvatarCropProps) {
-  const state = useLoadedState(() => new AvatarCropState(createPhotoCutter(photo), onClose));
+function AvatarCropSheet({ photo, upload, onClose }: AvatarCropProps) {
+  const state = useLoadedState(() => new AvatarCropState(createPhotoCutter(photo), upload, onClose));
   const canSave = state.isUnreadable.value || state.photo.value !== undefined;
   return (
     <div class={css.sheet}>
@@ -45,11 +50,10 @@ function AvatarCropSheet({ photo, onClose }: AvatarCropProps) {
         </>
       )}
       <div class={css.repick}>
-        <OutlinedButton
-          label="重新选择"
-          testId="avatar-crop-repick"
-          onTap={() => onClose({ action: 'repick' })}
-        />
+        <OutlinedButton label="重新选择" testId="avatar-crop-repick" onTap={() => onClose('repick')} />
+      </div>
+      <div class={css.error}>
+        <ErrorSlot message={state.errorText.value} busy={state.busy.value} testId="avatar-crop-error" />
       </div>
       <div class={css.buttons}>
         <OutlinedButton label="取消" testId="avatar-crop-cancel" onTap={() => onClose()} />

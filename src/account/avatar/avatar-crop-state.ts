@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { ScreenState } from '../../state/screen-state.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import {
   cropSquareToImagePixels,
   fitAvatarCropImage,
@@ -11,9 +11,15 @@ import {
 import type { PhotoCutter } from './photo-cutter.ts';
 import type { PhotoPreview } from './photo-worker.ts';
 
-/** Save without a picture sends the picked file as it is. */
-export type AvatarCropResult =
-  { readonly action: 'save'; readonly avatar?: Blob } | { readonly action: 'repick' };
+/** How the sheet ended; nothing when the user turned back. */
+export type AvatarCropResult = 'saved' | 'repick';
+
+export interface AvatarUpload {
+  /** Without a picture the picked file goes as it is. Stops when the sheet closes. */
+  readonly send: (avatar: Blob | undefined, closed: AbortSignal) => Promise<void>;
+  /** The way on that an error offers. */
+  readonly recover: ErrorRecovery;
+}
 
 /** Where the fingers are: their middle, and how far they are from it. One finger has no span. */
 export interface Grip extends Point {
@@ -25,6 +31,7 @@ const zoomStep = 1.2;
 /** The photo under the round frame, and what the user does with it. */
 export class AvatarCropState extends ScreenState {
   readonly #cutter: PhotoCutter;
+  readonly #upload: AvatarUpload;
   readonly #onDone: (result: AvatarCropResult) => void;
   readonly #photo = signal<PhotoPreview | undefined>(undefined);
   readonly #isUnreadable = signal(false);
@@ -36,9 +43,10 @@ export class AvatarCropState extends ScreenState {
   readonly #stage = signal(0);
   readonly stage: ReadonlySignal<number> = this.#stage;
 
-  constructor(cutter: PhotoCutter, onDone: (result: AvatarCropResult) => void) {
+  constructor(cutter: PhotoCutter, upload: AvatarUpload, onDone: (result: AvatarCropResult) => void) {
     super();
     this.#cutter = cutter;
+    this.#upload = upload;
     this.#onDone = onDone;
     this.register(() => cutter.close());
   }
@@ -94,14 +102,18 @@ export class AvatarCropState extends ScreenState {
     this.#show({ ...zoomed, x: x + to.x - from.x, y: y + to.y - from.y });
   }
 
-  /** When nothing can be cut out, the file goes as it is, and the service decides. */
+  /**
+   * When nothing can be cut out, the file goes as it is, and the service decides. Photo and choice stay until
+   * it has them.
+   */
   async save(): Promise<void> {
     const photo = this.#photo.value;
     const square = photo && cropSquareToImagePixels(this.#view.value, photo, this.#stage.value);
     if (!photo && !this.#isUnreadable.value) return;
     await this.run(async () => {
       const avatar = square && (await this.#cutter.cut(square).catch(() => undefined));
-      if (this.isShown) this.#onDone({ action: 'save', avatar });
-    });
+      if (this.isShown) await this.#upload.send(avatar, this.closed);
+      if (this.isShown) this.#onDone('saved');
+    }, this.#upload.recover);
   }
 }

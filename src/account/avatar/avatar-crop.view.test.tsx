@@ -1,5 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { connectionFailed } from '../../net/api-error.ts';
+import { deferred } from '../../platform/test-dependencies.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
@@ -38,14 +40,20 @@ async function cornersOf(picture: Blob) {
   return { width, height, corners: [at(5, 5), at(right, 5), at(5, bottom), at(right, bottom)] };
 }
 
-async function openSheet(photo: Blob) {
+/** `result` is what the service gets; before that it fails as often as told. */
+async function openSheet(photo: Blob, failures = 0) {
   showView(<LayerHost>{null}</LayerHost>);
   onTestFinished(() => layers.closeAll());
-  const result = showAvatarCropSheet(photo);
+  const { promise: result, resolve } = deferred<{ action: 'save'; avatar: Blob | undefined }>();
+  const send = async (avatar: Blob | undefined) => {
+    if (failures-- > 0) throw connectionFailed();
+    resolve({ action: 'save', avatar });
+  };
+  const closing = showAvatarCropSheet(photo, { send, recover: () => false });
   await expect.element(page.getByTestId('avatar-crop-save')).toBeEnabled();
   // The sheet comes in from below.
   await new Promise((done) => setTimeout(done, 300));
-  return { result };
+  return { result, closing };
 }
 
 const save = () => userEvent.click(page.getByTestId('avatar-crop-save'));
@@ -56,6 +64,18 @@ test('what the circle shows becomes the avatar, turned as the photo was taken', 
   const { avatar } = (await result) as { avatar: Blob };
   expect(avatar.type).toBe('image/png');
   expect(await cornersOf(avatar)).toEqual({ width: 512, height: 512, corners: [2, 0, 3, 1] });
+});
+
+test('without a network the photo stays as it was placed until it is saved', async () => {
+  const { result, closing } = await openSheet(await uprightPhoto(), 1);
+  await userEvent.click(page.getByRole('button', { name: '放大' }));
+  const zoom = page.getByTestId('avatar-crop-zoom').element() as HTMLInputElement;
+  const placed = zoom.valueAsNumber;
+  await save();
+  await expect.element(page.getByTestId('avatar-crop-error')).toHaveTextContent('网络连接失败');
+  expect(zoom.valueAsNumber).toBe(placed);
+  await save();
+  expect([await closing, (await result).avatar?.type]).toEqual(['saved', 'image/png']);
 });
 
 test('two fingers zoom, one moves, and the wheel zooms where the mouse is', async () => {

@@ -79,9 +79,9 @@ export class SettingsApi {
   }
 
   /** True when others see the new picture only after a review. */
-  async uploadAvatar(content: Blob | Uint8Array<ArrayBuffer>, fileName: string): Promise<boolean> {
+  async uploadAvatar(content: Blob, fileName: string, signal: AbortSignal): Promise<boolean> {
     const files = [{ fieldName: 'avatar', fileName, content }];
-    const reply = await uploadMultipart(this.#client, `${root}/avatar`, { files });
+    const reply = await uploadMultipart(this.#client, `${root}/avatar`, { files, signal });
     return reply.review_pending === true;
   }
 

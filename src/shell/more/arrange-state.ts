@@ -55,6 +55,15 @@ export class ArrangeState extends ScreenState {
     return this.#steps;
   }
 
+  /** True once it is saved and the sheet may close; till then it keeps all that was done in it. */
+  async finish(save: () => Promise<boolean>): Promise<boolean> {
+    let isSaved = false;
+    await this.run(async () => {
+      isSaved = await save();
+    });
+    return isSaved;
+  }
+
   #do(step: ArrangeStep): void {
     this.#steps.push(step);
     this.#lists.value = regroup(step(this.#lists.value, this.#arrangeable));

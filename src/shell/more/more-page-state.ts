@@ -41,12 +41,23 @@ export class MorePageState extends PageState<readonly JsonObject[]> {
 
   /** Saves a change of the arrangement, and says what came of it. */
   async change(save: () => Promise<boolean>, message = ''): Promise<void> {
-    if (!(await this.#app.requireSignedIn('mini_apps'))) return;
+    await this.arrange(save, message, showSnackMessage);
+  }
+
+  /** The same for a sheet that tells its failures itself. True when the service has the change. */
+  async arrange(
+    save: () => Promise<boolean>,
+    message: string,
+    tellFailure: (message: string) => void,
+  ): Promise<boolean> {
+    if (!(await this.#app.requireSignedIn('mini_apps'))) return false;
     try {
       if ((await save()) && this.isShown) showSnackMessage(message);
+      return true;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      if (!(await this.recover(error)) && this.isShown) showSnackMessage(error.message);
+      if (!(await this.recover(error)) && this.isShown) tellFailure(error.message);
+      return false;
     }
   }
 }

@@ -18,6 +18,11 @@ test('a new user signs up by e-mail, fills in the profile and is in', async () =
   await control('auth-code').fill(`${code.slice(0, 3)} ${code.slice(3)}`);
   await page.keyboard.press('Enter');
 
+  // A password manager has to know whose password it keeps.
+  const owner = page
+    .locator('form', { has: control('register-password') })
+    .locator('[autocomplete=username]');
+  expect(await owner.inputValue()).toBe('xinren@example.com');
   await control('register-password').fill('Lange Wege 2026!');
   await control('register-confirm').fill('Lange Wege 2026!');
   await control('register-age').click();

@@ -80,6 +80,12 @@ export abstract class CodeFlowState<
     return { method, dialCode, phone, email: this.email.value.trim() };
   }
 
+  /** What the new password will sign in with. */
+  get signInName(): string {
+    const { method, phone, email } = this.addressFor(this.method.value);
+    return method === 'phone' ? phone : email;
+  }
+
   protected goTo(step: Step): void {
     this.#step.value = step;
   }
@@ -113,10 +119,7 @@ export abstract class CodeFlowState<
     const [password, confirm] = [this.password.value, this.confirm.value];
     return this.#newPassword.send(
       () => request({ password, confirm }),
-      () => {
-        const { method, phone, email, dialCode } = this.addressFor(this.method.value);
-        return passwordLogin(this.#app.api, method === 'phone' ? phone : email, dialCode, password);
-      },
+      () => passwordLogin(this.#app.api, this.signInName, this.dialCode.value, password),
     );
   }
 }

@@ -4,8 +4,15 @@ import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './new-password-fields.module.css';
 import { AuthHintText } from './step-pieces.tsx';
 
+/** Tells a password manager whose new password it keeps. Nobody else meets it. */
+export function PasswordOwner({ name }: { name: string }) {
+  return <input type="text" autocomplete="username" value={name} readOnly hidden />;
+}
+
 interface NewPasswordFieldsProps {
   readonly state: {
+    /** What one signs in with. */
+    readonly signInName: string;
     readonly password: Signal<string>;
     readonly confirm: Signal<string>;
     readonly passwordScore: ReadonlySignal<number>;
@@ -21,6 +28,7 @@ interface NewPasswordFieldsProps {
 export function NewPasswordFields({ state, labels, hint, disabled, testId }: NewPasswordFieldsProps) {
   return (
     <>
+      <PasswordOwner name={state.signInName} />
       <FormSectionLabel label={labels[0]} first>
         <PasswordInput
           purpose="new"

@@ -3,6 +3,7 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { LabeledTextField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { AuthErrorSlot } from '../auth/auth-pieces.tsx';
+import { PasswordOwner } from '../auth/new-password-fields.tsx';
 import { PasswordChangeState } from './password-change-state.ts';
 import { SecurityPageFrame } from './security-page-frame.tsx';
 
@@ -23,6 +24,7 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
         testId: 'password-save',
       }}
     >
+      <PasswordOwner name={app.account.value?.handle ?? ''} />
       <LabeledTextField
         {...field}
         label="当前密码"

@@ -69,7 +69,8 @@ export function TextControl(props: TextControlProps) {
     // On Android "off" also makes a keyboard hand over Latin letters one by one, as a live search needs.
     autocomplete: props.autocomplete ?? (isPlain ? undefined : 'off'),
     inputMode: inputModes[keyboard],
-    ...(isPlain ? {} : { spellcheck: false, autocapitalize: 'none' as const, autocorrect: 'off' }),
+    // The capital keeps it an attribute: the property of this name takes any text for "on".
+    ...(isPlain ? {} : { spellcheck: false, autocapitalize: 'none' as const, autoCorrect: 'off' }),
     'data-testid': props.testId,
   };
   if (lines > 1) {

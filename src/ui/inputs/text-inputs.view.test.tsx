@@ -75,6 +75,7 @@ test('a password is taken as typed, however long, and the eye leaves focus and c
   await userEvent.click(page.getByRole('button', { name: '显示密码' }));
   await expect.element(page.getByRole('button', { name: '隐藏密码' })).toBeVisible();
   expect([input().type, input().spellcheck, input().value]).toEqual(['text', false, long]);
+  expect(input().getAttribute('autocorrect')).toBe('off');
   expect([document.activeElement, input().selectionStart]).toEqual([input(), 3]);
 });
 

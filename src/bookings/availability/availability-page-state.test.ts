@@ -105,6 +105,10 @@ test('the number that makes a day full is checked, and typing it outlives a load
   await page.load();
   expect([page.fullAt.value, page.saveFullAt()]).toEqual([' 7 ', undefined]);
   await vi.waitFor(() => expect(sent()).toEqual([{ full_at: 7, today: '2026-05-01' }]));
+  await vi.waitFor(() => expect(page.busy.value).toBe(false));
+  page.fullAt.value = '20';
+  expect(page.saveFullAt()).toBeUndefined();
+  await vi.waitFor(() => expect(sent()[1]).toMatchObject({ full_at: 20 }));
 });
 
 test('without an end the window reaches half a year', async () => {

@@ -84,6 +84,14 @@ test('in the month a tap shows the day, a long press plans a shoot and shows not
   await expect.element(cell).toHaveAttribute('aria-pressed', 'true');
 });
 
+test('a new entry is for the day that was chosen', async () => {
+  const { opened } = await showCalendar('month');
+  await userEvent.click(page.getByTestId('cal-day-2026-05-12'));
+  await userEvent.click(page.getByTestId('bk-fab'));
+  await userEvent.click(page.getByTestId('bk-fab-convention'));
+  expect(opened).toEqual(['/mini-apps/bookings/events/new?date=2026-05-12']);
+});
+
 test('earlier days come in above without moving what is in sight', async () => {
   const todo = (date: string) => ({ todo_id: date, title: date, date });
   await showCalendar('list', (start) => ({

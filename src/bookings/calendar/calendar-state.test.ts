@@ -11,12 +11,15 @@ const said = vi.hoisted(() => [] as string[]);
 vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => text && said.push(text),
 }));
-vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
+/** What the user says to each question. */
+const user = vi.hoisted(() => ({ agrees: true }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => user.agrees }));
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 afterEach(() => {
   vi.useRealTimers();
   said.length = 0;
+  user.agrees = true;
 });
 
 type Parts = Record<string, TestService>;
@@ -234,4 +237,17 @@ test('a double tap makes one subscription address', async () => {
   await state.feed.renew();
   await state.feed.stop();
   expect(said).toEqual(['已生成订阅链接', '已重置，旧链接已失效', '已停用订阅链接']);
+});
+
+test('a subscription address that is in use ends only with a yes', async () => {
+  const { state, phone } = await openCalendar({
+    feed: ({ method }) => ({ json: { ok: true, feed: { enabled: method !== 'DELETE', url: 'https://x' } } }),
+  });
+  await state.startUp();
+  await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
+  user.agrees = false;
+  await state.feed.renew();
+  await state.feed.stop();
+  expect(phone.requests.filter(({ method }) => method !== 'GET')).toEqual([]);
+  expect(state.feed.isEnabled).toBe(true);
 });

@@ -34,7 +34,9 @@ async function openPage(deletion: TestAnswer | Promise<TestAnswer> = { json: { o
     answers.push(answer.resolve);
     return answer.promise;
   });
+  said.length = 0;
   const page = new Page(app);
+  onTestFinished(() => page.close());
   /** The answer to the load of that number. */
   const answer = async (place: number, reply: TestAnswer) => {
     await vi.waitFor(() => expect(answers.length).toBeGreaterThan(place));
@@ -69,7 +71,6 @@ test('a change whose answer was lost may have been made: the page looks', async 
 });
 
 test('who leaves before a change fails learns of it all the same', async () => {
-  said.length = 0;
   const deletion = deferred<TestAnswer>();
   const { page } = await openPage(deletion.promise);
   const removing = page.remove();
@@ -81,7 +82,6 @@ test('who leaves before a change fails learns of it all the same', async () => {
 
 test('a failed load says why; what is shown stays', async () => {
   const { page, answer, recovered } = await openPage();
-  said.length = 0;
   const failing = page.load();
   await answer(0, refusal);
   await failing;
@@ -101,7 +101,6 @@ test('after a change elsewhere a page loads until it agrees, without a word', as
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { page, answer, recovered } = await openPage();
-  said.length = 0;
   tellLedgerChanged();
   await answer(0, refusal);
   await vi.advanceTimersByTimeAsync(10_000);

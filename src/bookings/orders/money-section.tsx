@@ -10,7 +10,7 @@ import { BookingFormSection, CheckRow, OrderTextField } from './form-section.tsx
 import css from './money-section.module.css';
 import { presetChoices } from './order-choices.ts';
 import type { OrderForm } from './order-form.ts';
-import { coop } from './order-record.ts';
+import { coop, isUnpaid } from './order-record.ts';
 
 export function MoneySection({ state }: { state: BookingEditorState }) {
   const { form } = state;
@@ -29,7 +29,7 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
       {terms === coop.ownWords && (
         <OrderTextField form={form} field="coop_text" label="自定义" hint="自定义合作方式" maxLength={40} />
       )}
-      <div class={terms === coop.mutual || terms === coop.support ? css.unpaid : undefined}>
+      <div class={isUnpaid(terms) ? css.unpaid : undefined}>
         <FieldGroup label="价位预设">
           <DropDownField
             options={presetChoices(state.options.value)}

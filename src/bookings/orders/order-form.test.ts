@@ -54,6 +54,27 @@ test('no preset touches money that was typed or chosen, nor that of a saved orde
   expect(saved.money()[0]).toBe('299');
 });
 
+test('a price that came with a preset is no debt where nothing is to be paid', () => {
+  const matched = newForm();
+  matched.form.change('photo_count', '4');
+  matched.form.change('coop', 2);
+  expect(matched.money()).toEqual(['', '', '', '14']);
+  matched.form.change('photo_count', '1');
+  expect(matched.money()).toEqual(['', '', '', '3']);
+  matched.form.change('coop', 1);
+  expect(matched.money()).toEqual(['99', '', '99', '3']);
+
+  const chosen = newForm();
+  chosen.form.choosePreset(2);
+  chosen.form.fillFromText({ coop: 2 }, []);
+  expect(chosen.money()).toEqual(['', '', '', '14']);
+
+  const typed = newForm();
+  typed.form.change('price_total', '50');
+  typed.form.change('coop', 2);
+  expect(typed.money()).toEqual(['50', '', '50', '']);
+});
+
 test('the balance is what the deposit leaves, until it is typed itself', () => {
   const { form, money } = newForm();
   form.change('price_total', '1000');

@@ -5,10 +5,12 @@ import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../state/days.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import { type OrderFields, orderStatus, readOrder } from './order-record.ts';
+import { isUnpaid, type OrderFields, orderStatus, readOrder } from './order-record.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
 
 type Amounts = Pick<OrderFields, 'price_total' | 'deposit' | 'balance'>;
+
+const noMoney: Amounts = { price_total: '', deposit: '', balance: '' };
 
 /** What an automatic match of a preset has replaced, so that it can be taken back. */
 interface PresetMatch {
@@ -69,12 +71,12 @@ export class OrderForm {
       Object.entries(found).filter(([, value]) => value !== null && value !== ''),
     );
     const before = this.#all.value;
-    const { people, photo_count } = overlay(before, named);
+    const { people, photo_count, coop } = overlay(before, named);
     // A preset's price for other numbers must not stay.
-    const open = this.#match ? this.#matchPresetByCounts({ ...before, people, photo_count }) : before;
-    const fields = overlay(open, named);
+    const open = this.#match ? this.#matchPresetByCounts({ ...before, people, photo_count, coop }) : before;
     const isPriced = 'price_total' in named || 'deposit' in named;
     if (isPriced || 'balance' in named) this.#setMoneyByHand();
+    const fields = this.#withTerms(overlay(open, named), before);
     if ('balance' in named) this.#balanceByHand = isOwnBalance(fields);
     this.#all.value = isPriced ? this.#withBalance(fields) : fields;
     this.#missing.value = new Set(missing.map((name) => (name === 'character' ? 'character_text' : name)));
@@ -97,6 +99,8 @@ export class OrderForm {
       }
       case 'character_text':
         return withoutForeignTag(fields, before);
+      case 'coop':
+        return this.#withTerms(fields, before);
       case 'people':
       case 'photo_count':
         return this.#matchPresetByCounts(fields);
@@ -165,7 +169,16 @@ export class OrderForm {
       filledDeliverDays: !open.deliver_days.trim() && preset.deliverDays !== undefined,
     };
     this.#presetId.value = preset.id;
-    return applyPreset(open, preset);
+    const filled = applyPreset(open, preset);
+    return isUnpaid(fields.coop) ? { ...filled, ...noMoney } : filled;
+  }
+
+  /** A price that came with a preset and that nobody typed is due only while something is to be paid. */
+  #withTerms(fields: OrderFields, before: OrderFields): OrderFields {
+    if (this.#moneyByHand || isUnpaid(fields.coop) === isUnpaid(before.coop)) return fields;
+    if (isUnpaid(fields.coop)) return { ...fields, ...noMoney };
+    const preset = this.options.presets.find(({ id }) => id !== undefined && id === this.#presetId.value);
+    return preset ? applyPreset(fields, preset) : fields;
   }
 
   #withoutMatch(fields: OrderFields): OrderFields {

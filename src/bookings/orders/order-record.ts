@@ -40,6 +40,8 @@ export interface OrderFields {
 
 export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
 export const coop = { paid: 1, mutual: 2, support: 3, ownWords: 9 } as const;
+/** Terms on which nothing is to be paid. */
+export const isUnpaid = (terms: number): boolean => terms === coop.mutual || terms === coop.support;
 
 /** Reads an order of the service, a draft or a parsed message; whatever is missing has its default. */
 export function readOrder(json: JsonObject): OrderFields {

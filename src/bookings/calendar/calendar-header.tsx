@@ -11,21 +11,25 @@ interface HeaderProps {
 /** The period in sight. A tap opens the mini month. */
 export function HeaderLabel({ state }: HeaderProps) {
   const isOpen = state.monthPanelOpen.value;
+  const text = state.headerLabelText.value;
   return (
-    <button
-      type="button"
-      class={css.label}
-      aria-expanded={isOpen}
-      data-testid="cal-label"
-      onClick={() => state.toggleMonthPanel()}
-    >
-      <span class={css.text} data-testid="cal-label-text">
-        {state.headerLabelText.value}
-      </span>
-      <span class={`${css.chevron} ${isOpen ? css.open : ''}`}>
-        <PathIcon commands={['p:m7 10 5 5 5-5']} size={18} strokeWidth={2} />
-      </span>
-    </button>
+    <span class={css.room}>
+      <button
+        type="button"
+        class={css.label}
+        style={{ '--length': text.length }}
+        aria-expanded={isOpen}
+        data-testid="cal-label"
+        onClick={() => state.toggleMonthPanel()}
+      >
+        <span class={css.text} data-testid="cal-label-text">
+          {text}
+        </span>
+        <span class={`${css.chevron} ${isOpen ? css.open : ''}`}>
+          <PathIcon commands={['p:m7 10 5 5 5-5']} size={18} strokeWidth={2} />
+        </span>
+      </button>
+    </span>
   );
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
@@ -9,7 +9,11 @@ import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { BookingCalendarPage } from './calendar-page.tsx';
 
 /** The calendar on Friday, 1 May 2026, 10:00. */
-async function showCalendar(view: string, replyFor: (start: string) => JsonObject = () => ({})) {
+async function showCalendar(
+  view: string,
+  replyFor: (start: string) => JsonObject = () => ({}),
+  date?: string,
+) {
   const { app, opened } = await testApp(({ url }) => {
     const isCalendar = url.pathname === '/api/bookings/calendar';
     const reply = isCalendar ? replyFor(url.searchParams.get('start')!) : { intro_seen: true };
@@ -19,7 +23,7 @@ async function showCalendar(view: string, replyFor: (start: string) => JsonObjec
     <AppScopeContext.Provider value={app}>
       <LayerHost>
         <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
-          <BookingCalendarPage view={view} />
+          <BookingCalendarPage view={view} date={date} />
         </div>
       </LayerHost>
     </AppScopeContext.Provider>,
@@ -82,6 +86,15 @@ test('in the month a tap shows the day, a long press plans a shoot and shows not
   await dragFinger([left + 20, top + 20], [left + 20, top + 20], 700);
   expect(opened).toEqual(['web /mini-apps/shoot-plans/new?date=2026-05-20']);
   await expect.element(cell).toHaveAttribute('aria-pressed', 'true');
+});
+
+test('the heading of a week over New Year names both months, also on a narrow phone', async () => {
+  await page.viewport(360, 780);
+  onTestFinished(() => page.viewport(412, 860));
+  await showCalendar('week', undefined, '2026-12-30');
+  await expect.element(label()).toHaveTextContent('2026年12月–2027年1月');
+  const text = label().element();
+  expect(text.scrollWidth).toBeLessThanOrEqual(text.clientWidth);
 });
 
 test('a new entry is for the day that was chosen', async () => {

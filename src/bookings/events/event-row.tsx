@@ -28,7 +28,11 @@ export function BookingEventRow({ event, archived = false, onToggleArchive, busy
     `${count('count') > 0 ? Math.min(100, (100 * count(key)) / count('count')) : 0}%`;
   return (
     <div class={css.row}>
-      <CardBox testId={`bk-event-${id}`} onTap={() => app.openRoute(`/mini-apps/bookings/events/${id}`)}>
+      <CardBox
+        testId={`bk-event-${id}`}
+        label={textOrEmpty(event.title)}
+        onTap={() => app.openRoute(`/mini-apps/bookings/events/${id}`)}
+      >
         <div class={css.top}>
           {kind && <PillTag text={kind} fill="var(--fill-quiet)" colour="var(--ink)" height={22} />}
           {phase && <PillTag {...phase} height={22} />}

@@ -61,7 +61,7 @@ function Work({ onBack }: { onBack: () => void }) {
           <PageTitleRow title="漫展" trailing={<ActionPillButton compact label="新建" onTap={nothing} />} />
           <SectionHeading title="进行中" note={`刷新 ${refreshed.value} 次`} />
           {Array.from({ length: 30 }, (_, row) => (
-            <CardBox key={row} onTap={nothing}>
+            <CardBox key={row} label={`${row + 1}`} onTap={nothing}>
               {row + 1} · 萤火虫漫展
             </CardBox>
           ))}

@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, TargetedMouseEvent } from 'preact';
 import { TextButton } from '../inputs/buttons.tsx';
 import css from './cards.module.css';
 
@@ -8,7 +8,7 @@ interface CardBoxProps {
   readonly fill?: string;
   /** A tap anywhere but on a control inside. */
   readonly onTap?: () => void;
-  /** How the card is called when a tap does something; its text says so otherwise. */
+  /** What the tap opens. */
   readonly label?: string;
   readonly testId?: string;
 }
@@ -21,26 +21,15 @@ export function CardBox({ children, padding = 16, fill, onTap, label, testId }: 
     'data-testid': testId,
   };
   if (!onTap) return <div {...common}>{children}</div>;
-  const isOwn = (event: Event) => {
-    const control = (event.target as Element).closest(
-      'a, button, input, textarea, select, label, [tabindex]',
-    );
-    return control === event.currentTarget;
+  const tapped = (event: TargetedMouseEvent<HTMLElement>) => {
+    const control = (event.target as Element).closest('a, button, input, textarea, select, label');
+    if (!event.currentTarget.contains(control)) onTap();
   };
   return (
-    // biome-ignore lint/a11y/useSemanticElements: the card may hold buttons of its own.
-    <div
-      {...common}
-      role="button"
-      tabIndex={0}
-      aria-label={label}
-      onClick={(event) => isOwn(event) && onTap()}
-      onKeyDown={(event) => {
-        if (event.target !== event.currentTarget || !/^(Enter| )$/.test(event.key)) return;
-        event.preventDefault();
-        onTap();
-      }}
-    >
+    // biome-ignore lint/a11y: the tap on the card's text is a shortcut; the button under it does the same.
+    <div {...common} onClick={tapped}>
+      {/* Beside the card's own controls, not around them: a button can't hold another one. */}
+      <button type="button" class={css.open} aria-label={label} onClick={onTap} />
       {children}
     </div>
   );

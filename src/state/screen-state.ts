@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
 
 /** What a screen does with an error that has its own way on; true when it was taken care of. */
@@ -14,6 +14,7 @@ export class ScreenState {
   readonly #errorText = signal('');
   /** Empty when there is nothing to say. */
   readonly errorText: ReadonlySignal<string> = this.#errorText;
+  readonly #faultyField = signal<unknown>(undefined);
   readonly #undo: (() => void)[] = [];
   readonly #loads = new Map<string, AbortController>();
   readonly #closing = new AbortController();
@@ -33,30 +34,44 @@ export class ScreenState {
     else undo();
   }
 
-  showError(message: string): void {
-    this.#errorText.value = message;
+  /** `field` is the one that the message is about: its signal, or its name in the form. */
+  showError(message: string, field?: unknown): void {
+    batch(() => {
+      this.#errorText.value = message;
+      this.#faultyField.value = field;
+    });
+  }
+
+  /** Whether the error text is about this field: who doesn't see where it stands hears so at the field. */
+  isFaulty(field: unknown): boolean {
+    return this.#faultyField.value === field;
   }
 
   /**
    * Runs an action of the user unless one is running. An ApiError becomes the error text, or goes to
-   * `recover` first; anything else leaves a general text and goes on to the caller.
+   * `recover` first; anything else leaves a general text and goes on to the caller. `field` is the one that
+   * refused input is about, where there is no doubt.
    * True when the action ended well and the screen is still shown.
    */
-  protected async run(action: () => Promise<void>, recover?: ErrorRecovery): Promise<boolean> {
+  protected async run(
+    action: () => Promise<void>,
+    recover?: ErrorRecovery,
+    field?: unknown,
+  ): Promise<boolean> {
     if (this.#busy.value || !this.isShown) return false;
     this.#busy.value = true;
-    this.#errorText.value = '';
+    this.showError('');
     try {
       await action();
       return this.isShown;
     } catch (error) {
       if (!(error instanceof ApiError)) {
-        this.#errorText.value = '操作失败，请稍后重试';
+        this.showError('操作失败，请稍后重试');
         throw error;
       }
       // The end of a session concerns the whole app, also after the screen has closed.
       const isHandled = (this.isShown || error.isSessionEnded) && (await recover?.(error));
-      if (!isHandled && this.isShown) this.#errorText.value = error.message;
+      if (!isHandled && this.isShown) this.showError(error.message, error.status === 400 ? field : undefined);
       return false;
     } finally {
       this.#busy.value = false;

@@ -75,7 +75,13 @@ function LoginForm({ state }: { state: AppealState }) {
         />
       </FormSectionLabel>
       <FormSectionLabel label="密码">
-        <PasswordInput purpose="current" value={state.password} disabled={isBusy} testId="appeal-password" />
+        <PasswordInput
+          purpose="current"
+          value={state.password}
+          disabled={isBusy}
+          faulty={state.isFaulty(state.password)}
+          testId="appeal-password"
+        />
       </FormSectionLabel>
       <AuthPrimaryButton
         label="登录申诉"
@@ -156,6 +162,7 @@ function AppealForm({ state, status }: StatusProps) {
           lines={5}
           maxLength={status.statementMax}
           disabled={isBusy}
+          faulty={state.isFaulty(state.statement)}
           testId="appeal-statement"
         />
       </FormSectionLabel>

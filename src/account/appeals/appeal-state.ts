@@ -51,12 +51,13 @@ export class AppealState extends ScreenState {
   }
 
   async login(): Promise<void> {
-    await this.#act(async () => {
+    const login = async () => {
       const account = this.account.value.trim();
       this.#appealToken = await this.#api.appealLogin(account, this.dialCode.value, this.password.value);
       this.password.value = '';
       await this.#loadStatus();
-    });
+    };
+    await this.#act(login, this.password);
   }
 
   async submit(): Promise<void> {
@@ -70,14 +71,15 @@ export class AppealState extends ScreenState {
       statement: this.statement.value.trim(),
       attachment: this.attachment.value.trim(),
     };
-    await this.#act(async () => {
+    const submit = async () => {
       const answer = await this.#send(appeal);
       this.statement.value = '';
       this.attachment.value = '';
       // The appeal has arrived, whatever becomes of the reload.
       this.#notice.value = answer || '申诉已提交。';
       await this.#loadStatus();
-    });
+    };
+    await this.#act(submit, appeal.attachment ? undefined : this.statement);
   }
 
   #send(appeal: Appeal): Promise<string> {
@@ -130,14 +132,15 @@ export class AppealState extends ScreenState {
     keepOffered(this.imageId, imageOptions(status));
   }
 
-  #act(action: () => Promise<void>): Promise<boolean> {
+  #act(action: () => Promise<void>, field?: unknown): Promise<boolean> {
     if (!this.busy.value) this.#notice.value = '';
-    return this.run(action, async (error) => {
+    const recover = async (error: ApiError) => {
       if (await this.#leaveEndedSession(error)) return true;
       if (error.code === 'appeal_login_required') this.#appealToken = '';
       if (!this.#appealToken && !this.#isSignedIn) this.#showsLogin.value = true;
       return false;
-    });
+    };
+    return this.run(action, recover, field);
   }
 
   readonly #leaveEndedSession = async (error: ApiError): Promise<boolean> => {

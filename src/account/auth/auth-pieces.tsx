@@ -102,12 +102,13 @@ interface AccountNameProps {
   readonly dialCode: Signal<string>;
   readonly hint?: string;
   readonly disabled: boolean;
+  readonly faulty?: boolean;
   /** Before "-account" and "-dial", the keys of the two parts. */
   readonly testId: string;
 }
 
 /** A phone number with its country code, an e-mail address or a handle: whatever one signs in with. */
-export function AccountNameField({ account, dialCode, hint, disabled, testId }: AccountNameProps) {
+export function AccountNameField({ account, dialCode, hint, disabled, faulty, testId }: AccountNameProps) {
   const select = (dial: string) => {
     dialCode.value = dial;
   };
@@ -129,6 +130,7 @@ export function AccountNameField({ account, dialCode, hint, disabled, testId }: 
         autocomplete="username"
         maxLength={254}
         disabled={disabled}
+        faulty={faulty}
         testId={`${testId}-account`}
       />
     </InputFrame>

@@ -66,12 +66,20 @@ export abstract class CodeFlowState<
   }
 
   /** One action of the user at a time. `rule` may move to another step before the message shows there. */
-  protected act(action: () => Promise<void>, rule?: (error: ApiError) => void): Promise<boolean> {
-    return this.run(action, (error) => {
-      if (handleUpdateRequiredError(this.#app, error)) return true;
-      rule?.(error);
-      return false;
-    });
+  protected act(
+    action: () => Promise<void>,
+    rule?: (error: ApiError) => void,
+    field?: unknown,
+  ): Promise<boolean> {
+    return this.run(
+      action,
+      (error) => {
+        if (handleUpdateRequiredError(this.#app, error)) return true;
+        rule?.(error);
+        return false;
+      },
+      field,
+    );
   }
 
   protected addressFor(method: CodeAddress['method']): CodeAddress {
@@ -106,12 +114,17 @@ export abstract class CodeFlowState<
   ): Promise<void> {
     const password = this.password.value;
     if (countCharacters(password) > longestPassword) {
-      this.showError(`密码最多 ${longestPassword} 位。`);
+      this.showError(`密码最多 ${longestPassword} 位。`, this.password);
       return;
     }
-    await this.act(async () => {
-      await this.#app.adoptSignIn(await this.#setPassword(request));
-    }, rule);
+    const isRepeated = password === this.confirm.value;
+    await this.act(
+      async () => {
+        await this.#app.adoptSignIn(await this.#setPassword(request));
+      },
+      rule,
+      isRepeated ? undefined : this.confirm,
+    );
   }
 
   /** Once the service has set the new password, it signs in. */

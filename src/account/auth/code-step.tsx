@@ -8,6 +8,7 @@ import { AuthPrimaryButton, StepForm } from './step-pieces.tsx';
 interface CodeFormProps {
   readonly code: Signal<string>;
   readonly busy: boolean;
+  readonly faulty?: boolean;
   readonly onVerify: () => void;
   readonly testId: string;
   /** How long until the code may be sent again; without it this step can't do so. */
@@ -15,7 +16,7 @@ interface CodeFormProps {
 }
 
 /** The six boxes, ready to be typed into whenever nothing runs, with the button that sends the code. */
-export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps) {
+export function CodeForm({ code, busy, faulty, onVerify, testId, resend }: CodeFormProps) {
   const box = useRef<HTMLDivElement>(null);
   const inputOf = () => box.current!.querySelector('input')!;
   const verify = () => {
@@ -33,7 +34,7 @@ export function CodeForm({ code, busy, onVerify, testId, resend }: CodeFormProps
   return (
     <StepForm>
       <div ref={box}>
-        <VerificationCodeInput value={code} disabled={busy} />
+        <VerificationCodeInput value={code} disabled={busy} faulty={faulty} />
       </div>
       {resend && (
         <ResendCodeRow secondsLeft={resend.secondsLeft} onResend={busy ? undefined : resend.onTap} />

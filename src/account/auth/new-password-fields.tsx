@@ -1,4 +1,5 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
+import type { ScreenState } from '../../state/screen-state.ts';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './new-password-fields.module.css';
@@ -10,7 +11,7 @@ export function PasswordOwner({ name }: { name: string }) {
 }
 
 interface NewPasswordFieldsProps {
-  readonly state: {
+  readonly state: Pick<ScreenState, 'isFaulty'> & {
     /** What one signs in with. */
     readonly signInName: string;
     readonly password: Signal<string>;
@@ -35,13 +36,20 @@ export function NewPasswordFields({ state, labels, hint, disabled, testId }: New
           value={state.password}
           enterKey="next"
           disabled={disabled}
+          faulty={state.isFaulty(state.password)}
           testId={`${testId}-password`}
         />
       </FormSectionLabel>
       <PasswordStrengthMeter score={state.passwordScore} />
       <AuthHintText text={hint} near />
       <FormSectionLabel label={labels[1]}>
-        <PasswordInput purpose="new" value={state.confirm} disabled={disabled} testId={`${testId}-confirm`} />
+        <PasswordInput
+          purpose="new"
+          value={state.confirm}
+          disabled={disabled}
+          faulty={state.isFaulty(state.confirm)}
+          testId={`${testId}-confirm`}
+        />
       </FormSectionLabel>
     </>
   );

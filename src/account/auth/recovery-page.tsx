@@ -88,6 +88,7 @@ function ChooseStep({ state, config }: StepProps) {
             label="账号绑定的手机号"
             hint="账号绑定的手机号"
             disabled={isBusy}
+            faulty={state.isFaulty(state.phone)}
             testId="recover-phone"
             dialTestId="recover-dial"
           />
@@ -110,6 +111,7 @@ function ChooseStep({ state, config }: StepProps) {
             autocomplete="email"
             maxLength={254}
             disabled={isBusy}
+            faulty={state.isFaulty(state.email)}
             testId="recover-email"
           />
           <AuthPrimaryButton
@@ -161,6 +163,7 @@ function VerifyStep({ state }: { state: RecoveryState }) {
       <CodeForm
         code={state.code}
         busy={state.busy.value}
+        faulty={state.isFaulty(state.code)}
         onVerify={() => void state.verifyCode()}
         testId="recover-verify"
       />

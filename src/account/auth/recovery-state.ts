@@ -32,18 +32,20 @@ export class RecoveryState extends CodeFlowState<RecoveryConfig, RecoveryStep> {
   }
 
   async sendCode(method: CodeAddress['method']): Promise<void> {
-    await this.act(async () => {
+    const send = async () => {
       this.method.value = method;
       this.awaitCode('verify', await this.api.sendRecoveryCode(this.addressFor(method)));
-    }, this.#startAgain);
+    };
+    await this.act(send, this.#startAgain, this[method]);
   }
 
   async verifyCode(): Promise<void> {
-    await this.act(async () => {
+    const verify = async () => {
       await this.api.verifyRecoveryCode(this.flowToken, this.code.value.trim());
       // The user may have chosen another way meanwhile.
       if (this.step.value === 'verify') this.goTo('reset');
-    }, this.#startAgain);
+    };
+    await this.act(verify, this.#startAgain, this.code);
   }
 
   resetPassword(): Promise<void> {

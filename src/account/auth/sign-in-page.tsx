@@ -6,17 +6,11 @@ import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { PasswordInput } from '../../ui/inputs/text-inputs.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { pushPage } from '../../ui/layers/layers.tsx';
-import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { ErrorSlot, InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { nativeAuthPageFor } from './auth-pages.tsx';
-import {
-  AccountNameField,
-  AgreementLinks,
-  AuthAgreementLine,
-  AuthErrorSlot,
-  AuthPageFrame,
-} from './auth-pieces.tsx';
+import { AccountNameField, AgreementLinks, AuthAgreementLine, AuthPageFrame } from './auth-pieces.tsx';
 import css from './sign-in-page.module.css';
 import { SignInState } from './sign-in-state.ts';
 
@@ -76,13 +70,15 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             <InlineMessageBox neutral message="App 登录暂未开放，请稍后再试。" />
           </div>
         )}
-        <AuthErrorSlot state={state} testId="login-notice" />
+        {/* Its place stays when the text goes: nothing may move under a hand that types. */}
+        <ErrorSlot message={state.errorText.value} busy testId="login-notice" />
         <FormSectionLabel label="手机号 / 邮箱" first>
           <AccountNameField
             account={state.account}
             dialCode={state.dialCode}
             hint="手机号或邮箱"
             disabled={isBusy}
+            faulty={state.isFaulty(state.account)}
             testId="login"
           />
         </FormSectionLabel>
@@ -92,6 +88,7 @@ export function SignInPage({ onClose, openAuthPage }: SignInPageProps) {
             value={state.password}
             hint="输入密码"
             disabled={isBusy}
+            faulty={state.isFaulty(state.password)}
             testId="login-password"
             eyeTestId="login-eye"
             onSubmit={submit}

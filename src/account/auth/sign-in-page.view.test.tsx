@@ -57,6 +57,21 @@ test('someone whose account is disabled gets to the appeal from the refusal', as
   await expect.element(page.getByTestId('appeal-account')).toBeVisible();
 });
 
+test('an error goes when its field changes, and nothing moves under the hand that types', async () => {
+  await openSignIn({ isNative: true });
+  const password = page.getByTestId('login-password');
+  await userEvent.fill(page.getByTestId('login-account'), '13800138003');
+  await tap('login-submit');
+  await expect.element(page.getByTestId('login-notice')).toBeVisible();
+  await expect.element(password).toBeInvalid();
+  const top = () => password.element().getBoundingClientRect().top;
+  const before = top();
+  await userEvent.type(password, 's');
+  await expect.element(page.getByTestId('login-notice')).not.toBeInTheDocument();
+  await expect.element(password).toBeValid();
+  expect(top()).toBe(before);
+});
+
 test('a finger reaches the end of the page on a short phone', async () => {
   await page.viewport(360, 480);
   onTestFinished(() => page.viewport(412, 860));

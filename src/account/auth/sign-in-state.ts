@@ -25,6 +25,9 @@ export class SignInState extends ScreenState {
     this.#app = app;
     this.#askForAgreement = askForAgreement;
     this.#offerAppeal = offerAppeal;
+    for (const field of [this.account, this.password]) {
+      this.register(field.subscribe(() => this.showError('')));
+    }
   }
 
   async submit(): Promise<void> {
@@ -32,7 +35,7 @@ export class SignInState extends ScreenState {
     const password = this.password.value;
     if (this.busy.value) return;
     if (!account || !password) {
-      this.showError('请输入手机号或邮箱和密码。');
+      this.showError('请输入手机号或邮箱和密码。', account ? this.password : this.account);
       return;
     }
     if (!this.agreed.value) {
@@ -51,6 +54,7 @@ export class SignInState extends ScreenState {
         if (action.kind === 'restricted') void this.#offerAppeal(action);
         return false;
       },
+      this.password,
     );
   }
 }

@@ -79,6 +79,7 @@ function StartStep({ state, config }: StepProps) {
               autocomplete="email"
               maxLength={254}
               disabled={isBusy}
+              faulty={state.isFaulty(state.email)}
               testId="register-email"
             />
           </FormSectionLabel>
@@ -95,6 +96,7 @@ function StartStep({ state, config }: StepProps) {
               codes={dialCodes}
               hint="手机号"
               disabled={isBusy}
+              faulty={state.isFaulty(state.phone)}
               testId="register-phone"
               dialTestId="register-dial"
             />
@@ -145,6 +147,7 @@ function VerifyStep({ state }: { state: SignUpState }) {
       <CodeForm
         code={state.code}
         busy={isBusy}
+        faulty={state.isFaulty(state.code)}
         onVerify={() => void state.verifyCode()}
         testId="register-verify"
         resend={{

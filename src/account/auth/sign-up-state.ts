@@ -46,6 +46,7 @@ export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
         this.countdown.start(sent.resendAfter);
       },
       (error) => this.#goOnWithSentCode(error, address),
+      agreement.agreed ? this[method] : undefined,
     );
   }
 
@@ -62,11 +63,12 @@ export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
   }
 
   async verifyCode(): Promise<void> {
-    await this.act(async () => {
+    const verify = async () => {
       await this.api.verifyRegistrationCode(this.flowToken, this.code.value.trim());
       this.countdown.stop();
       this.goTo('password');
-    });
+    };
+    await this.act(verify, undefined, this.code);
   }
 
   /** Back to the forms, with what was typed there. */

@@ -121,6 +121,7 @@ interface PhoneNumberFieldProps {
   readonly label?: string;
   readonly hint: string;
   readonly disabled: boolean;
+  readonly faulty?: boolean;
   readonly testId: string;
   readonly dialTestId: string;
 }
@@ -147,6 +148,7 @@ export function PhoneNumberField({ phone, dialCode, codes, disabled, ...props }:
         autocomplete="tel-national"
         maxLength={20}
         disabled={disabled}
+        faulty={props.faulty}
         testId={props.testId}
       />
     </InputFrame>

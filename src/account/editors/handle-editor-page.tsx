@@ -41,6 +41,7 @@ export function HandleEditorPage({ status, save, onClose }: HandleEditorProps) {
             clean={cleanHandle}
             maxLength={20}
             disabled={!status.canChange || isBusy}
+            faulty={state.isFaulty(state.handle)}
             autofocus={status.canChange}
             testId="edit-text"
             onSubmit={submit}

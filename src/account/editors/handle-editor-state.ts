@@ -32,7 +32,7 @@ export class HandleEditorState extends ProfileEditorState {
     const handle = this.handle.value;
     if (!this.canSave.value || this.busy.value) return;
     if (!(await this.#options.confirm(handle)) || !this.isShown) return;
-    await this.runProfileEditorSave(() => this.#save(handle), '识别码已修改');
+    await this.runProfileEditorSave(() => this.#save(handle), '识别码已修改', this.handle);
   }
 
   async #save(handle: string): Promise<void> {

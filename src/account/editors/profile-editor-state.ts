@@ -16,8 +16,9 @@ export class ProfileEditorState extends ScreenState {
     this.#onDone = onDone;
   }
 
-  async runProfileEditorSave(save: () => Promise<void>, message = '已保存'): Promise<void> {
-    const isSaved = await this.run(save, (error) => handleSettingsApiError(this.#app, error));
+  /** `field`: the one that is edited, where it is one alone. */
+  async runProfileEditorSave(save: () => Promise<void>, message = '已保存', field?: unknown): Promise<void> {
+    const isSaved = await this.run(save, (error) => handleSettingsApiError(this.#app, error), field);
     if (!isSaved) return;
     showSnackMessage(message);
     this.#onDone();

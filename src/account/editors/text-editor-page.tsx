@@ -29,6 +29,7 @@ export function TextFieldEditorPage(props: TextEditorProps) {
     hint: title,
     maxLength,
     disabled: isBusy,
+    faulty: state.isFaulty(state.text),
     autofocus: true,
     testId: 'edit-text',
   };

@@ -27,6 +27,6 @@ export class TextEditorState extends ProfileEditorState {
     if (!this.canSave.value) return;
     const text = this.text.value.trim();
     if (!this.isChanged) this.leave();
-    else await this.runProfileEditorSave(() => this.#field.save(text));
+    else await this.runProfileEditorSave(() => this.#field.save(text), undefined, this.text);
   }
 }

@@ -61,6 +61,7 @@ function ProfileForm({ state, requirement }: ProfileFormProps) {
           autocomplete="nickname"
           maxLength={40}
           disabled={isBusy}
+          faulty={state.isFaulty(state.nickname)}
           testId="setup-nickname"
         />
       </FormSectionLabel>

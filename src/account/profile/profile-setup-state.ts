@@ -73,6 +73,7 @@ export class ProfileSetupState extends ScreenState {
         if (error.isSessionEnded) await this.#app.endSessionWithMessage(error.message);
         return error.isSessionEnded;
       },
+      this.gender.value && this.#occupations.value.length > 0 ? this.nickname : undefined,
     );
   }
 }

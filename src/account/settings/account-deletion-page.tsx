@@ -113,6 +113,7 @@ function Proof({ state, status }: { state: AccountDeletionState; status: Deletio
             keyboard="whole"
             autocomplete="one-time-code"
             disabled={isBusy}
+            faulty={state.isFaulty(state.code)}
             testId="deletion-code"
           />
           <TextLinkButton label="发送验证码" onTap={isBusy ? undefined : () => void state.sendCode()} />
@@ -124,6 +125,7 @@ function Proof({ state, status }: { state: AccountDeletionState; status: Deletio
           obscured
           autocomplete="current-password"
           disabled={isBusy}
+          faulty={state.isFaulty(state.password)}
           testId="deletion-password"
         />
       )}

@@ -44,7 +44,7 @@ export class AccountDeletionState extends ScreenState {
     const proof = this.usesCode.value
       ? { code: digitsIn(this.code.value) }
       : { password: this.password.value };
-    await this.#act(async () => {
+    const request = async () => {
       await this.#newRequest.send(
         async () => {
           await this.#api.requestDeletion(proof);
@@ -60,7 +60,8 @@ export class AccountDeletionState extends ScreenState {
         this.code.value = '';
         this.isConfirmed.value = false;
       });
-    });
+    };
+    await this.#act(request, this.usesCode.value ? this.code : this.password);
   }
 
   async withdraw(): Promise<void> {
@@ -76,7 +77,7 @@ export class AccountDeletionState extends ScreenState {
     if (await this.#act(() => this.#api.sendDeletionCode())) showSnackMessage('验证码已发送');
   }
 
-  #act(action: () => Promise<void>): Promise<boolean> {
-    return this.run(action, (error) => handleSettingsApiError(this.#app, error));
+  #act(action: () => Promise<void>, field?: unknown): Promise<boolean> {
+    return this.run(action, (error) => handleSettingsApiError(this.#app, error), field);
   }
 }

@@ -101,6 +101,7 @@ function BindingForm({ state }: { state: ContactBindingState }) {
         autocomplete={isPhone ? 'tel-national' : 'email'}
         hint={isPhone && !hasChoice ? `+${bare(state.dialCode.value)} 手机号` : undefined}
         disabled={isBusy}
+        faulty={state.isFaulty(state.target)}
         testId="contact-target"
       />
       {isBound && (
@@ -121,6 +122,7 @@ function BindingForm({ state }: { state: ContactBindingState }) {
             keyboard="whole"
             autocomplete="one-time-code"
             disabled={isBusy}
+            faulty={state.isFaulty(state.code)}
             testId="contact-code"
           />
           <ResendButton state={state} />

@@ -86,7 +86,7 @@ export class ContactBindingState extends ScreenState {
     const address = this.#address.value;
     const contact = this.#contact.value;
     const password = this.password.value;
-    await this.#act(async () => {
+    const send = async () => {
       // Only they tell that a bound address takes the password, and they may have failed to come.
       this.#settings.value ??= await this.#api.fetchContactSettings().catch(() => undefined);
       const seconds = await this.#send(address, () =>
@@ -97,7 +97,9 @@ export class ContactBindingState extends ScreenState {
       if (!this.isShown) return;
       this.#awaitCode(address, seconds);
       showSnackMessage('验证码已发送');
-    });
+    };
+    // With a password beside it, either may have been refused.
+    await this.#act(send, this.entry.value?.verified ? undefined : this.target);
   }
 
   /**
@@ -125,7 +127,7 @@ export class ContactBindingState extends ScreenState {
   }
 
   async verify(): Promise<void> {
-    const isBound = await this.#act(async () => {
+    const verify = async () => {
       await this.#newContact.send(
         async () => {
           await this.#api.verifyContact(this.kind, digitsIn(this.code.value));
@@ -134,8 +136,8 @@ export class ContactBindingState extends ScreenState {
         async () => (await this.#isBoundAnew()) || undefined,
         this.#address.value,
       );
-    });
-    if (!isBound) return;
+    };
+    if (!(await this.#act(verify, this.code))) return;
     showSnackMessage(this.kind === 'phone' ? '手机号已绑定' : '邮箱已绑定');
     this.#onDone();
   }
@@ -146,7 +148,7 @@ export class ContactBindingState extends ScreenState {
     return before !== undefined && now.verified && now.masked !== before.masked;
   }
 
-  #act(action: () => Promise<void>): Promise<boolean> {
-    return this.run(action, (error) => handleSettingsApiError(this.#app, error));
+  #act(action: () => Promise<void>, field?: unknown): Promise<boolean> {
+    return this.run(action, (error) => handleSettingsApiError(this.#app, error), field);
   }
 }

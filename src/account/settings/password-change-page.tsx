@@ -30,6 +30,7 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
         label="当前密码"
         value={state.current}
         autocomplete="current-password"
+        faulty={state.isFaulty(state.current)}
         testId="password-old"
       />
       <LabeledTextField
@@ -37,9 +38,16 @@ export function PasswordChangePage({ onClose }: { onClose: (result?: boolean) =>
         label="新密码"
         value={state.password}
         hint="至少 8 位"
+        faulty={state.isFaulty(state.password)}
         testId="password-new"
       />
-      <LabeledTextField {...field} label="再输一次新密码" value={state.repeated} testId="password-again" />
+      <LabeledTextField
+        {...field}
+        label="再输一次新密码"
+        value={state.repeated}
+        faulty={state.isFaulty(state.repeated)}
+        testId="password-again"
+      />
       <NoticeBanner message="改好后，除这台手机外，其他已登录的设备都会退出登录。" />
       <AuthErrorSlot state={state} testId="password-error" />
     </SecurityPageFrame>

@@ -9,6 +9,8 @@ import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
 
 export type SecurityApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
+const shortestPassword = 8;
+
 /** A new password in place of the old one. All passwords go out exactly as typed. */
 export class PasswordChangeState extends ScreenState {
   readonly #app: SecurityApp;
@@ -27,16 +29,17 @@ export class PasswordChangeState extends ScreenState {
   async save(): Promise<void> {
     const password = this.password.value;
     if (password !== this.repeated.value) {
-      this.showError('两次输入的新密码不一致。');
+      this.showError('两次输入的新密码不一致。', this.repeated);
       return;
     }
     if (countCharacters(password) > longestPassword) {
-      this.showError(`密码最多 ${longestPassword} 位。`);
+      this.showError(`密码最多 ${longestPassword} 位。`, this.password);
       return;
     }
     const isChanged = await this.run(
       () => this.#change(password),
       (error) => handleSettingsApiError(this.#app, error),
+      password.length < shortestPassword ? this.password : this.current,
     );
     if (!isChanged) return;
     showSnackMessage('密码已修改，其他设备已退出登录');

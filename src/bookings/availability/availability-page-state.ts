@@ -72,7 +72,10 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
   saveFullAt(): string | undefined {
     const typed = jsonIntOrNull(this.fullAt.value) ?? 0;
     const most = this.fullAtMax.value;
-    if (typed < 1 || typed > most) return `请填 1–${most} 的整数`;
+    if (typed < 1 || typed > most) {
+      this.showError(`请填 1–${most} 的整数`, this.fullAt);
+      return this.errorText.value;
+    }
     void this.#saveSettings({ full_at: typed });
     return undefined;
   }

@@ -91,6 +91,7 @@ function AutoFillCard({ state }: PartProps) {
               value={state.fullAt}
               keyboard="whole"
               maxLength={4}
+              faulty={state.isFaulty(state.fullAt)}
               label="一天多少单算已满"
               testId="av-full-at"
             />

@@ -58,7 +58,13 @@ function Fields({ state }: { state: EventEditorState }) {
         </FieldGroup>
       )}
       <FieldGroup label="标题">
-        <AppTextInput value={state.title} hint="例如：某某漫展 Day1" maxLength={80} testId="bk-title-input" />
+        <AppTextInput
+          value={state.title}
+          hint="例如：某某漫展 Day1"
+          maxLength={80}
+          faulty={state.isFaulty(state.title)}
+          testId="bk-title-input"
+        />
       </FieldGroup>
       <FieldPair>
         <FieldGroup label="开始日期">

@@ -184,7 +184,7 @@ export class EventEditorState extends ScreenState {
     if (this.busy.value) return undefined;
     const typed = this.record.value;
     if (!typed.title) {
-      this.showError('请填写标题。');
+      this.showError('请填写标题。', this.title);
       return undefined;
     }
     let id = this.eventId;

@@ -59,7 +59,12 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
         </FieldGroup>
         <FieldPair>
           <FieldGroup label="金额（元）">
-            <AppTextInput value={form.amount} keyboard="decimal" testId="bk-expense-amount" />
+            <AppTextInput
+              value={form.amount}
+              keyboard="decimal"
+              faulty={form.isFaulty(form.amount)}
+              testId="bk-expense-amount"
+            />
           </FieldGroup>
           <FieldGroup label="日期">
             <PickerField

@@ -112,7 +112,7 @@ export class ExpenseForm extends ScreenState {
   async save(): Promise<boolean> {
     const body = this.#body;
     if (!body.amount) {
-      this.showError('请填写金额（大于 0 的数字）。');
+      this.showError('请填写金额（大于 0 的数字）。', this.amount);
       return false;
     }
     const editedId = this.#editedId.value;

@@ -198,11 +198,10 @@ export class BookingEditorState extends ScreenState {
     const fields = this.form.all.value;
     const record = writeOrder(fields);
     const { start_time, end_time } = record;
-    if ([record.price_total, record.deposit, record.balance].includes(null)) {
-      return this.showError('金额只能填数字。');
-    }
+    const wrongAmount = (['price_total', 'deposit', 'balance'] as const).find((key) => record[key] === null);
+    if (wrongAmount) return this.showError('金额只能填数字。', wrongAmount);
     if (start_time && end_time && end_time <= start_time) {
-      return this.showError('结束时间要晚于开始时间。');
+      return this.showError('结束时间要晚于开始时间。', 'end_time');
     }
     this.#doing.value = 'saving';
     const { bookingId } = this;

@@ -39,11 +39,11 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
           />
         </FieldGroup>
         <FieldPair>
-          <OrderTextField form={form} field="price_total" label="总价（元）" keyboard="decimal" />
-          <OrderTextField form={form} field="deposit" label="定金（元）" keyboard="decimal" />
+          <AmountField state={state} field="price_total" label="总价（元）" />
+          <AmountField state={state} field="deposit" label="定金（元）" />
         </FieldPair>
         <FieldPair>
-          <OrderTextField form={form} field="balance" label="尾款（元）" keyboard="decimal" />
+          <AmountField state={state} field="balance" label="尾款（元）" />
           <OrderTextField
             form={form}
             field="deliver_days"
@@ -61,6 +61,17 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
       </div>
     </BookingFormSection>
   );
+}
+
+interface AmountFieldProps {
+  readonly state: BookingEditorState;
+  readonly field: 'price_total' | 'deposit' | 'balance';
+  readonly label: string;
+}
+
+function AmountField({ state, ...props }: AmountFieldProps) {
+  const faulty = state.isFaulty(props.field);
+  return <OrderTextField {...props} form={state.form} keyboard="decimal" faulty={faulty} />;
 }
 
 function Deadline({ form }: { form: OrderForm }) {

@@ -106,9 +106,9 @@ export class PresetForm extends ScreenState {
   async save(): Promise<boolean> {
     const fields = this.#fields.value;
     const body = bodyOf(fields);
-    const fault = body.name ? body.price === undefined && '价格只能填数字。' : '请填写名称。';
-    if (fault) {
-      this.showError(fault);
+    if (!body.name || body.price === undefined) {
+      if (body.name) this.showError('价格只能填数字。', 'price');
+      else this.showError('请填写名称。', 'name');
       return false;
     }
     return this.run(async () => {

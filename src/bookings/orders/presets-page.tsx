@@ -162,7 +162,12 @@ function PresetInput({
   ...input
 }: Omit<TextInputProps, 'value'> & { form: PresetForm; field: TextFields }) {
   return (
-    <AppTextInput {...input} value={form.fields.value[field]} onInput={(text) => form.change(field, text)} />
+    <AppTextInput
+      {...input}
+      value={form.fields.value[field]}
+      faulty={form.isFaulty(field)}
+      onInput={(text) => form.change(field, text)}
+    />
   );
 }
 

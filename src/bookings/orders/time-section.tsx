@@ -85,7 +85,8 @@ interface TimeFieldProps {
   readonly testId: string;
 }
 
-function TimeField({ state: { form }, field, label, testId }: TimeFieldProps) {
+function TimeField({ state, field, label, testId }: TimeFieldProps) {
+  const { form } = state;
   const time = form.fields[field].value;
   const pick = async () => {
     const chosen = await pickClockTime(time || form.all.value.start_time);
@@ -99,6 +100,7 @@ function TimeField({ state: { form }, field, label, testId }: TimeFieldProps) {
         icon={icons.clock}
         onTap={() => void pick()}
         onClear={() => form.change(field, '')}
+        faulty={state.isFaulty(field)}
         testId={testId}
       />
     </FieldGroup>

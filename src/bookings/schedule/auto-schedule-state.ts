@@ -211,7 +211,7 @@ export class AutoScheduleState extends ScreenState {
   async saveTemplate(): Promise<void> {
     const name = this.templateName.value.trim();
     this.showError('');
-    if (!name) return this.showError('请先填模板名。');
+    if (!name) return this.showError('请先填模板名。', this.templateName);
     const isDone = await this.run(async () => {
       const reply = await this.#options.api.createSlotTemplate(name, this.plan.slots.value);
       this.#templates.value = [...this.#templates.value, asJsonMap(reply.template)];

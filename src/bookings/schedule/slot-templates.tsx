@@ -50,6 +50,7 @@ export function SlotTemplates({ state }: { state: AutoScheduleState }) {
               hint="模板名，例如：漫展 20 分钟一档"
               label="模板名"
               maxLength={80}
+              faulty={state.isFaulty(state.templateName)}
               testId="as-template-name"
             />
           </div>

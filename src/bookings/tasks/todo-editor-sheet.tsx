@@ -94,6 +94,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
           value={state.title}
           hint="例如：买胶带、给小白发精修"
           maxLength={120}
+          faulty={state.isFaulty(state.title)}
           testId="bk-todo-title"
         />
       </FieldGroup>
@@ -103,6 +104,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
             value={formatMonthDayWeekday(state.dueDay.value)}
             placeholder="不设截止"
             icon={icons.calendar}
+            faulty={state.isFaulty(state.dueDay)}
             testId="bk-todo-date"
             onTap={() => void pickDay()}
             onClear={() => state.setDueDay('')}

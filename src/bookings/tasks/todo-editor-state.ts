@@ -108,8 +108,8 @@ export class TodoEditorState extends ScreenState {
 
   /** True once the service has it and the sheet may close. */
   async save(): Promise<boolean> {
-    if (!this.title.value.trim()) return this.#refuse('请填写标题。');
-    if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。');
+    if (!this.title.value.trim()) return this.#refuse('请填写标题。', this.title);
+    if (this.#dueTime.value && !this.#dueDay.value) return this.#refuse('填了时间也要选日期。', this.dueDay);
     const { todoId } = this;
     if (todoId === undefined) return this.#write(() => this.#firstSave.send(this.#body()), '已加到我的任务');
     return this.#write(() => this.#change(todoId, this.#body()), '已保存');
@@ -147,8 +147,8 @@ export class TodoEditorState extends ScreenState {
       .flatMap((todo) => jsonIntOrNull(todo.todo_id) ?? []);
   }
 
-  #refuse(message: string): false {
-    this.showError(message);
+  #refuse(message: string, field: unknown): false {
+    this.showError(message, field);
     return false;
   }
 

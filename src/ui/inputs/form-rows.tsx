@@ -88,18 +88,27 @@ interface PickerFieldProps {
   readonly onTap?: () => void;
   /** Adds a cross while a value is set. */
   readonly onClear?: () => void;
+  readonly faulty?: boolean;
   readonly label?: string;
   readonly testId?: string;
 }
 
 /** Looks like an input and opens a picker. */
 export function PickerField(props: PickerFieldProps) {
-  const { value, placeholder, icon, onTap, onClear, label, testId } = props;
+  const { value, placeholder, icon, onTap, onClear, faulty, label, testId } = props;
   const name = useValueName(label, value || placeholder);
   const canClear = value !== '' && !!onClear;
   return (
     <div class={css.picker}>
-      <button type="button" {...name} class={css.pick} disabled={!onTap} data-testid={testId} onClick={onTap}>
+      <button
+        type="button"
+        {...name}
+        class={css.pick}
+        aria-invalid={faulty || undefined}
+        disabled={!onTap}
+        data-testid={testId}
+        onClick={onTap}
+      >
         <span class={value ? css.picked : css.unpicked}>{value || placeholder}</span>
         {!canClear && <PathIcon commands={icon} size={18} />}
       </button>

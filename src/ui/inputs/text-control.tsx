@@ -25,6 +25,8 @@ export interface TextInputProps {
   /** In characters as people see them. */
   readonly maxLength?: number;
   readonly disabled?: boolean;
+  /** An error text of the form is about this field. */
+  readonly faulty?: boolean;
   /** Takes the focus when its page, sheet or dialog opens. */
   readonly autofocus?: boolean;
   readonly testId?: string;
@@ -65,6 +67,7 @@ export function TextControl(props: TextControlProps) {
     class: props.class,
     placeholder: props.hint,
     disabled: props.disabled,
+    'aria-invalid': props.faulty || undefined,
     autofocus: props.autofocus,
     // On Android "off" also makes a keyboard hand over Latin letters one by one, as a live search needs.
     autocomplete: props.autocomplete ?? (isPlain ? undefined : 'off'),

@@ -2,8 +2,15 @@ import type { SaveResult, SystemServices } from './dependencies.ts';
 
 const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 
+/** Chromium drops all but ten downloads a second, without a word. */
+const betweenDownloadsMs = 150;
+let lastDownload = Promise.resolve();
+
 /** Hands a file to the browser's downloads; whether it arrives there is the browser's business. */
-function download(bytes: Uint8Array<ArrayBuffer>, name: string, type: string): SaveResult {
+async function download(bytes: Uint8Array<ArrayBuffer>, name: string, type: string): Promise<SaveResult> {
+  const turn = lastDownload;
+  lastDownload = turn.then(() => new Promise((done) => setTimeout(done, betweenDownloadsMs)));
+  await turn;
   const link = document.createElement('a');
   link.href = URL.createObjectURL(new Blob([bytes], { type }));
   link.download = name;
@@ -15,8 +22,8 @@ function download(bytes: Uint8Array<ArrayBuffer>, name: string, type: string): S
 }
 
 export const systemServices: SystemServices = {
-  saveImage: async (bytes, name, mime) => download(bytes, name, mime),
-  saveFile: async (bytes, name) => download(bytes, name, workbookType),
+  saveImage: (bytes, name, mime) => download(bytes, name, mime),
+  saveFile: (bytes, name) => download(bytes, name, workbookType),
   async shareText(text) {
     if (!navigator.share) return false;
     return navigator.share({ text }).then(

@@ -60,7 +60,12 @@ interface LaunchQueue {
   setConsumer(consumer: (launch: { targetURL?: string }) => void): void;
 }
 
-const linkIn = (address: string) => new URL(address).searchParams.get('link') ?? undefined;
+/** Most apps that share a link put it into their text. */
+function linkIn(address: string): string | undefined {
+  const { searchParams } = new URL(address);
+  const words = ['link', 'shared-text', 'shared-title'].map((name) => searchParams.get(name) ?? '');
+  return words[0] || /https?:\/\/[\x21-\x7e]+/.exec(words.join(' '))?.[0];
+}
 
 /** Links reach the installed app in its start address, and later through the browser's launch queue. */
 export const incomingLinks: IncomingLinks = {

@@ -2,6 +2,7 @@ import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { SaveResult } from '../../platform/dependencies.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { AppController } from '../app-controller.ts';
+import { isUnder } from '../navigation/links.ts';
 import type { ShellWebPage, WebPageOwner } from '../navigation/shell-web-page.ts';
 import { type BridgeMessage, decodeImageDataUrl, parseBridgeMessage } from './bridge-message.ts';
 
@@ -26,7 +27,8 @@ export async function runBridgeMessage(text: string, context: BridgeContext): Pr
       page.reload();
       break;
     case 'upload':
-      owner.open(link ? link.pathname + link.search : '/upload');
+      // Whatever the page names beside it: only an address of the upload itself says more.
+      owner.open(link && isUnder(link.pathname, '/upload') ? link.pathname + link.search : '/upload');
       break;
     case 'scan':
       owner.scan();

@@ -233,3 +233,11 @@ test('the page’s requests reach the app', async () => {
   callbacks.bridgeMessage('{"action":"logout"}');
   await vi.waitFor(() => expect(controller.stage.value).toBe('login'));
 });
+
+test('who is asked to upload gets there, whatever else the page names', async () => {
+  const { callbacks, told, open } = await startPage();
+  await open('/');
+  for (const url of ['/profile', '/uploads', '/upload?draft=3', 'https://evil.example/upload'])
+    callbacks.bridgeMessage(JSON.stringify({ action: 'upload', url }));
+  expect(told).toEqual(['open /upload', 'open /upload', 'open /upload?draft=3', 'open /upload']);
+});

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { TestAnswer } from '../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
 import { uploadMultipart } from './multipart-upload.ts';
 import { testClient } from './test-client.ts';
 
@@ -50,6 +50,22 @@ test('a reply that never comes ends in a time-out, what the caller cancels is no
   expect(await cancelled).toBe('left');
   expect(other.hosts.isFallbackActive).toBe(false);
   expect(hosts.isFallbackActive).toBe(true);
+});
+
+test.each([
+  ['came meanwhile', true],
+  ['never comes', false],
+])('an app that the phone had frozen does not take an answer for lost: it %s', async (_, comes) => {
+  vi.useFakeTimers();
+  const answer = deferred<TestAnswer>();
+  const { phone, client } = await testClient(() => answer.promise);
+  const waiting = client.requestJson('POST', '/api/x').catch((error: unknown) => error);
+  await vi.advanceTimersByTimeAsync(10_000);
+  phone.advance(90_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  if (comes) answer.resolve({ json: { ok: true } });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(await waiting).toMatchObject(comes ? { ok: true } : { message: '连接超时，请检查网络后重试。' });
 });
 
 test('replies are judged by status, form and "ok"', async () => {

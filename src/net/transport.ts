@@ -47,31 +47,51 @@ export function isGatewayFailure(status: number, contentType: string | undefined
   return isGateway && !(contentType ?? '').toLowerCase().includes('json');
 }
 
+const lateMs = 1000;
+const graceMs = 2000;
+
+/**
+ * Calls back after that time; returns the undo. An app that the phone froze hears of its timers first and of
+ * the answers that came meanwhile after them: a timer that fires late leaves them a moment.
+ */
+function startTimeLimit(clock: Clock, ms: number, onEnd: () => void): () => void {
+  const end = clock.elapsed() + ms;
+  let timer = setTimeout(() => {
+    if (clock.elapsed() - end > lateMs) timer = setTimeout(onEnd, graceMs);
+    else onEnd();
+  }, ms);
+  return () => clearTimeout(timer);
+}
+
 /** Waits for the head and then for the body, each at most that long. */
 async function sendWithTimeout(
-  client: HttpClient,
+  { httpClient, clock }: TransportOptions,
   request: HttpRequest,
   timeoutMs: number,
 ): Promise<FullReply> {
   const waited = new AbortController();
   const signal = request.signal ? AbortSignal.any([request.signal, waited.signal]) : waited.signal;
   const within = async <T>(step: Promise<T>): Promise<T> => {
-    const timer = setTimeout(() => waited.abort(new TransportFault('timeout')), timeoutMs);
+    const stop = startTimeLimit(clock, timeoutMs, () => waited.abort(new TransportFault('timeout')));
     try {
       return await step;
     } finally {
-      clearTimeout(timer);
+      stop();
     }
   };
-  const reply = await within(client.send({ ...request, signal }));
+  const reply = await within(httpClient.send({ ...request, signal }));
   const bytes = await within(reply.readBody());
   return { status: reply.status, bytes, header: (name) => reply.header(name) };
 }
 
 /** Sends once; a transport fault arrives as an ApiError. */
-async function sendOnce(client: HttpClient, request: HttpRequest, timeoutMs: number): Promise<FullReply> {
+async function sendOnce(
+  options: TransportOptions,
+  request: HttpRequest,
+  timeoutMs: number,
+): Promise<FullReply> {
   try {
-    return await sendWithTimeout(client, request, timeoutMs);
+    return await sendWithTimeout(options, request, timeoutMs);
   } catch (error) {
     throw error instanceof TransportFault ? describeFault(error) : error;
   }
@@ -82,18 +102,19 @@ async function sendOnce(client: HttpClient, request: HttpRequest, timeoutMs: num
  * bare domain. What the caller cancelled is neither a fault nor repeated.
  */
 export async function sendWithHostFallback(
-  { httpClient, hosts }: TransportOptions,
+  options: TransportOptions,
   request: OutgoingRequest,
   timeoutMs: number,
 ): Promise<FullReply> {
-  if (!hosts.isOnPrimaryHost(request.url)) return sendOnce(httpClient, request, timeoutMs);
+  const { hosts } = options;
+  if (!hosts.isOnPrimaryHost(request.url)) return sendOnce(options, request, timeoutMs);
   const repeat = () =>
-    sendOnce(httpClient, { ...request, url: hosts.preferFallbackHost(request.url) }, timeoutMs);
+    sendOnce(options, { ...request, url: hosts.preferFallbackHost(request.url) }, timeoutMs);
   const mayRepeat = !request.isUpload && (request.method === 'GET' || request.method === 'HEAD');
 
   let reply: FullReply;
   try {
-    reply = await sendWithTimeout(httpClient, request, timeoutMs);
+    reply = await sendWithTimeout(options, request, timeoutMs);
   } catch (error) {
     if (!(error instanceof TransportFault)) throw error;
     if (!request.isUpload || neverArrived(error)) hosts.activateFallback();

@@ -1,11 +1,4 @@
-import {
-  ApiError,
-  connectionFailed,
-  type JsonObject,
-  loginRequired,
-  refusedReply,
-  unreadableReply,
-} from './api-error.ts';
+import { ApiError, type JsonObject, loginRequired, refusedReply, unreadableReply } from './api-error.ts';
 import { appendAppUserAgent, appVersion } from './app-version.ts';
 import { decodeJson, isJsonObject } from './json.ts';
 import { needsRefresh, parseSessionTokens, type SessionTokens } from './session-tokens.ts';
@@ -149,7 +142,7 @@ export class ApiClient {
         error instanceof ApiError && error.status === 401 && error.code === 'app_token_expired';
       if (!(error instanceof ApiError) || !(isExpired || error.isSessionEnded)) throw error;
       // The answer concerns a session that is no longer this one.
-      if (store.epoch !== epoch) throw connectionFailed();
+      if (store.epoch !== epoch) throw store.lateAnswer;
       const current = await store.read();
       // The token was renewed while the request was under way.
       if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);

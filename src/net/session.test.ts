@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
+import type { ApiError } from './api-error.ts';
 import { testClient, testTokens } from './test-client.ts';
 import { TokenStore } from './token-store.ts';
 
@@ -61,6 +62,24 @@ test('whoever asks after the end of the session hears why it ended, until the ap
   expect(phone.requests).toHaveLength(1);
   await tokens.end();
   await expect(client.requestJson('POST', '/api/x')).rejects.toMatchObject({ code: 'login_required' });
+});
+
+test('requests under way when the service ends the session are all told why', async () => {
+  const answers = deferred<TestAnswer>();
+  const refresh = deferred<TestAnswer>();
+  const { phone, client } = await testClient(({ url }) =>
+    url.pathname === refreshPath ? refresh.promise : answers.promise,
+  );
+  const failures = ['GET', 'POST'].map((method) => client.requestJson(method, '/api/x').catch((e) => e));
+  await expect.poll(() => phone.requests.length).toBe(2);
+  phone.advance(3_600_000);
+  failures.push(client.requestJson('GET', '/api/later').catch((e) => e));
+  await expect.poll(() => phone.requests.length).toBe(3);
+  answers.resolve(refused('session_replaced'));
+  await Promise.all(failures.slice(0, 2));
+  refresh.resolve(refused('app_refresh_invalid'));
+  const told = (await Promise.all(failures)).map((error) => (error as ApiError).code);
+  expect(told).toEqual(['session_replaced', 'session_replaced', 'session_replaced']);
 });
 
 test('a refresh that ends after signing out does not sign in again', async () => {

@@ -41,6 +41,11 @@ export class TokenStore {
     return this.#endReason;
   }
 
+  /** What a request hears whose session is over. */
+  get lateAnswer(): ApiError {
+    return this.#endReason ?? connectionFailed();
+  }
+
   async read(): Promise<SessionTokens | undefined> {
     if (!this.#loaded) {
       this.#firstRead ??= this.#readStored().finally(() => {
@@ -62,6 +67,7 @@ export class TokenStore {
   /** Another account, or the same one signed in anew. */
   startSession(tokens: SessionTokens): Promise<void> {
     this.#epoch++;
+    this.#endReason = undefined;
     return this.renew(tokens);
   }
 
@@ -116,8 +122,8 @@ export class TokenStore {
     const tokens = await this.read();
     const stored = parseStoredTokens(await this.#storage.read(storageKey));
     // A refresh token counts once: the new session's must not be spent for the former one.
-    if (epoch !== this.#epoch) throw connectionFailed();
-    if (!tokens) throw loginRequired();
+    if (epoch !== this.#epoch) throw this.lateAnswer;
+    if (!tokens) throw this.#endReason ?? loginRequired();
     if (stored && stored.refreshToken !== tokens.refreshToken) {
       // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
       if (!isSameSession(stored, tokens)) throw loginRequired();
@@ -131,7 +137,7 @@ export class TokenStore {
     } catch (error) {
       failure = error;
     }
-    if (epoch !== this.#epoch) throw connectionFailed();
+    if (epoch !== this.#epoch) throw this.lateAnswer;
     // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
     if (this.#current && this.#current !== tokens) return this.#current;
     if (fresh) {

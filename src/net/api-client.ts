@@ -1,6 +1,6 @@
 import { ApiError, type JsonObject, loginRequired, refusedReply, unreadableReply } from './api-error.ts';
 import { appendAppUserAgent, appVersion } from './app-version.ts';
-import { decodeJson, isJsonObject } from './json.ts';
+import { asJsonMap, decodeJson, isJsonObject } from './json.ts';
 import { needsRefresh, parseSessionTokens, type SessionTokens } from './session-tokens.ts';
 import type { TokenStore } from './token-store.ts';
 import {
@@ -177,4 +177,11 @@ export function decodeReply(reply: FullReply, requireOk = true): JsonObject {
   const isAccepted = requireOk ? object.ok === true : object.ok !== false;
   if (isAccepted && reply.status >= 200 && reply.status <= 299) return object;
   throw refusedReply(reply.status, object);
+}
+
+/** The record that a reply has to bring: without it, nobody knows what the service has. */
+export function recordOf(reply: JsonObject, name: string): JsonObject {
+  const record = asJsonMap(reply[name]);
+  if (Object.keys(record).length === 0) throw unreadableReply(200);
+  return record;
 }

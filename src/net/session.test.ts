@@ -40,13 +40,19 @@ test('callers of two clients with an expired token share one refresh and repeat 
   expect(phone.requests).toHaveLength(5);
 });
 
-test('a refused refresh ends the session; a failed one keeps it', async () => {
+test('a refused refresh ends the session; a failed one, or one that a proxy answered, keeps it', async () => {
   let answer: TestAnswer = { fault: 'socket' };
   const { phone, client, tokens } = await testClient(() => answer);
   phone.advance(3_600_000);
   await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ status: 0 });
   answer = { json: { ok: true } };
   await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ code: 'bad_response' });
+  for (answer of [
+    { status: 401, text: '<h1>Unauthorized</h1>' },
+    { status: 401, json: { message: 'No API key found' } },
+  ]) {
+    await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ isSessionEnded: false });
+  }
   expect(await tokens.read()).toBeDefined();
   answer = refused('app_refresh_expired');
   await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ isSessionEnded: true });

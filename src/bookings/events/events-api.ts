@@ -1,6 +1,5 @@
-import type { ApiClient } from '../../net/api-client.ts';
+import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { savesEnded } from '../common/saves-under-way.ts';
 
 const root = '/api/bookings';
@@ -26,14 +25,17 @@ export class EventsApi {
   }
 
   /** The `event` and its `bookings`. */
-  fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', `${root}/events/${eventId}`, { query: { today }, signal });
+  async fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<JsonObject> {
+    const options = { query: { today }, signal };
+    const reply = await this.#client.requestJson('GET', `${root}/events/${eventId}`, options);
+    recordOf(reply, 'event');
+    return reply;
   }
 
   /** Adds an event, or changes the one with that id; gives it as the service keeps it now. */
   async saveEvent(eventId: number | undefined, body: JsonObject): Promise<JsonObject> {
     const [method, path] = eventId === undefined ? ['POST', 'events'] : ['PUT', `events/${eventId}`];
-    return asJsonMap((await this.#client.requestJson(method!, `${root}/${path}`, { body })).event);
+    return recordOf(await this.#client.requestJson(method!, `${root}/${path}`, { body }), 'event');
   }
 
   deleteEvent(eventId: number): Promise<JsonObject> {

@@ -25,7 +25,7 @@ async function openLedger(orders: JsonObject[] = []) {
     const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
     if (path === 'form-options') return { json: { ok: true, events: [event] } };
     if (path === 'home') return { json: { ok: true, standalone: [...book.values()] } };
-    if (path === 'events/12') return { json: { ok: true, bookings: [...book.values()] } };
+    if (path === 'events/12') return { json: { ok: true, event, bookings: [...book.values()] } };
     if (!path.startsWith('orders')) return { json: { ok: true } };
     if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
     if (method === 'DELETE') return { json: { ok: book.delete(id) } };
@@ -203,6 +203,20 @@ test('a refused save keeps the form, and is sent anew', async () => {
   await editor.save();
   expect([editor.errorText.value, recovered.length]).toEqual(['请先同意。', 1]);
   expect(saves(phone).map(({ method }) => method)).toEqual(['POST', 'POST']);
+});
+
+test('an answer without the order is no saved order, and opens no empty form', async () => {
+  const { open, ledger } = await openLedger([furina]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('note', '三号馆');
+  ledger.answerSave = async () => ({ json: { ok: true } });
+  await editor.save();
+  expect(editor.errorText.value).toBe('Tavlo 暂时无法访问，请稍后重试。');
+  editor.close();
+
+  const missing = await open({ bookingId: 8 });
+  expect(missing.isReady.value).toBe(false);
+  missing.close();
 });
 
 test('a draft is offered while its order stands, and gives way to newer words', async () => {

@@ -20,7 +20,7 @@ async function showNewOrder() {
     if (method === 'POST') sent.push(json as JsonObject);
     if (url.pathname.endsWith('/clients')) return { json: { ok: true, clients: ['小白', '小满'] } };
     if (url.pathname.endsWith('/tags')) return { json: tags };
-    return { json: { ok: true, booking: {} } };
+    return { json: { ok: true, booking: { booking_id: 7 } } };
   });
   const app = { api: client, deps: phone.deps, openRoute: () => {} } as unknown as AppScope;
   const place = showView(

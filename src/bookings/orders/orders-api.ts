@@ -1,4 +1,4 @@
-import type { ApiClient } from '../../net/api-client.ts';
+import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOr } from '../../net/json.ts';
@@ -89,5 +89,5 @@ export class OrdersApi {
   }
 }
 
-const bookingOf = (reply: JsonObject) => asJsonMap(reply.booking);
+const bookingOf = (reply: JsonObject) => recordOf(reply, 'booking');
 const presetsOf = (reply: JsonObject) => asJsonMapList(reply.presets).map(readPreset);

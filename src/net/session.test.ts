@@ -93,8 +93,8 @@ test('a refresh that ends after signing out does not sign in again', async () =>
   const { phone, client, tokens } = await testClient(() => reply.promise);
   phone.advance(3_600_000);
   const waiting = client.requestJson('GET', '/api/x');
-  await tokens.read();
-  await tokens.clear();
+  await expect.poll(() => phone.requests.length).toBe(1);
+  await client.logout();
   reply.resolve(renewed('late'));
   await expect(waiting).rejects.toMatchObject({ status: 0, code: 'network' });
   expect(await tokens.read()).toBeUndefined();

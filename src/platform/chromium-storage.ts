@@ -20,13 +20,28 @@ interface Sealed {
   readonly data: ArrayBuffer;
 }
 
+interface Opened {
+  readonly database: IDBDatabase;
+  readonly key: CryptoKey;
+}
+
+/**
+ * The browser closes a database itself when its data are cleared or the disk fails. What was under way then
+ * may never be answered.
+ */
+const unlessClosed = <T>(database: IDBDatabase, action: Promise<T>): Promise<T> =>
+  new Promise((resolve, reject) => {
+    database.onclose = () => reject(new Error('The browser has closed the storage.'));
+    action.then(resolve, reject);
+  });
+
 /**
  * Values enciphered with a key that the browser keeps and never hands out. What can no longer be
  * deciphered counts as absent, or every start would fail for good.
  */
 export class ChromiumStorage implements SecureStorage {
   #last: Promise<unknown> = Promise.resolve();
-  #opened: Promise<{ database: IDBDatabase; key: CryptoKey }> | undefined;
+  #opened: Promise<Opened> | undefined;
 
   read(key: string): Promise<string | undefined> {
     return this.#inTurn(async ({ database, key: cipherKey }) => {
@@ -74,37 +89,43 @@ export class ChromiumStorage implements SecureStorage {
   }
 
   /** Enciphering takes a moment: without turns a deletion could overtake the write before it. */
-  #inTurn<T>(action: (opened: { database: IDBDatabase; key: CryptoKey }) => Promise<T>): Promise<T> {
-    const turn = this.#last.then(async () => {
-      const forget = () => {
-        this.#opened = undefined;
-      };
-      this.#opened ??= open(forget).catch((error: unknown) => {
-        forget();
-        throw error;
-      });
-      return action(await this.#opened);
-    });
+  #inTurn<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
+    const turn = this.#last.then(() => this.#run(action).catch(() => this.#run(action)));
     this.#last = turn.catch(() => {});
     return turn;
+  }
+
+  /** After a failure the next try opens the database anew: the browser may have closed it. */
+  async #run<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
+    this.#opened ??= open();
+    try {
+      const opened = await this.#opened;
+      return await unlessClosed(opened.database, action(opened));
+    } catch (error) {
+      void this.#opened.then(({ database }) => database.close()).catch(() => {});
+      this.#opened = undefined;
+      throw error;
+    }
   }
 }
 
 const values = (database: IDBDatabase, mode: IDBTransactionMode) =>
   database.transaction('values', mode).objectStore('values');
 
-/** The browser closes a database itself when its data are cleared or the disk fails. */
-async function open(onClosed: () => void): Promise<{ database: IDBDatabase; key: CryptoKey }> {
+async function open(): Promise<Opened> {
   const request = indexedDB.open(databaseName, 1);
   request.onupgradeneeded = () => {
     request.result.createObjectStore('values');
     request.result.createObjectStore('keys');
   };
   const database = await done(request);
-  database.onclose = onClosed;
   // A browser may empty what it was not asked to keep when the disk is full; drafts lie here too.
   void navigator.storage.persist().catch(() => {});
-  // Two windows may start at once: whichever key is stored first counts for both.
+  return { database, key: await unlessClosed(database, cipherKey(database)) };
+}
+
+/** Two windows may start at once: whichever key is stored first counts for both. */
+async function cipherKey(database: IDBDatabase): Promise<CryptoKey> {
   const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
     'decrypt',
@@ -112,5 +133,5 @@ async function open(onClosed: () => void): Promise<{ database: IDBDatabase; key:
   const keys = database.transaction('keys', 'readwrite').objectStore('keys');
   const stored = await done<CryptoKey | undefined>(keys.get('values'));
   if (!stored) await done(keys.put(fresh, 'values'));
-  return { database, key: stored ?? fresh };
+  return stored ?? fresh;
 }

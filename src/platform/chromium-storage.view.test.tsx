@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
 import { ChromiumStorage } from './chromium-storage.ts';
 
 test('values come back, in the order of the calls, also in another window', async () => {
@@ -50,4 +51,25 @@ test('a disk that turns out to be full when the value is written down is told', 
   full.mockRestore();
   expect(await storage.read('kept')).toBe('before');
   await storage.delete('kept');
+});
+
+test('a browser that clears its data closes the storage for a moment, whatever is under way', async () => {
+  const storage = new ChromiumStorage();
+  const clearData = () =>
+    cdp().send('Storage.clearDataForOrigin', { origin: location.origin, storageTypes: 'indexeddb' });
+  for (let round = 0; round < 5; round++) {
+    await storage.write('session', 'before');
+    let isCleared = false;
+    const clearing = clearData().then(() => {
+      isCleared = true;
+    });
+    while (!isCleared) await storage.write('session', 'meanwhile').catch(() => {});
+    await clearing;
+  }
+  await storage.write('session', 'before');
+  await clearData();
+  expect(await storage.read('session')).toBeUndefined();
+  await storage.write('session', 'after');
+  expect(await new ChromiumStorage().read('session')).toBe('after');
+  await storage.delete('session');
 });

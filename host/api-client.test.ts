@@ -47,7 +47,10 @@ test.each([
   expect(reader.seen).toEqual(['GET www.tavlo.test', 'GET tavlo.test']);
 });
 
-test('a service that stalls ends in a time-out', async () => {
-  const { client } = await clientFor(() => {}, 100);
+test.each<[string, Answer]>([
+  ['before its answer', () => {}],
+  ['in the middle of its answer', (_, response) => response.writeHead(200).write('{"ok":')],
+])('a service that stalls %s ends in a time-out', async (_, stall) => {
+  const { client } = await clientFor(stall, 100);
   await expect(client.sendJson('POST', '/api/x')).rejects.toThrow('连接超时，请检查网络后重试。');
 });

@@ -1,9 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
+import { deferred, type TestAnswer, type TestPhone } from '../platform/test-dependencies.ts';
 import { uploadMultipart } from './multipart-upload.ts';
 import { testClient } from './test-client.ts';
 
 afterEach(() => void vi.useRealTimers());
+
+/** Lets time pass for clocks and timers alike. */
+async function pass(phone: TestPhone, seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second++) {
+    phone.advance(1000);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+}
 
 const gateway: TestAnswer = { status: 502, text: '<h1>Bad Gateway</h1>' };
 const hostsOf = (requests: readonly { url: URL }[]) => requests.map((request) => request.url.host);
@@ -102,14 +110,28 @@ test('an upload that stops moving is broken off, and is not repeated on the othe
     fields: { note: '第一行\n第二行' },
     onProgress: (sent) => seen.push(sent),
   }).catch((error: unknown) => error);
-  for (let second = 0; second < 50; second++) {
-    phone.advance(1000);
-    await vi.advanceTimersByTimeAsync(1000);
-  }
+  await pass(phone, 50);
   expect(await upload).toMatchObject({ status: 0, details: { stalled: true } });
   expect(seen).toEqual([1000]);
   expect(phone.requests).toHaveLength(1);
   const body = await new Blob([phone.requests[0]?.body ?? '']).text();
   expect(body).toContain('name="note"\r\n\r\n第一行\n第二行\r\n');
   expect(body).toContain('filename="一%22张%22.jpg"');
+});
+
+test('the answer to an upload may take three minutes after the last byte, and no longer', async () => {
+  vi.useFakeTimers();
+  const answer = deferred<TestAnswer>();
+  const { phone, client } = await testClient((request) => {
+    request.onBytesTaken?.((request.body as Blob).size);
+    return request.url.pathname === '/api/answered' ? answer.promise : new Promise(() => {});
+  });
+  const [answered, lost] = ['/api/answered', '/api/lost'].map((path) =>
+    uploadMultipart(client, path, { fields: { note: '一' } }).catch((error: unknown) => error),
+  );
+  await pass(phone, 170);
+  answer.resolve({ json: { ok: true } });
+  expect(await answered).toEqual({ ok: true });
+  await pass(phone, 15);
+  expect(await lost).toMatchObject({ details: { stalled: true } });
 });

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+import { testClient } from '../net/test-client.ts';
+import { fetchImageBytes } from './fetch-image.ts';
+
+test.each([
+  ['https://www.tavlo.test/a.jpg', ['Bearer access-first']],
+  ['https://tavlo.test/a.jpg', ['Bearer access-first']],
+  ['https://img.test/a.jpg', [undefined]],
+  ['http://www.tavlo.test/a.jpg', []],
+  ['https://www.tavlo.test:8443/a.jpg', []],
+  ['https://tavlo.test.evil.test/a.jpg', []],
+])('a picture at %s is asked for with %j', async (address, tokens) => {
+  const { phone, client, hosts } = await testClient(() => ({ text: 'picture', type: 'image/png' }));
+  hosts.mediaOrigins = ['https://img.test', 'http://www.tavlo.test'];
+  await fetchImageBytes(client, new URL(address)).catch(() => {});
+  expect(phone.requests.map(({ headers }) => headers.authorization)).toEqual(tokens);
+});

@@ -172,3 +172,33 @@ test('clearing empties the disk also while a picture is being stored, and loads 
   started[2]?.finish(new Uint8Array(7));
   expect(await shown).toHaveLength(7);
 });
+
+test('a picture that is read from the disk, or asked for, while that is cleared does not come back', async () => {
+  const folder = new MemoryFolder();
+  const bytes = new Uint8Array([1]);
+  folder.files.set(imageCacheKey(picture('seen').href), { bytes, modified: 1 });
+  folder.files.set(imageCacheKey(picture('next').href), { bytes, modified: 2 });
+  const reading = deferred<void>();
+  const read = folder.read.bind(folder);
+  folder.read = async (name) => {
+    const file = await read(name);
+    await reading.promise;
+    return file;
+  };
+  const { loader, names } = slowLoader(folder);
+  loader.retain(picture('seen'));
+  void loader.load(picture('seen'));
+  await turn();
+  const cleared = loader.clearAll();
+  loader.retain(picture('next'));
+  void loader.load(picture('next'));
+  reading.resolve();
+  await cleared;
+  await turn();
+  expect([loader.addressInMemory(picture('seen')), loader.addressInMemory(picture('next'))]).toEqual([
+    undefined,
+    undefined,
+  ]);
+  // What is still shown is asked for anew: it may be there for everybody.
+  expect(names().toSorted()).toEqual(['next', 'seen']);
+});

@@ -31,6 +31,8 @@ export class ImageLoader {
   /** Changes to the folder follow each other: while one file is being written it cannot be emptied. */
   #diskChanges = Promise.resolve();
   #clearings = 0;
+  /** While something is being removed from the folder, nothing is read there: it must not come back. */
+  #removals = 0;
   #memoryBytes = 0;
   /** Unknown until the folder has been looked through. */
   #diskBytes: number | undefined;
@@ -96,7 +98,7 @@ export class ImageLoader {
     for (const key of this.#memory.keys()) this.#forget(key);
     this.#loading.clear();
     this.#queue.cancelAll();
-    await this.#changeDisk(async (folder) => {
+    await this.#removeFromDisk(async (folder) => {
       this.#diskBytes = undefined;
       await folder.clear();
     });
@@ -111,15 +113,16 @@ export class ImageLoader {
   }
 
   async #loadAfresh(key: string, url: URL, priority: boolean): Promise<Uint8Array<ArrayBuffer>> {
-    const stored = await this.#folder?.read(key).catch(() => undefined);
-    const isUnwanted = this.#unwanted.delete(key);
-    if (stored?.length) {
-      this.#remember(key, stored);
-      return stored;
-    }
-    if (isUnwanted) throw new ImageLoadCancelled();
     const clearings = this.#clearings;
     try {
+      const stored = this.#removals > 0 ? undefined : await this.#folder?.read(key).catch(() => undefined);
+      const isUnwanted = this.#unwanted.delete(key);
+      if (clearings !== this.#clearings) throw new ImageLoadCancelled();
+      if (stored?.length) {
+        this.#remember(key, stored);
+        return stored;
+      }
+      if (isUnwanted) throw new ImageLoadCancelled();
       const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), priority);
       this.#remember(key, bytes);
       void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, bytes));
@@ -159,6 +162,12 @@ export class ImageLoader {
     const folder = this.#folder;
     if (folder) this.#diskChanges = this.#diskChanges.then(() => change(folder)).catch(() => {});
     return this.#diskChanges;
+  }
+
+  async #removeFromDisk(removal: (folder: CacheFolder) => Promise<void>): Promise<void> {
+    this.#removals++;
+    await this.#changeDisk(removal);
+    this.#removals--;
   }
 
   async #writeDiskFile(folder: CacheFolder, key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {

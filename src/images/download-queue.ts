@@ -44,6 +44,12 @@ export class DownloadQueue {
     });
   }
 
+  /** It starts before all others that wait. */
+  moveToFront(key: string): void {
+    const place = this.#waiting.findIndex((one) => one.key === key);
+    if (place > 0) this.#waiting.unshift(...this.#waiting.splice(place, 1));
+  }
+
   /** False when there is no download of that key. */
   cancel(key: string): boolean {
     const download = [...this.#running, ...this.#waiting].find((one) => one.key === key);

@@ -81,6 +81,20 @@ test('four load at a time, two with low data; priority goes first, what nobody w
   expect(names().slice(5)).toEqual(['5']);
 });
 
+test('a picture that waits, or is still looked for on the disk, moves forward when it is opened', async () => {
+  const { loader, started, names } = slowLoader(new MemoryFolder());
+  for (const name of [1, 2, 3, 4, 'a', 'b', 'c']) void loader.load(picture(name));
+  await turn();
+  void loader.load(picture('c'), true);
+  void loader.load(picture('d'));
+  void loader.load(picture('e'));
+  void loader.load(picture('e'), true);
+  await turn();
+  for (const one of started.slice(0, 3)) one.finish(new Uint8Array(1));
+  await turn();
+  expect(names().slice(4)).toEqual(['e', 'c', 'a']);
+});
+
 test('the disk keeps pictures over a restart and stays within its bounds', async () => {
   const folder = new MemoryFolder();
   const mebibyte = 2 ** 20;

@@ -10,6 +10,12 @@ interface Held {
   address?: string;
 }
 
+interface Load {
+  readonly bytes: Promise<Uint8Array<ArrayBuffer>>;
+  /** A later view may be in more of a hurry than the one that began the load. */
+  readonly wish: { isUrgent: boolean };
+}
+
 const memoryLimit = 24 * 2 ** 20;
 const diskLimit = 120 * 2 ** 20;
 const diskAfterTrim = 96 * 2 ** 20;
@@ -23,7 +29,7 @@ export class ImageLoader {
   readonly #folder: CacheFolder | undefined;
   /** Ordered by use: the first is the one not used for the longest time. */
   readonly #memory = new Map<string, Held>();
-  readonly #loading = new Map<string, Promise<Uint8Array<ArrayBuffer>>>();
+  readonly #loading = new Map<string, Load>();
   readonly #views = new Map<string, number>();
   readonly #queue = new DownloadQueue();
   /** Given up while the disk was still being asked. */
@@ -52,12 +58,19 @@ export class ImageLoader {
     const held = this.#use(key);
     if (held) return held.bytes;
     const running = this.#loading.get(key);
-    if (running) return running;
-    const load = this.#loadAfresh(key, url, priority).finally(() => {
-      if (this.#loading.get(key) === load) this.#loading.delete(key);
+    if (running) {
+      if (priority) {
+        running.wish.isUrgent = true;
+        this.#queue.moveToFront(key);
+      }
+      return running.bytes;
+    }
+    const wish = { isUrgent: priority };
+    const bytes = this.#loadAfresh(key, url, wish).finally(() => {
+      if (this.#loading.get(key)?.wish === wish) this.#loading.delete(key);
     });
-    this.#loading.set(key, load);
-    return load;
+    this.#loading.set(key, { bytes, wish });
+    return bytes;
   }
 
   /** An address that an image element can show, while the picture is in memory. */
@@ -112,7 +125,7 @@ export class ImageLoader {
     return held;
   }
 
-  async #loadAfresh(key: string, url: URL, priority: boolean): Promise<Uint8Array<ArrayBuffer>> {
+  async #loadAfresh(key: string, url: URL, wish: Load['wish']): Promise<Uint8Array<ArrayBuffer>> {
     const clearings = this.#clearings;
     try {
       const stored = this.#removals > 0 ? undefined : await this.#folder?.read(key).catch(() => undefined);
@@ -123,13 +136,13 @@ export class ImageLoader {
         return stored;
       }
       if (isUnwanted) throw new ImageLoadCancelled();
-      const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), priority);
+      const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), wish.isUrgent);
       this.#remember(key, bytes);
       void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, bytes));
       return bytes;
     } catch (error) {
       // Clearing has called it off; a view that still waits would stay empty.
-      if (clearings !== this.#clearings && this.#views.has(key)) return this.load(url, priority);
+      if (clearings !== this.#clearings && this.#views.has(key)) return this.load(url, wish.isUrgent);
       throw error;
     }
   }

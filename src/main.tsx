@@ -19,6 +19,7 @@ connectImages({
   load: (url, priority) => images.load(url, priority),
   retain: (url) => images.retain(url),
   release: (url) => images.release(url),
+  drop: (url, address) => images.drop(url, address),
   resolveLink: (link) => api.hosts.parseTrustedUrl(link),
   isGuest: controller.isGuest,
   lowDataMode: controller.lowDataMode,

@@ -80,6 +80,18 @@ export class ImageLoader {
     return held?.address;
   }
 
+  /**
+   * The bytes under this address are no picture, as when a proxy sent its own page: whoever wants the picture
+   * next fetches it anew.
+   */
+  drop(url: URL, address: string): void {
+    const key = imageCacheKey(url.href);
+    // Two views may complain of the same bytes, the second when others have come.
+    if (this.#memory.get(key)?.address !== address) return;
+    this.#forget(key);
+    void this.#removeFromDisk((folder) => folder.delete(key));
+  }
+
   /** A view shows, or wants to show, this picture. */
   retain(url: URL): void {
     const key = imageCacheKey(url.href);

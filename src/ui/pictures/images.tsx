@@ -13,6 +13,8 @@ export interface PictureSource {
   load(url: URL, priority?: boolean): unknown;
   retain(url: URL): void;
   release(url: URL): void;
+  /** What stands at this address cannot be drawn. */
+  drop(url: URL, address: string): void;
   /** Checks a link from the service's data. */
   resolveLink(link: string): URL | undefined;
   /** Both get smaller files. */
@@ -44,18 +46,16 @@ interface PictureProps {
 
 /** A picture of the service, through the app's caches. Its place is kept while it loads. */
 export function RemoteImage({ url, ...props }: PictureProps & { readonly url: URL }) {
-  const { address, isFresh } = usePicture(url, props.priority);
-  const [broken, setBroken] = useState<string>();
+  const { address, isFresh, refuse } = usePicture(url, props.priority);
   const [drawn, setDrawn] = useState<string>();
-  const isShown = address !== undefined && address !== broken;
   return (
     <span
       class={css.picture}
       style={{ width: size(props.width), height: size(props.height) }}
       data-testid={props.testId}
     >
-      {(!isShown || drawn !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
-      {isShown && (
+      {(!address || drawn !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
+      {address && (
         <img
           class={`${css.image} ${isFresh ? css.fading : ''} ${drawn === address ? css.drawn : ''}`}
           style={{ objectFit: props.fit ?? 'cover' }}
@@ -64,7 +64,7 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
           decoding={isFresh ? 'async' : 'sync'}
           draggable={false}
           onLoad={() => setDrawn(address)}
-          onError={() => setBroken(address)}
+          onError={refuse}
         />
       )}
     </span>
@@ -89,7 +89,14 @@ export function MediaImageView({ link, ...props }: PictureProps & { readonly lin
 /** The browser wants a unit; a number is in pixels. */
 const size = (value: number | string | undefined) => (typeof value === 'number' ? `${value}px` : value);
 
-function usePicture(url: URL, priority = false): { address: string | undefined; isFresh: boolean } {
+interface Picture {
+  readonly address: string | undefined;
+  readonly isFresh: boolean;
+  /** What stands at the address cannot be drawn. */
+  readonly refuse: () => void;
+}
+
+function usePicture(url: URL, priority = false): Picture {
   const { href } = url;
   const [loaded, setLoaded] = useState<{ href: string; address?: string }>();
   useLayoutEffect(() => {
@@ -99,8 +106,11 @@ function usePicture(url: URL, priority = false): { address: string | undefined; 
   }, [href]);
   const inMemory = source?.addressInMemory(url);
   const [attempt, setAttempt] = useState(0);
+  const [refused, setRefused] = useState({ href, times: 0 });
+  const timesRefused = refused.href === href ? refused.times : 0;
   useEffect(() => {
-    if (inMemory) return;
+    // Once more, then it is for the next view to try.
+    if (inMemory || timesRefused > 1) return;
     let isWanted = true;
     let stopWaiting = () => {};
     const wanted = new URL(href);
@@ -117,9 +127,15 @@ function usePicture(url: URL, priority = false): { address: string | undefined; 
       isWanted = false;
       stopWaiting();
     };
-  }, [href, inMemory, priority, attempt]);
+  }, [href, inMemory, priority, attempt, timesRefused]);
   const isLoaded = loaded?.href === href && loaded.address !== undefined;
-  return { address: isLoaded ? loaded.address : inMemory, isFresh: isLoaded };
+  const address = isLoaded ? loaded.address : inMemory;
+  const refuse = () => {
+    if (address) source?.drop(url, address);
+    setLoaded(undefined);
+    setRefused({ href, times: timesRefused + 1 });
+  };
+  return { address, isFresh: isLoaded, refuse };
 }
 
 interface AvatarProps {

@@ -45,6 +45,20 @@ test('a user follows a link, moves through tools, drawer and tabs, and comes bac
   await page.getByText('再按一次退出 Tavlo').waitFor();
 });
 
+test('a link waits for sign-in and agreements, outlives a reload, and opens once', async () => {
+  const { openApp } = await startTavlo();
+  const link = `https://www.tavlo.test/plan/${'Ab3_'.repeat(10)}`;
+  const page = await openApp({ as: 'login', path: `?link=${link}` });
+  const { on, title } = phone(page);
+  await page.reload();
+  await signIn(page, '13800138002');
+  await on('consent-agree').click();
+  await on('consent-accept').click();
+  await title('拍摄策划单').waitFor();
+  await page.reload();
+  await page.frameLocator('[data-web-view]').getByText('找到下一场创作的灵感').waitFor();
+});
+
 test('a guest is asked to sign in, and lands where the tap was to lead', async () => {
   const { openApp } = await startTavlo({ switches: { guest_browse: true } });
   const page = await openApp({ as: 'guest' });

@@ -58,6 +58,8 @@ export interface IncomingLinks {
   /** The link that started the app, once. */
   initialLink(): Promise<string | undefined>;
   onLink(listener: (link: string) => void): () => void;
+  /** The link to start with, should the app be loaded anew; empty for none. */
+  keep(link: string): void;
 }
 
 export interface Clipboard {

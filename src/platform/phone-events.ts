@@ -60,6 +60,8 @@ interface LaunchQueue {
   setConsumer(consumer: (launch: { targetURL?: string }) => void): void;
 }
 
+const keptLink = 'tavlo_link';
+
 /** Most apps that share a link put it into their text. */
 function linkIn(address: string): string | undefined {
   const { searchParams } = new URL(address);
@@ -73,8 +75,10 @@ export const incomingLinks: IncomingLinks = {
     const link = linkIn(location.href);
     // Reloading the page must not open the link again.
     if (link) history.replaceState(history.state, '', location.pathname);
-    return link;
+    return link ?? sessionStorage.getItem(keptLink) ?? undefined;
   },
+  // Not in the address: steps back through the web page's history would bring it back there.
+  keep: (link) => sessionStorage.setItem(keptLink, link),
   onLink(listener) {
     const queue = (window as { launchQueue?: LaunchQueue }).launchQueue;
     let isFirst = true;

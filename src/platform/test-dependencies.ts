@@ -74,6 +74,8 @@ export class TestPhone {
   readonly paused = new Set<() => void>();
   readonly back = new Set<() => void>();
   readonly links = new Set<(link: string) => void>();
+  /** The link that would outlive a reload. */
+  keptLink = '';
   readonly webViews: TestWebView[] = [];
   service: TestService;
   readonly deps: AppDependencies;
@@ -108,7 +110,13 @@ export class TestPhone {
         onPaused: subscribe(this.paused),
       },
       systemBack: { onBack: subscribe(this.back) },
-      incomingLinks: { initialLink: async () => undefined, onLink: subscribe(this.links) },
+      incomingLinks: {
+        initialLink: async () => undefined,
+        onLink: subscribe(this.links),
+        keep: (link) => {
+          this.keptLink = link;
+        },
+      },
       clipboard: {
         writeText: async (text) => {
           this.copied.push(text);

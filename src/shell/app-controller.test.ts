@@ -133,3 +133,26 @@ test('a link from outside waits until it can be opened; a newer version is offer
     undefined,
   ]);
 });
+
+test('a link from outside is kept over what the service asks for first, reloads and an ended session', async () => {
+  const { phone, controller } = app(() => bootstrap());
+  const link = 'https://tavlo.test/u/alice';
+  const path = '/u/alice?f=direct';
+  controller.handleIncomingLink(link);
+  await controller.start();
+  await controller.adoptSignIn({ nextPath: '/register/profile' });
+  expect([controller.takePendingPath(), phone.keptLink]).toEqual(['/register/profile', link]);
+  expect([controller.takePendingPath(), phone.keptLink]).toEqual([path, '']);
+
+  // The first request of its page hears that the session has ended.
+  phone.advance(20_000);
+  await controller.endSessionWithMessage('在别处登录了');
+  expect(phone.keptLink).toBe(link);
+  await controller.adoptSignIn({ nextPath: '/' });
+  expect([controller.takePendingPath(), controller.takePendingPath()]).toEqual([path, undefined]);
+
+  phone.advance(3_600_000);
+  await controller.endSessionWithMessage('在别处登录了');
+  await controller.adoptSignIn({ nextPath: '/' });
+  expect(controller.takePendingPath()).toBeUndefined();
+});

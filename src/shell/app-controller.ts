@@ -12,7 +12,7 @@ import { TokenStore } from '../net/token-store.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
 import { dropDraftsOfOthers } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
-import { parseIncomingLink } from './navigation/incoming-link.ts';
+import { KeptLink } from './navigation/kept-link.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
@@ -59,8 +59,7 @@ export class AppController {
   #hasServerPrompts = false;
   #signOutNotice = '';
   #pendingPath: string | undefined;
-  /** A link from outside that came before it could be opened. */
-  #pendingLinkPath: string | undefined;
+  readonly #link: KeptLink;
   #resumesHomeOnce = false;
   #wasUpdateOffered = false;
   #areCookiesCleared = true;
@@ -75,6 +74,7 @@ export class AppController {
       tokens: new TokenStore(secureStorage),
     });
     this.accounts = new AccountState(this.api);
+    this.#link = new KeptLink(deps);
   }
 
   /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
@@ -221,6 +221,7 @@ export class AppController {
     // Several requests may hear of the same end; its notice shows once.
     if (this.#stage.value === 'login') return;
     this.#signOutNotice = message.trim() ? message : '';
+    this.#link.sessionEnded();
     await this.#leave(() => this.api.tokens.end());
   }
 
@@ -273,12 +274,11 @@ export class AppController {
     return notice;
   }
 
-  /** Where the user was going before signing in, or where a link from outside leads. */
+  /** Where the service sends the user who signs in, and when asked again, where a link from outside leads. */
   takePendingPath(): string | undefined {
-    const path = this.#pendingPath ?? this.#pendingLinkPath;
+    const path = this.#pendingPath;
     this.#pendingPath = undefined;
-    this.#pendingLinkPath = undefined;
-    return path;
+    return path ?? this.#link.take();
   }
 
   /** Opens the links that other apps hand over, for as long as the app runs. */
@@ -290,10 +290,9 @@ export class AppController {
   }
 
   handleIncomingLink(link: string): void {
-    const path = parseIncomingLink(link, this.deps.service);
-    if (!path) return;
-    if (this.#stage.value === 'main' && this.opener) this.openRoute(path);
-    else this.#pendingLinkPath = path;
+    if (!this.#link.keep(link) || this.#stage.value !== 'main' || !this.opener) return;
+    const path = this.#link.take();
+    if (path) this.openRoute(path);
   }
 
   /** A guest's request was refused: once signed in, the screen that made it starts again. */

@@ -11,7 +11,7 @@ import { NotificationBadge } from './bars/notification-badge.ts';
 import { answerLastBack } from './last-back.ts';
 import { slotsOf } from './more/mini-apps-layout.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
-import { parseRouteLink } from './navigation/links.ts';
+import { normalizedRoutePath, parseRouteLink } from './navigation/links.ts';
 import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
 import { NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
@@ -82,7 +82,9 @@ export class AppShellState extends ScreenState implements PathOpener {
       this.navLayout.close();
       this.web.close();
     });
-    this.navigation.start(controller.takePendingPath() ?? '/');
+    const path = controller.takePendingPath();
+    this.navigation.start(path ?? '/');
+    if (path) this.#openLinkAfter(path);
     this.#loadUser();
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);
@@ -123,7 +125,27 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.navigation.changeUser({ redraws: this.controller.takeResumeHomeOnce() && !path });
     this.navLayout.reset();
     this.#loadUser();
-    if (path) this.open(path);
+    if (!path) return;
+    this.open(path);
+    this.#openLinkAfter(path);
+  }
+
+  /** What the service asks for comes first. Once the user has left it, a link from outside opens. */
+  #openLinkAfter(first: string): void {
+    const { controller, navigation } = this;
+    const isThere = () =>
+      normalizedRoutePath(navigation.route.value) === normalizedRoutePath(first) ||
+      layers.layers.some(({ kind, leaving }) => kind === 'page' && !leaving);
+    const undo = effect(() => {
+      if (isThere()) return;
+      // A page may lead on to another one as it closes.
+      setTimeout(() => {
+        undo();
+        const link = controller.stage.peek() === 'main' ? controller.takePendingPath() : undefined;
+        if (link) this.open(link);
+      });
+    });
+    this.register(undo);
   }
 
   /** The entries in the navigation bar that the user has chosen; none for the built-in ones. */

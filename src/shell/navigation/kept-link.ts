@@ -1,0 +1,44 @@
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import { parseIncomingLink } from './incoming-link.ts';
+
+/** With all its waits, no page takes longer to open. */
+const longestOpeningMs = 120_000;
+
+/**
+ * The link that another app handed over, kept until its page has opened: over a sign-in, what the service
+ * asks for first, and an app that is loaded anew.
+ */
+export class KeptLink {
+  readonly #deps: Pick<AppDependencies, 'incomingLinks' | 'service' | 'clock'>;
+  #link = '';
+  #opened = { link: '', at: 0 };
+
+  constructor(deps: Pick<AppDependencies, 'incomingLinks' | 'service' | 'clock'>) {
+    this.#deps = deps;
+  }
+
+  /** A later link takes the place of an earlier one; false for one that leads nowhere in the app. */
+  keep(link: string): boolean {
+    if (!parseIncomingLink(link, this.#deps.service)) return false;
+    this.#link = link;
+    this.#deps.incomingLinks.keep(link);
+    return true;
+  }
+
+  /** The path of the page, which is to open now. */
+  take(): string | undefined {
+    const link = this.#link;
+    if (!link) return undefined;
+    this.#link = '';
+    this.#opened = { link, at: this.#deps.clock.elapsed() };
+    this.#deps.incomingLinks.keep('');
+    return parseIncomingLink(link, this.#deps.service);
+  }
+
+  /** The page that was just being opened was the first to hear of the end, and has not come. */
+  sessionEnded(): void {
+    const { link, at } = this.#opened;
+    this.#opened = { link: '', at: 0 };
+    if (!this.#link && link && this.#deps.clock.elapsed() - at < longestOpeningMs) this.keep(link);
+  }
+}

@@ -65,6 +65,8 @@ export class ScreenState {
       await action();
       return this.isShown;
     } catch (error) {
+      // What stops because the screen has closed is no fault.
+      if (!this.isShown && error === this.closed.reason) return false;
       if (!(error instanceof ApiError)) {
         this.showError('操作失败，请稍后重试');
         throw error;

@@ -1,5 +1,5 @@
-import '@fontsource-variable/inter/index.css';
 import './ui/look/design-tokens.css';
+import { effect } from '@preact/signals';
 import { render } from 'preact';
 import { fetchImageBytes } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
@@ -26,5 +26,10 @@ connectImages({
 });
 
 render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
+// On a slow line the font would hold up the code of the first screen.
+effect(() => {
+  if (controller.stage.value !== 'starting' && controller.stage.value !== 'checking')
+    void import('@fontsource-variable/inter/index.css');
+});
 void controller.listenForIncomingLinks();
 void controller.start();

@@ -60,8 +60,9 @@ function StageView({ controller }: { controller: AppController }) {
   if (!useScreenCode(stage)) return <SplashPage />;
   switch (stage) {
     case 'starting':
-    case 'checking':
       return <SplashPage />;
+    case 'checking':
+      return <CheckingStage controller={controller} />;
     case 'consent':
       return (
         <ConsentGate
@@ -86,6 +87,15 @@ function StageView({ controller }: { controller: AppController }) {
     case 'main':
       return <MainScreen controller={controller} />;
   }
+}
+
+/** The code of the screen that comes next loads while the service is still being asked. */
+function CheckingStage({ controller }: { controller: AppController }) {
+  useEffect(() => {
+    const { tokens } = controller.api;
+    void tokens.read().then((session) => (session ? MainScreen : SignInPage).preload());
+  }, [controller]);
+  return <SplashPage />;
 }
 
 function LoginStage({ controller }: { controller: AppController }) {

@@ -29,7 +29,7 @@ render(<AppRoot controller={controller} images={images} />, document.getElementB
 // On a slow line the font would hold up the code of the first screen.
 effect(() => {
   if (controller.stage.value !== 'starting' && controller.stage.value !== 'checking')
-    void import('@fontsource-variable/inter/index.css');
+    import('@fontsource-variable/inter/index.css').catch(() => {});
 });
 void controller.listenForIncomingLinks();
 void controller.start();

@@ -1,11 +1,49 @@
+import { readdirSync } from 'node:fs';
 import { playwright } from '@vitest/browser-playwright';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectConfiguration } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 
 const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
 
 /** Chromium on a busy build machine may miss a moment; a fault of ours fails every time. */
 const retry = process.env.CI ? 2 : 0;
+
+/**
+ * Fingers and scrolling need a page in the foreground: a browser runs one test file at a time, and the files
+ * are dealt out to several browsers.
+ */
+const browsers = 3;
+
+const viewTests = readdirSync('src', { recursive: true, encoding: 'utf8' })
+  .filter((file) => file.endsWith('.view.test.tsx'))
+  .sort();
+
+const browserProject = (browser: number): TestProjectConfiguration => ({
+  oxc: jsx,
+  optimizeDeps: {
+    include: ['preact', 'preact/hooks', 'preact/jsx-runtime', 'preact/jsx-dev-runtime', '@preact/signals'],
+  },
+  // Each has its own: they would overwrite each other's prepared packages.
+  cacheDir: `node_modules/.vite/browser-${browser}`,
+  test: {
+    name: `browser ${browser + 1}`,
+    retry,
+    testTimeout: 30_000,
+    include: viewTests.filter((_, index) => index % browsers === browser).map((file) => `src/${file}`),
+    setupFiles: ['./src/ui/view-test-setup.ts'],
+    browser: {
+      enabled: true,
+      fileParallelism: false,
+      headless: true,
+      screenshotFailures: false,
+      provider: playwright({
+        launchOptions: { executablePath: findChromium() },
+        contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', hasTouch: true },
+      }),
+      instances: [{ browser: 'chromium', viewport: { width: 412, height: 860 } }],
+    },
+  },
+});
 
 export default defineConfig({
   test: {
@@ -23,37 +61,7 @@ export default defineConfig({
           testTimeout: 30_000,
         },
       },
-      {
-        oxc: jsx,
-        optimizeDeps: {
-          include: [
-            'preact',
-            'preact/hooks',
-            'preact/jsx-runtime',
-            'preact/jsx-dev-runtime',
-            '@preact/signals',
-          ],
-        },
-        test: {
-          name: 'browser',
-          retry,
-          testTimeout: 30_000,
-          include: ['src/**/*.view.test.tsx'],
-          setupFiles: ['./src/ui/view-test-setup.ts'],
-          browser: {
-            enabled: true,
-            // Fingers and scrolling need a page in the foreground.
-            fileParallelism: false,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({
-              launchOptions: { executablePath: findChromium() },
-              contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', hasTouch: true },
-            }),
-            instances: [{ browser: 'chromium', viewport: { width: 412, height: 860 } }],
-          },
-        },
-      },
+      ...Array.from({ length: browsers }, (_, index) => browserProject(index)),
       {
         test: {
           name: 'roads',

@@ -16,8 +16,10 @@ test.each([
   ['https', testCertificate],
 ])('a page of the app reaches the service through the host over %s', async (scheme, tls) => {
   const clientFolder = makeClient({
-    'index.html': '<!doctype html><html><head><title>app</title></head></html>',
-    'client.js': built.code,
+    'index.html':
+      '<!doctype html><html><head></head><script type="module" src="assets/app.js"></script></html>',
+    'assets/app.js': `import * as client from './client.js'; window.client = client;`,
+    'assets/client.js': built.code,
   });
   const host = await startTestHost(
     async (request, response) => {
@@ -40,9 +42,9 @@ test.each([
   const page = await context.newPage();
   await context.addCookies([{ name: 'web', value: 'session', url: host.address }]);
   await page.goto(host.address);
+  await page.waitForFunction('window.client');
   const seen = await page.evaluate(async () => {
-    // biome-ignore lint/security/noGlobalEval: the page's own module, unknown to the test's bundler
-    const { HostHttpClient } = (await eval('import("/client/client.js")')) as ClientModule;
+    const { HostHttpClient } = (window as unknown as { client: ClientModule }).client;
     const settings = JSON.parse(document.getElementById('tavlo-host')!.textContent) as HostSettings;
     const client = new HostHttpClient(settings);
     const send = (path: string, request: object = {}) =>

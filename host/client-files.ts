@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
+import { addressOf } from './listener.ts';
 
 const types: Readonly<Record<string, string>> = {
   '.css': 'text/css; charset=utf-8',
@@ -80,7 +81,7 @@ export class ClientFiles implements ClientSource {
           ? 'public, max-age=31536000, immutable'
           : 'no-cache',
       'x-content-type-options': 'nosniff',
-      'content-security-policy': "frame-ancestors 'self'",
+      'content-security-policy': policyFor(request),
       vary: 'accept-encoding',
       ...(encoding !== 'identity' && { 'content-encoding': encoding }),
     });
@@ -93,6 +94,15 @@ export class ClientFiles implements ClientSource {
     this.#packed.set(key, packed);
     return packed;
   }
+}
+
+/**
+ * Only the app's own code runs in its pages. The path matters: what the host relays has this origin too, and
+ * some of it comes from other users.
+ */
+function policyFor(request: IncomingMessage): string {
+  const scripts = `script-src ${addressOf(request)?.origin}/client/assets/ 'wasm-unsafe-eval'`;
+  return `${scripts}; object-src 'none'; base-uri 'none'; frame-ancestors 'none'`;
 }
 
 function decodeName(path: string): string {

@@ -1,9 +1,17 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { appOrigin, isApiName } from './known-names.ts';
+import { appAddress } from './pages-address.ts';
 
-/** A page of another site, or of another program on this machine, makes the browser ask. */
-export const isForeignRequest = ({ headers }: IncomingMessage): boolean =>
-  /^(cross|same)-site$/.test(String(headers['sec-fetch-site']));
+/**
+ * A page of another site, or of another program on this machine, makes the browser ask for one of the
+ * service's web pages. The app has an origin beside theirs. Another site may have sent the browser on, and
+ * then the page that it came from says nothing.
+ */
+export function isForeignRequest(pages: URL, { headers }: IncomingMessage): boolean {
+  const site = headers['sec-fetch-site'];
+  const isFromApp = headers.referer?.startsWith(appAddress(pages).href) ?? false;
+  return site === 'cross-site' || (site === 'same-site' && !isFromApp);
+}
 
 /** Lets the app's own page in, from its origin alone. False when the request is answered with this. */
 export function admitApp(address: URL, request: IncomingMessage, response: ServerResponse): boolean {

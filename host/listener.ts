@@ -46,6 +46,23 @@ export async function listen(options: ListenerOptions, handler: Handler): Promis
   };
 }
 
+/** Listens at a port and at the next one. A free port may have a neighbour that is taken. */
+export async function listenAtPair(
+  options: ListenerOptions,
+  handler: Handler,
+  nextHandler: Handler,
+): Promise<Listener> {
+  const first = await listen(options, handler);
+  try {
+    const next = await listen({ ...options, port: first.port + 1 }, nextHandler);
+    return { port: first.port, close: async () => void (await Promise.all([first.close(), next.close()])) };
+  } catch (error) {
+    await first.close();
+    if (options.port !== 0) throw error;
+    return listenAtPair(options, handler, nextHandler);
+  }
+}
+
 function createOpen(handler: Handler): http.Server {
   // An upload may take longer than any fixed time; the app watches over it.
   const server = http.createServer({ maxHeaderSize, requestTimeout: 0, keepAliveTimeout: 75_000 }, handler);
@@ -71,7 +88,7 @@ function createSecure({ cert, key }: Certificate, handler: Handler): http2.Http2
 function explain(error: NodeJS.ErrnoException, { port, address }: ListenerOptions): Error {
   if (error.code === 'EADDRINUSE') {
     return new Error(
-      `Port ${port} is taken by another program. Stop that one, or choose another port: PORT=${port + 1} npm start
+      `Port ${port} is taken by another program. Stop that one, or choose another port: PORT=${port + 2} npm start
 If it is Tavlo itself, the second one needs data of its own too: TAVLO_DATA=.data/second`,
       { cause: error },
     );

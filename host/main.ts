@@ -47,7 +47,7 @@ Give it another folder: TAVLO_DATA=.data/new npm start`,
 
 function readPort(text: string | undefined): number {
   const port = Number(text || 8080);
-  if (Number.isInteger(port) && port >= 0 && port < 65_536) return port;
+  if (Number.isInteger(port) && port >= 0 && port < 65_535) return port;
   throw new Error(`PORT is "${text}", which is no port number.`);
 }
 

@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders, OutgoingHttpHeaders } from 'node:http';
 import { pageRequestHeaders, passedReplyHeaders } from './headers.ts';
+import { appAddress } from './pages-address.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
 import { clearingCookies, cookiePrefix, readCookies, toBrowserCookie } from './web-cookies.ts';
 
@@ -30,6 +31,11 @@ export class PageMapping {
       String(headers['user-agent'] ?? '');
   }
 
+  /** The app's origin: it alone may have the pages in a frame. */
+  get app(): string {
+    return appAddress(this.#here).origin;
+  }
+
   get cookiePrefix(): string {
     return cookiePrefix(this.#here.port);
   }
@@ -40,10 +46,10 @@ export class PageMapping {
     const cookies = [...readCookies(this.#cookies, this.cookiePrefix)].map((cookie) => cookie.join('='));
     if (cookies.length > 0) sent.cookie = cookies.join('; ');
     if (headers.origin) sent.origin = this.#toService(headers.origin);
-    const referer = headers.referer ? this.#toService(headers.referer) : '';
     if (sent['sec-fetch-dest'] === 'iframe') sent['sec-fetch-dest'] = 'document';
     // The app is no page of the service.
-    if (referer && !referer.startsWith(`${this.destination.origin}/client/`)) sent.referer = referer;
+    const isFromApp = headers.referer?.startsWith(`${this.app}/`);
+    if (headers.referer && !isFromApp) sent.referer = this.#toService(headers.referer);
     return sent;
   }
 

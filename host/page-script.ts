@@ -34,9 +34,11 @@ export function pageScript(
   Object.defineProperty(navigator, 'userAgent', { get: () => settings.userAgent });
 
   // Frames inside a page, and pages in a tab of their own, have no app to talk to.
-  if (!window.frameElement?.hasAttribute('data-web-view')) return;
+  if (location.ancestorOrigins[0] !== settings.app) return;
 
-  const post = (message: Message<FromPage>) => window.parent.postMessage({ ...message, webView: true }, here);
+  const post = (message: Message<FromPage>) =>
+    window.parent.postMessage({ ...message, webView: true }, settings.app);
+  window.addEventListener('load', () => post({ type: 'loaded' }));
   const toService = (address: string) => {
     const url = new URL(address, location.href);
     return url.origin === here ? settings.origin + url.href.slice(here.length) : url.href;
@@ -83,7 +85,7 @@ export function pageScript(
   });
 
   window.addEventListener('message', ({ source, origin, data }: MessageEvent<ToPage | undefined>) => {
-    if (source !== window.parent || origin !== here || data?.webView !== true) return;
+    if (source !== window.parent || origin !== settings.app || data?.webView !== true) return;
     if (data.type === 'decision') {
       decided.get(data.proceed ? data.id : -data.id)?.();
       decided.delete(data.id);
@@ -94,6 +96,7 @@ export function pageScript(
       if (input) fill(input, data.files);
     } else if (data.type === 'run') runScript(data.script);
     else if (data.type === 'back') goBack(data.steps);
+    else if (data.type === 'stop') window.stop();
   });
 
   if (settings.leadsTo !== undefined) {

@@ -4,6 +4,7 @@ import { admitApp } from './cross-origin.ts';
 import { isApiName, KnownNames, relayAddress } from './known-names.ts';
 import { addressOf } from './listener.ts';
 import { openPagePath } from './page-mapping.ts';
+import { pagesAddress } from './pages-address.ts';
 import { relay } from './relay.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 import type { HostOptions } from './start-host.ts';
@@ -12,20 +13,31 @@ import { UploadCounts } from './upload-counts.ts';
 import type { Upstream } from './upstream.ts';
 import { WebPages } from './web-pages.ts';
 
-type Routes = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
+type Route = (here: URL, request: IncomingMessage, response: ServerResponse) => void | Promise<void>;
+type Handler = (request: IncomingMessage, response: ServerResponse) => Promise<void>;
 
-/** The host's own paths lie under /client/; every other one is the service's. */
-export function createRoutes(options: HostOptions, origins: ServiceOrigins, upstream: Upstream): Routes {
+/** What the host answers at its two ports: the app with all that is its own, and the service's web pages. */
+export function createRoutes(
+  options: HostOptions,
+  origins: ServiceOrigins,
+  upstream: Upstream,
+): { readonly app: Handler; readonly pages: Handler } {
   const { clientFolder, testRun } = options;
   const files = typeof clientFolder === 'string' ? new ClientFiles(clientFolder) : clientFolder;
   const names = new KnownNames(options.tls?.cert);
   const uploads = new UploadCounts();
   const pages = new WebPages(origins, upstream);
 
-  return async (request, response) => {
-    const here = addressOf(request);
+  const underKnownNames =
+    (route: Route): Handler =>
+    async (request, response) => {
+      const here = addressOf(request);
+      if (here && names.has(here.hostname)) await route(here, request, response);
+      else refuse(response, 421, 'Unknown host name');
+    };
+
+  const showApp: Route = async (here, request, response) => {
     const [path = '/'] = (request.url ?? '/').split('?');
-    if (!here || !names.has(here.hostname)) return refuse(response, 421, 'Unknown host name');
     const [, area, rest = ''] = /^\/client\/(relay|uploads)\/(.*)$/s.exec(request.url ?? '') ?? [];
     if (area) {
       if (!admitApp(here, request, response)) return;
@@ -33,21 +45,31 @@ export function createRoutes(options: HostOptions, origins: ServiceOrigins, upst
       else await relay({ origins, upstream, uploads }, rest, request, response);
     } else if (isApiName(here.hostname)) {
       refuse(response, 404, 'Not found');
-    } else if (path === openPagePath) {
-      pages.open(here, request, response);
     } else if (path === '/client/web/clear-cookies' && request.method === 'POST') {
-      if (admitApp(here, request, response)) pages.clearCookies(here, request, response);
+      if (admitApp(here, request, response)) pages.clearCookies(pagesAddress(here), request, response);
     } else if (path.startsWith('/client/')) {
-      const settings = { service: origins.primary.origin, relay: relayAddress(here), testRun };
+      const settings = {
+        service: origins.primary.origin,
+        relay: relayAddress(here),
+        pages: pagesAddress(here).origin,
+        testRun,
+      };
       const finish = (html: string) => withHostSettings(html, settings);
       await files.serve(path.slice('/client/'.length), request, response, finish);
-    } else if (path === '/client' || (path === '/' && request.headers['sec-fetch-dest'] === 'document')) {
-      // Who types the bare address wants the app; the service's own first page shows in its frame alone.
+    } else if (path === '/client' || path === '/') {
       response.writeHead(302, { location: '/client/' }).end();
     } else {
-      await pages.serve(here, request, response);
+      refuse(response, 404, 'Not found');
     }
   };
+
+  const showPage: Route = async (here, request, response) => {
+    if (isApiName(here.hostname)) refuse(response, 404, 'Not found');
+    else if (request.url?.startsWith(`${openPagePath}?`)) pages.open(here, request, response);
+    else await pages.serve(here, request, response);
+  };
+
+  return { app: underKnownNames(showApp), pages: underKnownNames(showPage) };
 }
 
 function refuse(response: ServerResponse, status: number, text: string): void {

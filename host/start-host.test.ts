@@ -8,7 +8,7 @@ import { makeClient, startTestHost } from './test-host.ts';
 type Headers = Readonly<Record<string, string>>;
 
 /** A bare request: `fetch` would tidy up the path, and set "Host" by itself. */
-function ask(host: Host, path: string, headers: Headers = {}, method = 'GET') {
+function ask(host: Pick<Host, 'port'>, path: string, headers: Headers = {}, method = 'GET') {
   return new Promise<{ status?: number; headers: http.IncomingHttpHeaders; text: string }>(
     (resolve, reject) => {
       const request = http.request(
@@ -32,7 +32,11 @@ test('the built app is served packed and for good, its start page fresh and with
   const host = await startTestHost((_, response) => response.end(), { clientFolder });
 
   const start = await ask(host, '/client/', { host: `localhost:${host.port}` });
-  const settings = { service: 'https://www.tavlo.test', relay: `http://api.localhost:${host.port}` };
+  const settings = {
+    service: 'https://www.tavlo.test',
+    relay: `http://api.localhost:${host.port}`,
+    pages: `http://localhost:${host.port + 1}`,
+  };
   expect(start.text).toContain(
     `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
   );
@@ -80,7 +84,8 @@ test('only known names and the app itself are answered', async () => {
 
 test("another program's page on this machine changes nothing with the user's cookies", async () => {
   const host = await startTestHost((_, response) => response.end('saved'));
-  const post = (site: string) => ask(host, '/settings', { 'sec-fetch-site': site }, 'POST');
+  const pages = { port: host.port + 1 };
+  const post = (site: string) => ask(pages, '/settings', { 'sec-fetch-site': site }, 'POST');
   const statuses = (await Promise.all(['same-origin', 'same-site', 'cross-site'].map(post))).map(
     ({ status }) => status,
   );
@@ -89,6 +94,6 @@ test("another program's page on this machine changes nothing with the user's coo
 
 test('a port that is taken is named, with a way on', async () => {
   const host = await startTestHost(() => {});
-  const next = host.port + 1;
+  const next = host.port + 2;
   await expect(startTestHost(() => {}, { port: host.port })).rejects.toThrow(`PORT=${next} npm start`);
 });

@@ -1,13 +1,14 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { serviceAddress } from '../service/core/address.ts';
 import type { ClientSource } from './client-files.ts';
-import { type Certificate, cut, listen } from './listener.ts';
+import { type Certificate, cut, listenAtPair } from './listener.ts';
 import { type LocalService, openLocalService } from './local-service.ts';
 import { createRoutes } from './routes.ts';
 import { ServiceOrigins } from './service-origins.ts';
 import { Upstream } from './upstream.ts';
 
 export interface HostOptions {
-  /** 0 takes a free one. */
+  /** The app's; the next one is for the service's web pages. 0 takes two free ones. */
   readonly port: number;
   /** Other machines reach the host only when this says so. */
   readonly address?: string;
@@ -36,12 +37,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const local = typeof service === 'string' ? undefined : await openLocalService(service);
   const origins = new ServiceOrigins(readServiceAddress(service), local?.port);
   const upstream = new Upstream(options);
-  const handle = createRoutes(options, origins, upstream);
+  const routes = createRoutes(options, origins, upstream);
   const closeParts = async () => {
     upstream.close();
     await local?.close();
   };
-  const listener = await listen({ port, address, tls }, (request, response) => {
+  const guarded = (handle: typeof routes.app) => (request: IncomingMessage, response: ServerResponse) => {
     // A browser that goes away in the middle is no fault of the host's.
     for (const half of [request, response]) half.on('error', () => {});
     handle(request, response).catch((error: unknown) => {
@@ -49,10 +50,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
       console.error(`${request.method} ${request.url?.split('?')[0]} failed:`, error);
       cut(response);
     });
-  }).catch(async (error: unknown) => {
-    await closeParts();
-    throw error;
-  });
+  };
+  const place = { port, address, tls };
+  const listener = await listenAtPair(place, guarded(routes.app), guarded(routes.pages)).catch(
+    async (error: unknown) => {
+      await closeParts();
+      throw error;
+    },
+  );
   return {
     port: listener.port,
     address: `${tls ? 'https' : 'http'}://${nameOf(address)}:${listener.port}/client/`,

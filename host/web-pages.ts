@@ -3,6 +3,7 @@ import { PassThrough, pipeline } from 'node:stream';
 import { createBrotliDecompress, createGunzip } from 'node:zlib';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
 import { isForeignRequest } from './cross-origin.ts';
+import { filePage, isBareFile } from './file-page.ts';
 import { cut } from './listener.ts';
 import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
 import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
@@ -24,7 +25,7 @@ export class WebPages {
     const asked = new URL(request.url ?? '', here).searchParams;
     const url = URL.parse(asked.get('url') ?? '');
     const destination = url ? this.#origins.findUrl(url) : undefined;
-    if (!url || !destination || !this.#origins.isOwn(destination) || isForeignRequest(request)) {
+    if (!url || !destination || !this.#origins.isOwn(destination) || isForeignRequest(here, request)) {
       response.writeHead(403, { 'content-type': 'text/plain' }).end('Not a page of the service');
       return;
     }
@@ -42,7 +43,7 @@ export class WebPages {
   }
 
   async serve(here: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // The site's own worker would rule over the app's pages too.
+    // The site's own worker would give the pages without the host's script.
     if (request.headers['service-worker']) {
       response.writeHead(404).end();
       return;
@@ -50,7 +51,7 @@ export class WebPages {
     const { method = 'GET', url: path = '/' } = request;
     const isReading = method === 'GET' || method === 'HEAD';
     // Cookies are withheld from other sites alone, and to a browser all programs on localhost are one site.
-    if (!isReading && isForeignRequest(request)) {
+    if (!isReading && isForeignRequest(here, request)) {
       response.writeHead(403).end();
       return;
     }
@@ -64,7 +65,7 @@ export class WebPages {
       const body = isReading ? undefined : request;
       const asked = { method, path, headers, body, destination: view.destination, signal: stopped.signal };
       const reply = await this.#upstream.send(asked);
-      this.#passOn(view, path, isPage, reply, response);
+      this.#passOn(view, request, reply, response);
     } catch (error) {
       if (!(error instanceof UpstreamFault)) throw error;
       // It has to look like a lost connection: the app then tries the other host, or says so.
@@ -74,38 +75,47 @@ export class WebPages {
 
   #passOn(
     view: PageMapping,
-    path: string,
-    isPage: boolean,
+    request: IncomingMessage,
     reply: IncomingMessage,
     response: ServerResponse,
   ): void {
+    const isPage = isPageRequest(request.headers);
     const headers = view.replyHeaders(reply.headers);
     const finish = (error: unknown) => {
       if (error) cut(response);
     };
     const { location } = reply.headers;
     if (location !== undefined) {
-      const inside = view.redirect(location, path);
+      const inside = view.redirect(location, request.url ?? '/');
       if (isPage && inside === undefined) {
         reply.resume();
         this.#leave(view, location, headers, response);
         return;
       }
       headers.location = inside ?? location;
+      // The next request has to say that it comes from the app.
+      delete headers['referrer-policy'];
     }
     const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
-    if (!isPage || !unpack || !/^text\/html/i.test(reply.headers['content-type'] ?? '')) {
-      // A picture may hold a script too, and this is also the app's origin.
+    const type = reply.headers['content-type'] ?? '';
+    const isFramedFile = request.headers['sec-fetch-dest'] === 'iframe' && isBareFile(reply);
+    // What has no type may be a page too, and an empty one is the service's way to say no.
+    const isDocument = isFramedFile || /^(text\/html|$)/i.test(type);
+    if (!isPage || !unpack || !isDocument) {
+      // What the service says of a file's scripts does not come along.
       if (isPage) headers['content-security-policy'] = "script-src 'none'";
       response.writeHead(reply.statusCode ?? 502, headers);
       pipeline(reply, response, finish);
       return;
     }
     const script = headScript(this.#settings(view));
+    const element = `<script>${script}</script>`;
     for (const name of ['content-length', 'content-encoding', 'etag', 'last-modified']) delete headers[name];
-    headers['content-security-policy'] = this.#policies(reply.headers, script);
+    headers['content-security-policy'] = this.#policies(view, isFramedFile ? {} : reply.headers, script);
+    if (isFramedFile || !type) headers['content-type'] = 'text/html';
     response.writeHead(reply.statusCode ?? 502, headers);
-    pipeline(reply, unpack(), new HeadInsertion(`<script>${script}</script>`), response, finish);
+    const withScript = isFramedFile ? filePage(element, type) : new HeadInsertion(element);
+    pipeline(reply, unpack(), withScript, response, finish);
   }
 
   /** A redirect out of the service: the frame shows nothing foreign, and the app opens it elsewhere. */
@@ -126,14 +136,16 @@ export class WebPages {
       ownOrigins: this.#origins.own.map(({ origin }) => origin),
       userAgent: view.userAgent,
       cookiePrefix: view.cookiePrefix,
+      app: view.app,
     };
   }
 
   /** Only the app may frame the pages, whatever the service says of frames. */
-  #policies(headers: IncomingHttpHeaders, script: string): string {
+  #policies(view: PageMapping, headers: IncomingHttpHeaders, script: string): string {
     const policies = headers['content-security-policy'];
     const own = this.#origins.own.map(({ origin }) => origin);
-    return `frame-ancestors 'self'${policies ? `, ${adaptPolicies(String(policies), script, own)}` : ''}`;
+    const framing = `frame-ancestors 'self' ${view.app}`;
+    return policies ? `${framing}, ${adaptPolicies(String(policies), script, own)}` : framing;
   }
 }
 

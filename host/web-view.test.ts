@@ -12,12 +12,14 @@ interface TestApp {
   view: WebView;
   events: string[];
   refused: string[];
+  beforeMessage?: (() => void) | undefined;
 }
 
 const startApp = `
   import { createWebView } from './web-view.js';
   const events = [], refused = [];
   const note = (name) => (...values) => void events.push([name, ...values.map(String)].join(' '));
+  window.addEventListener('message', () => window.app.beforeMessage?.());
   const view = createWebView({
     decideNavigation: async (url) => { note('asked')(url); return !refused.includes(url.href); },
     pageLeaving: note('leaving'),
@@ -44,9 +46,9 @@ type Pages = Readonly<
 async function startWithPages(pages: Pages) {
   const clientFolder = makeClient({
     'index.html':
-      '<!doctype html><html><head></head><body><script type="module" src="app.js"></script></body></html>',
-    'app.js': startApp,
-    'web-view.js': built.code,
+      '<!doctype html><html><head></head><body><script type="module" src="assets/app.js"></script></body></html>',
+    'assets/app.js': startApp,
+    'assets/web-view.js': built.code,
   });
   const host = await startTestHost(
     (request, response) => {
@@ -213,6 +215,12 @@ test('a page talks to the app, and has its files and the scripts of the shell fr
     'tavlo_low_data=1',
     '1',
   ]);
+  const isAllowed = (feature: string) => frame.evaluate(`document.featurePolicy.allowsFeature('${feature}')`);
+  expect(await Promise.all(['camera', 'geolocation', 'clipboard-write'].map(isAllowed))).toEqual([
+    false,
+    false,
+    true,
+  ]);
 
   await frame.click('#file');
   await frame.click('button');
@@ -275,6 +283,54 @@ test('a page may take the place of another one, or be given up', async () => {
   expect(await page.evaluate('window.app.view.position')).toBe(0);
 });
 
+test('a script of the service cannot reach what the app keeps, nor run in the app', async () => {
+  const evil = (_: unknown, response: ServerResponse) =>
+    response.writeHead(200, { 'content-type': 'text/javascript' }).end('window.isTaken = true');
+  const { page, open, host } = await startWithPages({ '/page': 'page', '/evil.js': evil });
+  await page.evaluate(`localStorage.token = 'secret'; indexedDB.open('tokens')`);
+  const frame = await open('/page');
+  const found = frame.evaluate(async () => {
+    const reach = (look: () => unknown) => {
+      try {
+        return look();
+      } catch (error) {
+        return (error as Error).name;
+      }
+    };
+    return [
+      localStorage.token,
+      await indexedDB.databases(),
+      reach(() => window.parent.localStorage.token),
+      reach(() => window.parent.document),
+    ];
+  });
+  expect(await found).toEqual([undefined, [], 'SecurityError', 'SecurityError']);
+
+  // Should a text of another user ever pass for markup in the app, it brings no script along.
+  const addresses = [
+    '/client/relay/www.tavlo.test/evil.js',
+    `http://localhost:${host.port + 1}/evil.js`,
+    'data:text/javascript,window.isTaken=true',
+  ];
+  const outcomes = addresses.map((src) =>
+    page.evaluate(
+      (address) =>
+        new Promise((resolve) => {
+          const script = Object.assign(document.createElement('script'), { src: address });
+          for (const outcome of ['load', 'error']) script.addEventListener(outcome, () => resolve(outcome));
+          document.head.append(script);
+        }),
+      src,
+    ),
+  );
+  expect(await Promise.all(outcomes)).toEqual(['error', 'error', 'error']);
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<img src="data:," onerror="window.isTaken = true">');
+    return new Promise((resolve) => setTimeout(resolve, 100));
+  });
+  expect(await page.evaluate('window.isTaken')).toBe(undefined);
+});
+
 test('a script inside a picture does not run beside the app', async () => {
   const picture = '<svg xmlns="http://www.w3.org/2000/svg"><script>parent.isTaken = true</script></svg>';
   const { page, open } = await startWithPages({
@@ -290,6 +346,7 @@ test('failures are told apart, and the history stays usable after them', async (
     '/busy': (_, response) => response.writeHead(503, { 'content-type': 'text/html' }).end('busy'),
     '/picture': (_, response) => response.writeHead(200, { 'content-type': 'image/svg+xml' }).end('<svg/>'),
     '/lost': (request) => request.socket.destroy(),
+    '/empty': (_, response) => response.writeHead(500).end(),
   });
   const own = 'https://www.tavlo.test';
   const view = <T>(use: (one: WebView) => T) => page.evaluate(`(${use})(window.app.view)`) as Promise<T>;
@@ -298,6 +355,15 @@ test('failures are told apart, and the history stays usable after them', async (
   await open('/busy');
   await open('/picture');
   expect(await events()).toEqual([`started ${own}/picture`, `finished ${own}/picture`]);
+  await open('/empty');
+  expect(await events()).toEqual([
+    `started ${own}/empty`,
+    `failed ${own}/empty 500`,
+    `finished ${own}/empty`,
+  ]);
+  await view((one) => one.goBack());
+  await until(page, 'finished');
+  await events();
   for (const _ of ['lost', 'still lost']) {
     await load(`${own}/lost`);
     await until(page, 'lost');
@@ -336,14 +402,11 @@ test('several steps back show the page there, also when it has never gone', asyn
 test('a page that comes after another one was asked for does not pass for that one', async () => {
   const { page, events, load } = await startWithPages({ '/first': 'first', '/next': 'next' });
   await page.evaluate(() => {
-    const { view } = (window as unknown as { app: TestApp }).app;
-    const { postMessage } = window;
-    // Called by the first page once it is there, and just before the app hears of it.
-    window.postMessage = (...message: unknown[]) => {
-      window.postMessage = postMessage;
-      view.load(new URL('https://www.tavlo.test/next'));
-      const sender = window.frames[0] as unknown as { eval(code: string): (...message: unknown[]) => void };
-      sender.eval('(...message) => parent.postMessage(...message)')(...message);
+    const { app } = window as unknown as { app: TestApp };
+    // The first page is there and says so; the app asks for the next one just before it hears of that.
+    app.beforeMessage = () => {
+      app.beforeMessage = undefined;
+      app.view.load(new URL('https://www.tavlo.test/next'));
     };
   });
   await load('https://www.tavlo.test/first');

@@ -85,7 +85,7 @@ test('a session that was ended elsewhere says so, and the next one goes on', asy
   const { on } = phone(page);
   const call = async (path: string, body: object, token = '') => {
     const headers = { 'content-type': 'application/json', authorization: token && `Bearer ${token}` };
-    const reply = await fetch(new URL(path, host.address), {
+    const reply = await fetch(new URL(`relay/www.tavlo.test${path}`, host.address), {
       method: 'POST',
       headers,
       body: JSON.stringify(body),

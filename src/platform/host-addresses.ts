@@ -1,9 +1,9 @@
-import type { HostSettings } from './host-settings.ts';
+import { type HostSettings, readHostSettings } from './host-settings.ts';
 
 /** Where the host opens a page of the service. What `userAgent` says holds for further pages too. */
 export function webPageAddress(url: URL, userAgent?: string): string {
   const query = new URLSearchParams({ url: url.href, ...(userAgent && { agent: userAgent }) });
-  return `${location.origin}/client/web/open?${query}${url.hash}`;
+  return `${readHostSettings().pages}/client/web/open?${query}${url.hash}`;
 }
 
 /**
@@ -13,7 +13,7 @@ export function webPageAddress(url: URL, userAgent?: string): string {
 export class HostAddresses {
   readonly #relay: URL;
 
-  constructor(settings: HostSettings) {
+  constructor(settings: Pick<HostSettings, 'relay'>) {
     this.#relay = new URL(settings.relay || location.href);
   }
 

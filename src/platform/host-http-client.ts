@@ -15,7 +15,7 @@ export class HostHttpClient implements HttpClient {
   readonly defaultUserAgent: string;
   readonly #addresses: HostAddresses;
 
-  constructor(settings: HostSettings, userAgent = navigator.userAgent) {
+  constructor(settings: Omit<HostSettings, 'pages'>, userAgent = navigator.userAgent) {
     this.#addresses = new HostAddresses(settings);
     this.defaultUserAgent = userAgent;
   }

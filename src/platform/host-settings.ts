@@ -4,6 +4,8 @@ export interface HostSettings {
   readonly service: string;
   /** Where the host takes the app's requests; empty for the page's own origin. */
   readonly relay: string;
+  /** The origin under which the host has the service's web pages. */
+  readonly pages: string;
   readonly testRun?: boolean;
 }
 

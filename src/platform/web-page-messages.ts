@@ -5,6 +5,8 @@ export interface WebPageSettings {
   /** The service's own origins: links to them stay in the web view. */
   readonly ownOrigins: readonly string[];
   readonly userAgent: string;
+  /** The app's own origin: the page talks to a frame of it, and to nobody else. */
+  readonly app: string;
   /** Stands before the names of the page's cookies. */
   readonly cookiePrefix: string;
   /** The page is none of the service's: it was to lead here, out of the service. */
@@ -37,6 +39,8 @@ export type FromPage = { readonly webView: true } & (
       readonly since: number;
     }
   | { readonly type: 'finished'; readonly url: string }
+  /** Whatever comes from the host says so; the browser's own page for a lost connection doesn't. */
+  | { readonly type: 'loaded' }
   | { readonly type: 'moved'; readonly position: number }
   /** Without an address when a form was sent: that cannot be asked for again. */
   | { readonly type: 'leaving'; readonly url?: string }
@@ -52,6 +56,7 @@ export type ToPage = { readonly webView: true } & (
   | { readonly type: 'files'; readonly id: number; readonly files: readonly File[] }
   | { readonly type: 'run'; readonly script: PageScript }
   | { readonly type: 'back'; readonly steps: number }
+  | { readonly type: 'stop' }
 );
 
 /** A message without the mark that tells it from the page's own ones. */

@@ -1,4 +1,5 @@
 import { webPageAddress } from './host-addresses.ts';
+import { readHostSettings } from './host-settings.ts';
 import type { FileChooserRequest, FromPage, Message, PageScript, ToPage } from './web-page-messages.ts';
 
 export type { FileChooserRequest, PageScript } from './web-page-messages.ts';
@@ -44,17 +45,21 @@ export type CreateWebView = (callbacks: WebPageCallbacks, userAgent: string) => 
 export const createWebView: CreateWebView = (callbacks, userAgent) => new FrameWebView(callbacks, userAgent);
 
 /**
- * A frame that has the service's pages from the host. The host puts a script first in each page; it and
- * this view talk in messages alone, so that the pages could move to an origin of their own.
+ * A frame that has the service's pages from the host, under an origin of their own: neither side can look
+ * into the other. The host puts a script first in each page; it and this view talk in messages.
  */
 class FrameWebView implements WebView {
   readonly element = document.createElement('iframe');
   readonly #callbacks: WebPageCallbacks;
   readonly #userAgent: string;
+  readonly #pages = readHostSettings().pages;
   #position = -1;
   #replaces = false;
   #loadedAt = 0;
-  #address: URL | undefined;
+  /** The document in the frame has said that it comes from the host. */
+  #isKnown = false;
+  /** The browser shows a page of its own, for a lost connection. */
+  #isLost = false;
 
   constructor(callbacks: WebPageCallbacks, userAgent: string) {
     this.#callbacks = callbacks;
@@ -62,12 +67,14 @@ class FrameWebView implements WebView {
     this.element.dataset.webView = '';
     this.element.title = '网页';
     this.element.style.cssText = 'display: block; width: 100%; height: 100%; border: 0; background: #fff';
-    // Pages may neither leave the frame nor open windows, and get no camera, microphone or place.
+    // Pages may neither leave the frame nor open windows; camera, microphone and place are the app's alone.
     this.element.setAttribute(
       'sandbox',
       'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads',
     );
-    this.element.allow = "camera 'none'; microphone 'none'; geolocation 'none'; display-capture 'none'";
+    this.element.allow = ['autoplay', 'clipboard-write', 'fullscreen']
+      .map((feature) => `${feature} ${this.#pages}`)
+      .join('; ');
     this.element.addEventListener('load', this.#onLoad);
     window.addEventListener('message', this.#onMessage);
   }
@@ -77,7 +84,6 @@ class FrameWebView implements WebView {
   }
 
   load(url: URL, { replace = false } = {}): void {
-    this.#address = url;
     this.#replaces = replace || this.#isLost;
     // The browser's clock is a little coarse.
     this.#loadedAt = performance.timeOrigin + performance.now() - 1;
@@ -90,14 +96,12 @@ class FrameWebView implements WebView {
   }
 
   stop(): void {
-    if (!this.#isLost) this.element.contentWindow?.stop();
+    this.#post({ type: 'stop' });
   }
 
   goBack(steps = 1): void {
-    const file = this.#bareFile?.navigation;
     // A lost page hears nothing; but its frame took the last steps of the whole window.
     if (this.#isLost) history.go(-steps);
-    else if (file) file.traverseTo(file.entries()[this.#position - steps]!.key);
     else this.#post({ type: 'back', steps });
   }
 
@@ -111,25 +115,13 @@ class FrameWebView implements WebView {
     this.element.remove();
   }
 
-  /** The browser shows a page of its own for a lost connection, and lets nobody look into it. */
-  get #isLost(): boolean {
-    return this.element.isConnected && this.element.contentDocument === null;
-  }
-
-  /** A picture or another bare file, which has no script to speak for it. */
-  get #bareFile(): Window | undefined {
-    const page = this.#isLost ? null : this.element.contentWindow;
-    return page && page.location.href !== 'about:blank' && !('TavloApp' in page) ? page : undefined;
-  }
-
   #post(message: Message<ToPage>): void {
-    if (!this.#isLost)
-      this.element.contentWindow?.postMessage({ ...message, webView: true }, location.origin);
+    if (!this.#isLost) this.element.contentWindow?.postMessage({ ...message, webView: true }, this.#pages);
   }
 
   // Frames inside a page and foreign pages may post here too.
   readonly #onMessage = ({ source, origin, data }: MessageEvent<FromPage | undefined>) => {
-    const isOwn = source === this.element.contentWindow && origin === location.origin;
+    const isOwn = source === this.element.contentWindow && origin === this.#pages;
     if (isOwn && data?.webView === true) this.#take(data);
   };
 
@@ -139,6 +131,9 @@ class FrameWebView implements WebView {
         this.#position = message.position;
         // One that was given up may still have come before its successor.
         if (message.since >= this.#loadedAt) this.#start(new URL(message.url), message.status);
+        break;
+      case 'loaded':
+        this.#isKnown = true;
         break;
       case 'finished':
         this.#callbacks.pageFinished(new URL(message.url));
@@ -165,8 +160,8 @@ class FrameWebView implements WebView {
   }
 
   #start(url: URL, status: number): void {
-    this.#address = url;
     this.#replaces = false;
+    this.#isLost = false;
     this.#callbacks.pageStarted(url);
     if (status >= 400) this.#callbacks.httpFailed(url, status);
   }
@@ -189,18 +184,32 @@ class FrameWebView implements WebView {
     }
   }
 
-  readonly #onLoad = () => {
-    if (this.#isLost) {
-      if (!this.#replaces) this.#position++;
-      this.#callbacks.connectionFailed();
-      return;
-    }
-    const page = this.#bareFile;
-    if (!page || !this.#address) return;
-    const [entry] = page.performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-    const url = new URL(page.location.href.slice(location.origin.length), this.#address.origin);
-    this.#position = page.navigation.currentEntry!.index;
-    this.#start(url, entry?.responseStatus ?? 0);
-    this.#callbacks.pageFinished(url);
+  readonly #onLoad = async () => {
+    const loadedAt = this.#loadedAt;
+    if (!loadedAt) return;
+    await whenMessagesAreRead();
+    const isKnown = this.#isKnown;
+    this.#isKnown = false;
+    // What was asked for meanwhile is still to come.
+    if (isKnown || loadedAt !== this.#loadedAt) return;
+    if (!this.#replaces) this.#position++;
+    this.#isLost = true;
+    this.#callbacks.connectionFailed();
   };
+}
+
+let lastMark = 0;
+
+/** Resolves when all that was posted to this window until now has arrived. */
+function whenMessagesAreRead(): Promise<void> {
+  const mark = `read ${++lastMark}`;
+  return new Promise((resolve) => {
+    const heard = ({ source, data }: MessageEvent) => {
+      if (source !== window || data !== mark) return;
+      window.removeEventListener('message', heard);
+      resolve();
+    };
+    window.addEventListener('message', heard);
+    window.postMessage(mark, location.origin);
+  });
 }

@@ -48,13 +48,13 @@ export class WebPages {
       response.writeHead(404).end();
       return;
     }
-    const { method = 'GET', url: path = '/' } = request;
-    const isReading = method === 'GET' || method === 'HEAD';
-    // Cookies are withheld from other sites alone, and to a browser all programs on localhost are one site.
-    if (!isReading && isForeignRequest(here, request)) {
+    // Reading can change something too: the address that signs in takes a code, and the code says who it is.
+    if (isForeignRequest(here, request)) {
       response.writeHead(403).end();
       return;
     }
+    const { method = 'GET', url: path = '/' } = request;
+    const isReading = method === 'GET' || method === 'HEAD';
     const view = new PageMapping(here, this.#origins, request.headers);
     const isPage = isPageRequest(request.headers);
     const headers = view.requestHeaders(request.headers);

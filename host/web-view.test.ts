@@ -1,4 +1,6 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import { once } from 'node:events';
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Frame, Page } from 'playwright';
 import { expect, onTestFinished, test } from 'vitest';
 import type { WebView } from '../src/platform/web-view.ts';
@@ -97,7 +99,8 @@ test('the service sees a browser under its own address, and its page a phone; th
         'sid=1; Domain=tavlo.test; Path=/app; Secure; HttpOnly; SameSite=None',
         'csrf=2; Max-Age=99',
       ];
-      response.writeHead(302, { location: 'https://www.tavlo.test/home?a=1', 'set-cookie': cookies }).end();
+      const location = 'https://www.tavlo.test/home?a=1';
+      response.writeHead(302, { location, 'set-cookie': cookies, 'referrer-policy': 'same-origin' }).end();
     },
     '/home': (request, response) => {
       note(request);
@@ -329,6 +332,52 @@ test('a script of the service cannot reach what the app keeps, nor run in the ap
     return new Promise((resolve) => setTimeout(resolve, 100));
   });
   expect(await page.evaluate('window.isTaken')).toBe(undefined);
+});
+
+test('another website, or another program here, cannot sign the pages in to an account of its own', async () => {
+  const codes: string[] = [];
+  const { page, open, host } = await startWithPages({
+    '/app/session': (request, response) => {
+      codes.push(request.url!.split('=')[1]!);
+      response.setHeader('content-type', 'text/html').end('signed in');
+    },
+  });
+  const signIn = `http://localhost:${host.port + 1}/app/session?code=evil`;
+  const viaHost = `http://localhost:${host.port + 1}/client/web/open?url=https://www.tavlo.test/app/session?code=evil`;
+  const lures: Readonly<Record<string, string>> = {
+    '/link': `<script>location = '${signIn}'</script>`,
+    '/opened': `<script>location = '${viaHost}'</script>`,
+    '/hidden': `<meta name="referrer" content="no-referrer"><script>location = '${signIn}'</script>`,
+    '/frame': `<iframe src="${signIn}"></iframe>`,
+    '/picture': `<img src="${signIn}">`,
+  };
+  const site = http.createServer((request, response) => {
+    const lure = lures[request.url!];
+    if (lure) response.setHeader('content-type', 'text/html').end(lure);
+    else response.writeHead(302, { location: signIn }).end();
+  });
+  site.listen(0);
+  await once(site, 'listening');
+  onTestFinished(() => void site.close());
+  const { port } = site.address() as AddressInfo;
+  const context = page.context();
+  const statusAfter = async (lead: () => unknown) => {
+    const reply = context.waitForEvent('response', (one) => one.url().startsWith(signIn.split('/app')[0]!));
+    await lead();
+    return (await reply).status();
+  };
+  for (const name of ['127.0.0.1', 'localhost']) {
+    for (const path of Object.keys(lures)) {
+      const lured = await context.newPage();
+      const status = await statusAfter(() => lured.goto(`http://${name}:${port}${path}`).catch(() => {}));
+      expect(status, name + path).toBe(403);
+    }
+  }
+  // The user follows a link out of the app, and the site there sends the browser back.
+  const link = `window.open('http://127.0.0.1:${port}/back') && undefined`;
+  expect(await statusAfter(() => page.evaluate(link))).toBe(403);
+  await open('/app/session?code=own');
+  expect(codes).toEqual(['own']);
 });
 
 test('a script inside a picture does not run beside the app', async () => {

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vite';
+import { keepFormerFiles } from './host/built-files.ts';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -10,12 +11,13 @@ export default defineConfig({
   root: folder('src'),
   base: '/client/',
   publicDir: folder('src/public'),
+  plugins: [keepFormerFiles()],
   oxc: { jsx },
   // The search for packages does not read the line above.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },
   build: {
     outDir: folder(process.env.TAVLO_BUILD ? `${process.env.TAVLO_BUILD}/client` : 'dist/client'),
-    emptyOutDir: true,
+    emptyOutDir: false,
     target: 'chrome111',
     sourcemap: false,
     reportCompressedSize: false,

@@ -1,8 +1,10 @@
+import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
 import { extname, join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
+import { readBuiltFiles } from './built-files.ts';
 import { addressOf } from './listener.ts';
 
 const types: Readonly<Record<string, string>> = {
@@ -42,13 +44,15 @@ export interface ClientSource {
   ): Promise<void>;
 }
 
-/** Serves the built app. Its hashed files never change, so they are packed once and kept by the browser. */
+/** Serves the built app. What changes its name with its content is packed once and kept by the browser. */
 export class ClientFiles implements ClientSource {
   readonly #folder: string;
-  readonly #packed = new Map<string, Promise<Buffer>>();
+  readonly #built: Readonly<Record<string, unknown>>;
+  readonly #packed = new Map<string, Buffer>();
 
   constructor(folder: string) {
     this.#folder = normalize(folder + sep);
+    this.#built = readBuiltFiles(folder);
   }
 
   async serve(
@@ -59,38 +63,42 @@ export class ClientFiles implements ClientSource {
   ): Promise<void> {
     const name = path === '' ? 'index.html' : decodeName(path);
     const file = join(this.#folder, name);
-    const isStartPage = name === 'index.html';
-    const isHashed = /^assets\/.+-[\w-]{8,}\.\w+$/.test(name);
     const bytes = file.startsWith(this.#folder) ? await readFile(file).catch(() => undefined) : undefined;
     if (!bytes) {
       response.writeHead(404, { 'content-type': 'text/plain', 'cache-control': 'no-store' }).end('Not found');
       return;
     }
+    const isStartPage = name === 'index.html';
     const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
     const type = types[extname(name)] ?? 'application/octet-stream';
-    const encoding = chooseEncoding(type, content.length, String(request.headers['accept-encoding'] ?? ''));
-    const packed = isHashed
-      ? await this.#packOnce(name, content, encoding)
-      : await packers[encoding](content);
-    response.writeHead(200, {
+    const headers: OutgoingHttpHeaders = {
       'content-type': type,
-      'content-length': packed.length,
-      'cache-control': isStartPage
-        ? 'no-store'
-        : isHashed
-          ? 'public, max-age=31536000, immutable'
-          : 'no-cache',
+      'cache-control': 'no-store',
       'x-content-type-options': 'nosniff',
       'content-security-policy': policyFor(request),
       vary: 'accept-encoding',
-      ...(encoding !== 'identity' && { 'content-encoding': encoding }),
-    });
-    response.end(request.method === 'HEAD' ? undefined : packed);
+    };
+    const isBuilt = Object.hasOwn(this.#built, name);
+    if (isBuilt) headers['cache-control'] = 'public, max-age=31536000, immutable';
+    else if (!isStartPage) {
+      headers['cache-control'] = 'no-cache';
+      headers.etag = `W/"${createHash('sha1').update(content).digest('base64url')}"`;
+      if (request.headers['if-none-match'] === headers.etag) {
+        response.writeHead(304, headers).end();
+        return;
+      }
+    }
+    const encoding = chooseEncoding(type, content.length, String(request.headers['accept-encoding'] ?? ''));
+    const packed = isBuilt ? await this.#packOnce(name, content, encoding) : await packers[encoding](content);
+    if (encoding !== 'identity') headers['content-encoding'] = encoding;
+    headers['content-length'] = packed.length;
+    response.writeHead(200, headers).end(request.method === 'HEAD' ? undefined : packed);
   }
 
-  #packOnce(name: string, content: Buffer, encoding: Encoding): Promise<Buffer> {
+  /** A file has one name in the list, and many addresses: only the name may take up memory. */
+  async #packOnce(name: string, content: Buffer, encoding: Encoding): Promise<Buffer> {
     const key = `${encoding} ${name}`;
-    const packed = this.#packed.get(key) ?? packers[encoding](content);
+    const packed = this.#packed.get(key) ?? (await packers[encoding](content));
     this.#packed.set(key, packed);
     return packed;
   }

@@ -29,6 +29,7 @@ test('the built app is served packed and for good, its start page fresh and with
   mkdirSync(join(clientFolder, 'assets'), { recursive: true });
   writeFileSync(join(clientFolder, 'index.html'), '<html><head><title>app</title></head></html>');
   writeFileSync(join(clientFolder, 'assets/main-B1x_9zQk.js'), 'let a;'.repeat(1000));
+  writeFileSync(join(clientFolder, 'built-files.json'), '{"assets/main-B1x_9zQk.js":null}');
   const host = await startTestHost((_, response) => response.end(), { clientFolder });
 
   const start = await ask(host, '/client/', { host: `localhost:${host.port}` });

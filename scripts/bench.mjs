@@ -13,7 +13,11 @@ const { chromium } = await import('playwright');
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const clientFolder = `${root}.tmp/bench/client`;
-await build({ configFile: `${root}vite.config.ts`, logLevel: 'warn', build: { outDir: clientFolder } });
+await build({
+  configFile: `${root}vite.config.ts`,
+  logLevel: 'warn',
+  build: { outDir: clientFolder, emptyOutDir: true },
+});
 
 // The host and the local service run from their sources.
 const vite = await createServer({

@@ -11,5 +11,5 @@ export const clientFolder = fileURLToPath(new URL(`../${folder}/client`, import.
 
 export async function setup(): Promise<void> {
   const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));
-  await build({ configFile, logLevel: 'warn', build: { outDir: clientFolder } });
+  await build({ configFile, logLevel: 'warn', build: { outDir: clientFolder, emptyOutDir: true } });
 }

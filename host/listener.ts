@@ -14,6 +14,8 @@ export interface ListenerOptions {
   readonly port: number;
   readonly address: string;
   readonly tls?: Certificate | undefined;
+  /** The longest wait for the head of a request. */
+  readonly headMs?: number;
 }
 
 export interface Listener {
@@ -26,7 +28,11 @@ const maxHeaderSize = 128 * 1024;
 
 /** Listens for plain HTTP, or for HTTP/2 and HTTP/1.1 over TLS. */
 export async function listen(options: ListenerOptions, handler: Handler): Promise<Listener> {
+  const { headMs = 60_000 } = options;
   const server = options.tls ? createSecure(options.tls, handler) : createOpen(handler);
+  // The head of a request is short. An upload may take longer than any fixed time; the app watches over it.
+  const limits = { headersTimeout: headMs, connectionsCheckingInterval: headMs / 2, requestTimeout: 0 };
+  Object.assign(server, limits, { timeout: 0 });
   const sockets = new Set<Socket>();
   server.on('connection', (socket: Socket) => {
     sockets.add(socket);
@@ -63,12 +69,8 @@ export async function listenAtPair(
   }
 }
 
-function createOpen(handler: Handler): http.Server {
-  // An upload may take longer than any fixed time; the app watches over it.
-  const server = http.createServer({ maxHeaderSize, requestTimeout: 0, keepAliveTimeout: 75_000 }, handler);
-  server.timeout = 0;
-  return server;
-}
+const createOpen = (handler: Handler): http.Server =>
+  http.createServer({ maxHeaderSize, keepAliveTimeout: 75_000 }, handler);
 
 function createSecure({ cert, key }: Certificate, handler: Handler): http2.Http2SecureServer {
   const settings = { maxHeaderListSize: maxHeaderSize, initialWindowSize: 1024 * 1024 };

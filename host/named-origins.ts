@@ -3,6 +3,7 @@ import { Transform, type TransformCallback } from 'node:stream';
 import { brotliDecompressSync, gunzipSync } from 'node:zlib';
 import type { JsonObject } from '../src/net/api-error.ts';
 import { asJsonMap, decodeJson } from '../src/net/json.ts';
+import { isNear } from './near-addresses.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 
 const maxRead = 512 * 1024;
@@ -20,10 +21,11 @@ export function readNamedOrigins(
   const isBootstrap = asked.method === 'GET' && bootstrapPath.test(asked.path);
   const isJson = reply.headers['content-type']?.includes('json') ?? false;
   if (!isJson || (!isBootstrap && asked.method !== 'POST')) return undefined;
+  const isFromAfar = !isNear(reply.socket.remoteAddress ?? '');
   return new ReadAlong((bytes) => {
     const value = asJsonMap(decodeJson(unpack(bytes, reply.headers['content-encoding'])));
     const named = isBootstrap ? value.media_origins : [uploadAddress(value)];
-    if (Array.isArray(named)) for (const address of named) origins.allow(address);
+    if (Array.isArray(named)) for (const address of named) origins.allow(address, isFromAfar);
   });
 }
 

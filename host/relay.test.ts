@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import http from 'node:http';
 import net, { type AddressInfo } from 'node:net';
+import { text as readText } from 'node:stream/consumers';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { HostHttpClient } from '../src/platform/host-http-client.ts';
 import type { HttpRequest } from '../src/platform/http-client.ts';
@@ -133,6 +134,24 @@ test('connections that the service closed meanwhile fail no reading, and writing
     kind: 'socket',
   });
   expect(seen).toEqual(['POST']);
+});
+
+test('a strange request or answer holds up neither itself nor the next one', async () => {
+  const host = await startTestHost((request, response) => {
+    if (request.url === '/plain') return response.end('here');
+    const head = request.url === '/upgrade' ? 'connection: upgrade\r\nupgrade: x\r\n' : '';
+    request.socket.write(`HTTP/1.1 101 Switching Protocols\r\n${head}\r\n`);
+  });
+  const path = '/client/relay/www.tavlo.test/plain';
+  // A browser sends no body to read something, another program may.
+  for (const body of ['hello', 'again']) {
+    const request = http.request({ port: host.port, path, headers: { 'content-length': body.length } });
+    const [reply] = await once(request.end(body), 'response');
+    expect([reply.statusCode, await readText(reply)]).toEqual([200, 'here']);
+  }
+  const send = clientOf(host);
+  for (const unasked of ['/upgrade', '/switch'])
+    await expect(send(unasked), unasked).rejects.toMatchObject({ kind: 'socket' });
 });
 
 test('aborting rejects with the reason given and ends the request at the service', async () => {

@@ -7,6 +7,8 @@ export interface Destination {
   readonly isSecure: boolean;
   readonly hostname: string;
   readonly port: number;
+  /** It may lie anywhere but in this network. */
+  readonly isAfar?: boolean;
 }
 
 /** Host and port as relay addresses name them: plain http always has its port. */
@@ -49,11 +51,11 @@ export class ServiceOrigins {
     return this.#own;
   }
 
-  /** Lets requests go to one more origin. */
-  allow(address: unknown): void {
+  /** Lets requests go to one more origin. Only who is in this network may name others in it. */
+  allow(address: unknown, isFromAfar: boolean): void {
     const url = typeof address === 'string' ? URL.parse(address.trim()) : null;
     if (!url || !/^https?:$/.test(url.protocol) || url.username || url.password) return;
-    this.#named.set(authorityOf(url), destinationOf(url));
+    this.#named.set(authorityOf(url), { ...destinationOf(url), isAfar: isFromAfar });
   }
 }
 

@@ -2,6 +2,7 @@ import http, { type ClientRequest, type IncomingMessage, type RequestOptions } f
 import https from 'node:https';
 import { type Readable, Writable } from 'node:stream';
 import type { TransportFaultKind } from '../src/platform/http-client.ts';
+import { isNear, lookUpAfar, NearAddress } from './near-addresses.ts';
 import type { Destination } from './service-origins.ts';
 
 /** A request that did not come to a whole reply, and how far it got. */
@@ -41,6 +42,9 @@ export class Upstream {
 
   /** Resolves when the head of the reply is there. */
   async send(request: UpstreamRequest): Promise<IncomingMessage> {
+    const { hostname, isAfar } = request.destination;
+    // Only names are looked up.
+    if (isAfar && isNear(hostname)) throw new UpstreamFault('client', new NearAddress(hostname).message);
     const isRepeatable = /^(GET|HEAD)$/.test(request.method) && !request.body;
     for (;;) {
       try {
@@ -54,13 +58,17 @@ export class Upstream {
   }
 
   #sendOnce(request: UpstreamRequest): Promise<IncomingMessage> {
-    const { destination, signal } = request;
+    const { destination, signal, body } = request;
+    const headers: Record<string, string> = { ...request.headers, host: destination.host };
+    // Announced and not sent, a body would swallow the next request of this connection.
+    if (!body) delete headers['content-length'];
     const options: RequestOptions = {
       method: request.method,
       host: destination.hostname,
       port: destination.port,
       path: request.path,
-      headers: { ...request.headers, host: destination.host },
+      headers,
+      lookup: destination.isAfar ? lookUpAfar : undefined,
       agent: destination.isSecure ? this.#agents.secure : this.#agents.open,
       maxHeaderSize: 128 * 1024,
     };
@@ -70,11 +78,16 @@ export class Upstream {
       const abort = () => outgoing.destroy();
       if (signal.aborted) abort();
       signal.addEventListener('abort', abort, { once: true });
-      outgoing.on('close', () => signal.removeEventListener('abort', abort));
+      outgoing.on('close', () => {
+        signal.removeEventListener('abort', abort);
+        // A server that changes to another protocol unasked ends the request without a reply or an error.
+        reject(new UpstreamFault('socket', 'the connection ended without a reply'));
+      });
       outgoing.on('response', (reply) => {
         // Whoever reads the reply hears of its errors; one that comes after that must not end the host.
         reply.on('error', () => {});
-        resolve(reply);
+        if (reply.statusCode === 101) outgoing.destroy();
+        else resolve(reply);
       });
       outgoing.on('error', (error) => {
         reject(
@@ -85,7 +98,7 @@ export class Upstream {
           }),
         );
       });
-      if (request.body) sendBody(request.body, outgoing, request.onBytesTaken);
+      if (body) sendBody(body, outgoing, request.onBytesTaken);
       else outgoing.end();
     });
   }
@@ -127,6 +140,7 @@ interface Circumstances {
 
 function describe(error: NodeJS.ErrnoException, at: Circumstances): UpstreamFault {
   if (at.isAborted) return new UpstreamFault('aborted', 'the request was aborted');
+  if (error instanceof NearAddress) return new UpstreamFault('client', error.message);
   if (error.code === 'ETIMEDOUT') return new UpstreamFault('timeout', error.message);
   if (error.syscall === 'getaddrinfo') return new UpstreamFault('lookup', error.message);
   if (at.isShakingHands) return new UpstreamFault('tls', error.message);

@@ -21,9 +21,14 @@ test.each([
     'assets/app.js': `import * as client from './client.js'; window.client = client;`,
     'assets/client.js': built.code,
   });
+  let saved = 0;
   const host = await startTestHost(
     async (request, response) => {
-      if (request.url === '/cut') {
+      if (request.url === '/save') {
+        saved++;
+        response.writeHead(200, { 'content-length': 9 }).flushHeaders();
+        setTimeout(() => request.socket.destroy(), 50);
+      } else if (request.url === '/cut') {
         response.writeHead(200, { 'content-length': 9 }).write('half', () => request.socket.destroy());
       } else if (request.url === '/refuse') {
         response.writeHead(413).end();
@@ -64,6 +69,7 @@ test.each([
     const body = new Blob([new Uint8Array(20_000_000)]);
     const refused = await outcome(send('/refuse', { method: 'POST', body }).then((early) => early.status));
     const cut = await outcome(send('/cut').then((half) => half.readBody()));
+    const lost = await outcome(send('/save', { method: 'POST' }).then((half) => half.readBody()));
     for (const one of waiting) one.abort('left');
     return {
       relay: settings.relay,
@@ -71,6 +77,7 @@ test.each([
       isCounted: counts.some((count) => count > 0) && counts.every((count) => count <= 20_000_000),
       refused,
       cut,
+      lost,
       ended: await Promise.all(ended),
       protocol: performance.getEntriesByType('navigation')[0]!.toJSON().nextHopProtocol,
     };
@@ -81,8 +88,10 @@ test.each([
     isCounted: true,
     refused: '413',
     cut: 'socket',
+    lost: 'socket',
     ended: Array(5).fill('left'),
     protocol: scheme === 'http' ? 'http/1.1' : 'h2',
   });
+  expect(saved).toBe(1);
   await context.close();
 });

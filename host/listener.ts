@@ -1,4 +1,4 @@
-import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import http, { type IncomingMessage, type OutgoingHttpHeaders, type ServerResponse } from 'node:http';
 import http2, { type Http2ServerResponse } from 'node:http2';
 import type { AddressInfo, Socket } from 'node:net';
 import type { TLSSocket } from 'node:tls';
@@ -111,6 +111,25 @@ export function cut(response: ServerResponse): void {
   const { stream } = response as unknown as Partial<Http2ServerResponse>;
   if (stream) stream.close(http2.constants.NGHTTP2_INTERNAL_ERROR);
   else response.destroy();
+}
+
+/**
+ * Sends the head of a reply at once. When a connection ends before it, a browser sends the request again by
+ * itself, a payment too.
+ */
+export function sendHead(response: ServerResponse, status: number, headers: OutgoingHttpHeaders): void {
+  response.writeHead(status, headers);
+  response.flushHeaders();
+}
+
+/** Lets the browser see a lost connection; what it must not send again gets an answer that no frame shows. */
+export function loseConnection(request: IncomingMessage, response: ServerResponse): void {
+  if (response.headersSent || /^(GET|HEAD)$/.test(request.method ?? '')) {
+    cut(response);
+    return;
+  }
+  const headers = { 'x-host-fault': 'socket', 'x-frame-options': 'DENY', 'cache-control': 'no-store' };
+  response.writeHead(502, headers).end();
 }
 
 /** The address that the browser asked for, as far as it can be told. */

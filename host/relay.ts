@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline, type Readable } from 'node:stream';
 import { appRequestHeaders, type PlainHeaders, passedReplyHeaders } from './headers.ts';
-import { cut } from './listener.ts';
+import { cut, sendHead } from './listener.ts';
 import { readNamedOrigins } from './named-origins.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
 import type { UploadCounts } from './upload-counts.ts';
@@ -125,7 +125,7 @@ function passOn(
     headers['x-host-status'] = String(status);
     status = 200;
   }
-  response.writeHead(status, headers);
+  sendHead(response, status, headers);
   const reader = origins.isOwn(asked.destination) ? readNamedOrigins(origins, asked, reply) : undefined;
   return new Promise((resolve) => {
     const done = (error: unknown) => {

@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { serviceAddress } from '../service/core/address.ts';
 import type { ClientSource } from './client-files.ts';
-import { type Certificate, cut, listenAtPair } from './listener.ts';
+import { type Certificate, listenAtPair, loseConnection } from './listener.ts';
 import { type LocalService, openLocalService } from './local-service.ts';
 import { createRoutes } from './routes.ts';
 import { ServiceOrigins } from './service-origins.ts';
@@ -48,7 +48,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     handle(request, response).catch((error: unknown) => {
       // Without the query, which may hold a code that signs in.
       console.error(`${request.method} ${request.url?.split('?')[0]} failed:`, error);
-      cut(response);
+      loseConnection(request, response);
     });
   };
   const place = { port, address, tls };

@@ -4,7 +4,7 @@ import { createBrotliDecompress, createGunzip } from 'node:zlib';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
 import { isForeignRequest } from './cross-origin.ts';
 import { filePage, isBareFile } from './file-page.ts';
-import { cut } from './listener.ts';
+import { cut, loseConnection, sendHead } from './listener.ts';
 import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
 import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
 import type { ServiceOrigins } from './service-origins.ts';
@@ -68,8 +68,8 @@ export class WebPages {
       this.#passOn(view, request, reply, response);
     } catch (error) {
       if (!(error instanceof UpstreamFault)) throw error;
-      // It has to look like a lost connection: the app then tries the other host, or says so.
-      cut(response);
+      // The app then tries the other host, or says so.
+      loseConnection(request, response);
     }
   }
 
@@ -104,7 +104,7 @@ export class WebPages {
     if (!isPage || !unpack || !isDocument) {
       // What the service says of a file's scripts does not come along.
       if (isPage) headers['content-security-policy'] = "script-src 'none'";
-      response.writeHead(reply.statusCode ?? 502, headers);
+      sendHead(response, reply.statusCode ?? 502, headers);
       pipeline(reply, response, finish);
       return;
     }
@@ -113,7 +113,7 @@ export class WebPages {
     for (const name of ['content-length', 'content-encoding', 'etag', 'last-modified']) delete headers[name];
     headers['content-security-policy'] = this.#policies(view, isFramedFile ? {} : reply.headers, script);
     if (isFramedFile || !type) headers['content-type'] = 'text/html';
-    response.writeHead(reply.statusCode ?? 502, headers);
+    sendHead(response, reply.statusCode ?? 502, headers);
     const withScript = isFramedFile ? filePage(element, type) : new HeadInsertion(element);
     pipeline(reply, unpack(), withScript, response, finish);
   }

@@ -432,6 +432,42 @@ test('failures are told apart, and the history stays usable after them', async (
   ]);
 });
 
+test('a form is sent once, also when the service breaks off without an answer', async () => {
+  const sent: string[] = [];
+  const { page, events, open } = await startWithPages({
+    '/form': `<form action="/pay" method="post"><button>pay</button></form>`,
+    '/pay': (request) => {
+      sent.push(request.method!);
+      request.socket.destroy();
+    },
+    '/half': (request, response) => {
+      sent.push(request.method!);
+      response.writeHead(200, { 'content-type': 'text/html', 'content-length': 100 }).flushHeaders();
+      setTimeout(() => request.socket.destroy(), 50);
+    },
+  });
+  for (const way of ['form', 'script']) {
+    const frame = await open('/form');
+    await events();
+    if (way === 'form') {
+      await frame.click('button');
+      await until(page, 'lost');
+      expect(await events()).toEqual(['leaving undefined', 'lost']);
+    } else {
+      const reply = frame.evaluate(() => fetch('/pay', { method: 'POST' }).then(({ status }) => status));
+      expect(await reply).toBe(502);
+    }
+    expect(sent.splice(0), way).toEqual(['POST']);
+  }
+  const frame = await open('/form');
+  await frame.evaluate(() =>
+    fetch('/half', { method: 'POST' })
+      .then((reply) => reply.text())
+      .catch(() => {}),
+  );
+  expect(sent.splice(0)).toEqual(['POST']);
+});
+
 test('several steps back show the page there, also when it has never gone', async () => {
   const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
   const goBack = async (steps: number) => {

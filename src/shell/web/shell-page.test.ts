@@ -4,7 +4,7 @@ import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone } from '../../platform/test-dependencies.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { AppController } from '../app-controller.ts';
-import type { WebPageOwner } from '../navigation/shell-web-page.ts';
+import type { WebPageOwner, WebPageState } from '../navigation/shell-web-page.ts';
 import { ShellPage } from './shell-page.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -158,7 +158,7 @@ test('what does not load is tried on the other host, and then says so until it i
   expect([lost, message()]).toEqual(Array(2).fill('网络连接失败，请检查网络后重试。'));
   page.reload();
   await loads();
-  arrive('/a', 503);
+  arrive('/a', 502);
   expect(message()).toBe('Tavlo 暂时无法访问，请稍后重试。');
   page.reload();
   await loads();
@@ -168,6 +168,25 @@ test('what does not load is tried on the other host, and then says so until it i
   expect(await loads()).toEqual([`replace ${signingIn('/a', 'c', 'https://tavlo.test')}`]);
   arrive('/a', 404);
   expect(message()).toBeUndefined();
+});
+
+test('the service’s own pages say what is wrong there; a gateway’s do not', async () => {
+  const isShown = ({ isArriving, error }: WebPageState) => !isArriving && !error;
+  for (const [status, ...shown] of [
+    [500, true],
+    [503, false, true],
+    [502, false, false],
+    [522, false, false],
+  ] as const) {
+    const { page, loads, arrive } = await startPage();
+    page.load('/a');
+    // A second answer comes from the other host.
+    for (const expected of shown) {
+      await loads();
+      arrive('/a', status);
+      expect(isShown(page.state.value), `${status}`).toBe(expected);
+    }
+  }
 });
 
 test('a form whose answer is lost is not sent again, nor its page loaded over what was typed', async () => {

@@ -220,13 +220,15 @@ export class WebPage extends ScreenState {
     if (!this.#triesOtherHost()) this.#fail(connectionFailed().message, noConnection);
   }
 
-  /** The page itself arrived as an error. Smaller ones are pages that say what is wrong. */
+  /** The page itself arrived as an error: the service's own tell more, such as when repairs end. */
   #refused(url: URL, status: number): void {
     if (this.#step !== 'begun') return;
-    if (status >= 500) this.#show({ isArriving: true });
-    if (isGatewayFailure(status, undefined) && this.#triesOtherHost()) return;
+    const isGateway = isGatewayFailure(status, undefined);
+    if (isGateway) this.#show({ isArriving: true });
+    if (isGateway && this.#triesOtherHost()) return;
     if (url.pathname === sessionPath) this.#fail('打开网页时登录失败，请重试。');
-    else if (status >= 500) this.#fail(unreadableReply(status).message);
+    else if (status === 503) this.#show({ isArriving: false });
+    else if (isGateway) this.#fail(unreadableReply(status).message);
   }
 
   /** The other host may give what this one did not. */

@@ -70,11 +70,12 @@ export function runShellScript(script: PageScript): void {
   function setLowData(value: string) {
     const key = 'tavlo_low_data';
     try {
-      if (localStorage.getItem(key) === value) return;
-      localStorage.setItem(key, value);
+      // The cookie may have gone with a former session, while the storage stays.
       const secure = location.protocol === 'https:' ? '; Secure' : '';
       // biome-ignore lint/suspicious/noDocumentCookie: the page and the service read it as a plain cookie
       document.cookie = `${key}=${value}; path=/; max-age=31536000; SameSite=Lax${secure}`;
+      if (localStorage.getItem(key) === value) return;
+      localStorage.setItem(key, value);
       window.dispatchEvent(new CustomEvent('tavlo-data-mode', { detail: { enabled: value === '1' } }));
     } catch {
       // A page without storage stays as it is.

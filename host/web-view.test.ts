@@ -210,14 +210,16 @@ test('a page talks to the app, and has its files and the scripts of the shell fr
   const run = (script: object) =>
     page.evaluate((one) => (window as unknown as { app: TestApp }).app.view.runScript(one as never), script);
   await events();
+  await frame.evaluate(`window.changes = 0; addEventListener('tavlo-data-mode', () => window.changes++)`);
   for (const script of [{ name: 'shim' }, { name: 'shim' }, { name: 'lowData', enabled: true }])
     await run(script);
+  // Signing out takes the cookies, and leaves the page's storage.
+  await page.evaluate(() => fetch('/client/web/clear-cookies', { method: 'POST' }));
+  await run({ name: 'lowData', enabled: true });
   await run({ name: 'click', selector: '#bell' });
   await until(page, 'bridge');
-  expect(await frame.evaluate('[document.cookie, localStorage.tavlo_low_data]')).toEqual([
-    'tavlo_low_data=1',
-    '1',
-  ]);
+  const state = '[document.cookie, localStorage.tavlo_low_data, window.changes]';
+  expect(await frame.evaluate(state)).toEqual(['tavlo_low_data=1', '1', 1]);
   const isAllowed = (feature: string) => frame.evaluate(`document.featurePolicy.allowsFeature('${feature}')`);
   expect(await Promise.all(['camera', 'geolocation', 'clipboard-write'].map(isAllowed))).toEqual([
     false,

@@ -71,7 +71,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     });
     closers.push(() => context.close());
     context.setDefaultTimeout(10_000);
-    if (options.now) await context.clock.setSystemTime(new Date(begin + Date.now() - started));
+    if (options.now) await context.addInitScript(setClock, begin - started);
     const page = await context.newPage();
     failOnErrors(context, page);
     await page.goto(host.address + (phone.path ?? ''));
@@ -79,6 +79,16 @@ export async function startTavlo(options: TavloOptions = {}) {
     return page;
   };
   return { host, service, faults: service.faults, messages, openApp };
+}
+
+/** Changes the time of day alone: by the clock that only goes forward a page knows which load is the newest. */
+function setClock(offset: number): void {
+  const { now } = Date;
+  Date.now = () => now() + offset;
+  window.Date = new Proxy(Date, {
+    construct: (real, values, target) =>
+      Reflect.construct(real, values.length ? values : [real.now()], target),
+  });
 }
 
 async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promise<void> {

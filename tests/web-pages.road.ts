@@ -15,9 +15,9 @@ async function pullDown(page: Page, distance: number): Promise<void> {
   await touch('touchEnd');
 }
 
-async function openWithWebSettings() {
+async function openWithWebSettings(now?: string) {
   // Where the app has no screen of its own, the service's page shows.
-  const tavlo = await startTavlo({ switches: { native_settings: false } });
+  const tavlo = await startTavlo({ now, switches: { native_settings: false } });
   const page = await tavlo.openApp();
   const web = page.frameLocator('[data-web-view]');
   const on = (id: string) => page.getByTestId(id);
@@ -67,7 +67,7 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
 });
 
 test('a page that fails holds up nothing else, and a lost web session is renewed unseen', async () => {
-  const { page, web, on, openFromDrawer, faults } = await openWithWebSettings();
+  const { page, web, on, openFromDrawer, faults } = await openWithWebSettings('2029-03-01T10:00:00+08:00');
   faults.push({ path: '/manual', kind: 'stall' });
   await openFromDrawer('drawer-help');
   await on('web-progress').waitFor();

@@ -70,13 +70,16 @@ export class PageMapping {
     return clearingCookies(this.#cookies, this.cookiePrefix);
   }
 
-  /** Where a redirect leads in this browser; nothing when it leaves the service. */
-  redirect(location: string, path: string): string | undefined {
+  /** Where a redirect leads in this browser. */
+  redirect(location: string, path: string): { readonly address: string; readonly leaves: boolean } {
+    // What it leaves out, such as the scheme, is the service's and not this host's.
     const url = URL.parse(location, this.destination.origin + path);
     const destination = url ? this.#origins.findUrl(url) : undefined;
-    if (!url || !destination || !this.#origins.isOwn(destination)) return undefined;
-    if (destination === this.destination) return localPath(url);
-    return `${openPagePath}?url=${encodeURIComponent(url.href)}`;
+    if (!url || !destination || !this.#origins.isOwn(destination))
+      return { address: url?.href ?? location, leaves: true };
+    const isHere = destination === this.destination;
+    const address = isHere ? localPath(url) : `${openPagePath}?url=${encodeURIComponent(url.href)}`;
+    return { address, leaves: false };
   }
 
   #toService(address: string): string {

@@ -1,7 +1,9 @@
 import { once } from 'node:events';
 import http from 'node:http';
+import https from 'node:https';
 import net, { type AddressInfo } from 'node:net';
 import { text as readText } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { HostHttpClient } from '../src/platform/host-http-client.ts';
 import type { HttpRequest } from '../src/platform/http-client.ts';
@@ -129,11 +131,38 @@ test('connections that the service closed meanwhile fail no reading, and writing
   await readThree();
   isClosing = true;
   expect(await readThree()).toEqual(['here', 'here', 'here']);
-  seen.length = 0;
-  await expect(send('/4', { method: 'POST', body: new Uint8Array(2) })).rejects.toMatchObject({
-    kind: 'socket',
-  });
-  expect(seen).toEqual(['POST']);
+  for (const request of [
+    { method: 'POST', body: new Uint8Array(2) },
+    { method: 'POST' },
+    { method: 'DELETE' },
+  ]) {
+    await readThree();
+    seen.length = 0;
+    await expect(send('/4', request)).rejects.toMatchObject({ kind: 'socket' });
+    expect(seen).toEqual([request.method]);
+  }
+});
+
+test.each([
+  ['the local service', undefined],
+  ['a service over https', testCertificate],
+])('%s may take its time, and its answer to an upload arrives whole', async (_, certificate) => {
+  const answer: Answer = async (request, response) => {
+    await readText(request);
+    await wait(300);
+    response.write('first, ');
+    await wait(300);
+    response.end('then the rest');
+  };
+  const remote = certificate && https.createServer(certificate, (...exchange) => void answer(...exchange));
+  const own = remote ? `https://localhost:${await startServer(remote)}` : service;
+  const changes = { connectMs: 200, ...(remote && { service: own, ca: certificate.cert }) };
+  const host = await startTestHost(answer, changes);
+  const client = new HostHttpClient({ service: own, relay: `http://127.0.0.1:${host.port}` }, 'Phone/1');
+  const upload = { method: 'POST', headers: {}, body: new Uint8Array(5), onBytesTaken: () => {} };
+  expect(await text(client.send({ ...upload, url: new URL('/upload', own) }))).toBe('first, then the rest');
+  const page = await fetch(`http://127.0.0.1:${host.port + 1}/page`);
+  expect(await page.text()).toBe('first, then the rest');
 });
 
 test('a strange request or answer holds up neither itself nor the next one', async () => {

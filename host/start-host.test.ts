@@ -93,6 +93,31 @@ test("another program's page on this machine changes nothing with the user's coo
   expect(statuses).toEqual([200, 403, 403]);
 });
 
+test('an address that names another host in its path leads to the service all the same', async () => {
+  const seen: string[] = [];
+  const host = await startTestHost((request, response) => {
+    seen.push(request.headers.host + request.url!);
+    if (request.url === '/on') response.writeHead(302, { location: '/.//evil.example/x' });
+    response.end();
+  });
+  const pages = { port: host.port + 1 };
+  const leadsTo = async (path: string) => (await ask(pages, path)).headers.location;
+  const open = (url: string) => leadsTo(`/client/web/open?url=${encodeURIComponent(url)}`);
+  expect(await open('https://www.tavlo.test//evil.example/x')).toBe('/evil.example/x');
+  expect(await open('https://www.tavlo.test/\\evil.example/x')).toBe('/evil.example/x');
+  expect(await leadsTo('/on')).toBe('/evil.example/x');
+  for (const address of ['https://evil.example/', 'https://www.tavlo.test@evil.example/', '//evil.example/'])
+    expect(await open(address), address).toBe(undefined);
+
+  seen.length = 0;
+  await ask(pages, '//evil.example/x');
+  const relay = (path: string) => ask(host, `/client/relay/${path}`);
+  await relay('www.tavlo.test//evil.example/x');
+  expect(seen).toEqual(Array(2).fill('www.tavlo.test//evil.example/x'));
+  for (const address of ['/evil.example/x', 'www.tavlo.test@evil.example/', 'www.tavlo.test.evil.example/'])
+    expect((await relay(address)).headers['x-host-fault'], address).toBe('client');
+});
+
 test('a port that is taken is named, with a way on', async () => {
   const host = await startTestHost(() => {});
   const next = host.port + 2;

@@ -86,13 +86,13 @@ export class WebPages {
     };
     const { location } = reply.headers;
     if (location !== undefined) {
-      const inside = view.redirect(location, request.url ?? '/');
-      if (isPage && inside === undefined) {
+      const { address, leaves } = view.redirect(location, request.url ?? '/');
+      if (isPage && leaves) {
         reply.resume();
-        this.#leave(view, location, headers, response);
+        this.#leave(view, address, headers, response);
         return;
       }
-      headers.location = inside ?? location;
+      headers.location = address;
       // The next request has to say that it comes from the app.
       delete headers['referrer-policy'];
     }

@@ -155,6 +155,7 @@ test('the app decides where a page may go, new windows and redirects out of the 
     <a id="next" href="/next">next</a> <a id="twin" href="https://tavlo.test/next?twin">twin</a>
     <a id="new" href="/next?new" target="_blank">new</a> <a id="call" href="tel:123">call</a>
     <a id="part" href="#part">part</a> <a id="out" href="/out">out</a>
+    <a id="away" href="/away">away</a> <a id="odd" href="https://www.tavlo.test//evil.example/">odd</a>
     <form id="search" action="/next"><input name="q" value="x"></form>
     <form id="save" action="https://www.tavlo.test/next?saved" method="post"></form>
     <form id="pay" action="https://pay.example/x" method="post"><button>pay</button></form>`;
@@ -162,6 +163,8 @@ test('the app decides where a page may go, new windows and redirects out of the 
     '/links': links,
     '/next': 'next',
     '/out': (_, response) => response.writeHead(302, { location: 'https://pay.example/x' }).end(),
+    '/away': (_, response) => response.writeHead(302, { location: '//pay.example/x' }).end(),
+    '//evil.example/': 'odd',
   });
   const own = 'https://www.tavlo.test';
   const shown = (url: string) => [`started ${url}`, `finished ${url}`];
@@ -174,6 +177,8 @@ test('the app decides where a page may go, new windows and redirects out of the 
     'save.requestSubmit()': ['leaving undefined', ...shown(`${own}/next?saved`)],
     'part.click(); next.click()': [`asked ${own}/next`, ...shown(`${own}/next`)],
     'out.click()': [`asked ${own}/out`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
+    'away.click()': [`asked ${own}/away`, 'asked https://pay.example/x', ...shown(`${own}/links`)],
+    'odd.click()': [`asked ${own}//evil.example/`, ...shown(`${own}//evil.example/`)],
   };
   await page.evaluate(() => {
     (window as unknown as { app: TestApp }).app.refused.push('tel:123', 'https://pay.example/x');

@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
 import { readBuiltFiles } from './built-files.ts';
 import { addressOf } from './listener.ts';
+import { acceptedEncoding, type Encoding } from './packing.ts';
 
 const types: Readonly<Record<string, string>> = {
   '.css': 'text/css; charset=utf-8',
@@ -24,8 +25,6 @@ const types: Readonly<Record<string, string>> = {
   '.webp': 'image/webp',
   '.woff2': 'font/woff2',
 };
-
-type Encoding = 'br' | 'gzip' | 'identity';
 
 const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = {
   br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
@@ -88,7 +87,7 @@ export class ClientFiles implements ClientSource {
         return;
       }
     }
-    const encoding = chooseEncoding(type, content.length, String(request.headers['accept-encoding'] ?? ''));
+    const encoding = chooseEncoding(type, content.length, request.headers['accept-encoding']);
     const packed = isBuilt ? await this.#packOnce(name, content, encoding) : await packers[encoding](content);
     if (encoding !== 'identity') headers['content-encoding'] = encoding;
     headers['content-length'] = packed.length;
@@ -121,8 +120,7 @@ function decodeName(path: string): string {
   }
 }
 
-function chooseEncoding(type: string, length: number, accepted: string): Encoding {
+function chooseEncoding(type: string, length: number, accepted: unknown): Encoding {
   if (length < 1024 || !/text|json|svg|wasm/.test(type)) return 'identity';
-  if (/\bbr\b/.test(accepted)) return 'br';
-  return /\bgzip\b/.test(accepted) ? 'gzip' : 'identity';
+  return acceptedEncoding(accepted);
 }

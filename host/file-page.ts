@@ -1,12 +1,11 @@
-import type { IncomingMessage } from 'node:http';
+import type { IncomingHttpHeaders } from 'node:http';
 import { Duplex } from 'node:stream';
 import { StringDecoder } from 'node:string_decoder';
 
-/** Whether a frame would show the reply as it is: a picture, a film or a text, and nothing around it. */
-export function isBareFile({ headers, statusCode }: IncomingMessage): boolean {
+/** Whether a frame would show the file as it is: a picture, a film or a text, with nothing around it. */
+export function isBareFile(headers: IncomingHttpHeaders): boolean {
   const { 'content-type': type = '', 'content-disposition': disposition = '' } = headers;
-  const isShown = /^(image|audio|video|text)\/|[/+](json|xml)\b/i.test(type) && !/^text\/html/i.test(type);
-  return isShown && !/^attachment/i.test(disposition) && ![204, 205, 304].includes(statusCode ?? 0);
+  return /^(image|audio|video|text)\/|[/+](json|xml)\b/i.test(type) && !/^attachment/i.test(disposition);
 }
 
 /** A page around a bare file. By itself a file could not tell the app that it is there. */

@@ -68,6 +68,7 @@ test('only known names and the app itself are answered', async () => {
     [403, { host: api, origin: 'https://evil.example' }],
     [421, { host: 'evil.example' }],
     [421, { host: 'evil.example' }, '/client/'],
+    [421, { host: 'localhost.evil.example' }, '/client/'],
     [404, { host: api }, '/client/'],
     [200, { host: '192.168.1.5' }, '/client/'],
   ];
@@ -82,6 +83,27 @@ test('only known names and the app itself are answered', async () => {
     'access-control-allow-methods': 'PUT',
   });
 });
+
+test.each(['br', 'gzip', 'identity'])(
+  'a page arrives packed as %s, its beginning before its end',
+  async (encoding) => {
+    let finish = () => {};
+    const host = await startTestHost((_, response) => {
+      response
+        .setHeader('content-type', 'text/html')
+        .write(`<title>page</title>${'<p>text'.repeat(20_000)}<p>half`);
+      finish = () => response.end('<p>end');
+    });
+    const headers = { accept: 'text/html', 'accept-encoding': encoding };
+    const reply = await fetch(`http://127.0.0.1:${host.port + 1}/page`, { headers });
+    const reader = reply.body!.pipeThrough(new TextDecoderStream()).getReader();
+    let text = '';
+    while (!text.endsWith('half')) text += (await reader.read()).value;
+    finish();
+    expect((await reader.read()).value).toBe('<p>end');
+    expect(reply.headers.get('content-encoding') ?? 'identity').toBe(encoding);
+  },
+);
 
 test("another program's page on this machine changes nothing with the user's cookies", async () => {
   const host = await startTestHost((_, response) => response.end('saved'));

@@ -1,10 +1,10 @@
 import type { IncomingHttpHeaders, IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
-import { PassThrough, pipeline } from 'node:stream';
-import { createBrotliDecompress, createGunzip } from 'node:zlib';
+import { pipeline } from 'node:stream';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
 import { isForeignRequest } from './cross-origin.ts';
 import { filePage, isBareFile } from './file-page.ts';
 import { cut, loseConnection, sendHead } from './listener.ts';
+import { acceptedEncoding, packers, unpackers } from './packing.ts';
 import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
 import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
 import type { ServiceOrigins } from './service-origins.ts';
@@ -81,9 +81,6 @@ export class WebPages {
   ): void {
     const isPage = isPageRequest(request.headers);
     const headers = view.replyHeaders(reply.headers);
-    const finish = (error: unknown) => {
-      if (error) cut(response);
-    };
     const { location } = reply.headers;
     if (location !== undefined) {
       const { address, leaves } = view.redirect(location, request.url ?? '/');
@@ -96,12 +93,12 @@ export class WebPages {
       // The next request has to say that it comes from the app.
       delete headers['referrer-policy'];
     }
+    const finish = (error: unknown) => {
+      if (error) cut(response);
+    };
+    const kind = isPage ? documentKind(request, reply) : undefined;
     const unpack = unpackers[reply.headers['content-encoding'] ?? ''];
-    const type = reply.headers['content-type'] ?? '';
-    const isFramedFile = request.headers['sec-fetch-dest'] === 'iframe' && isBareFile(reply);
-    // What has no type may be a page too, and an empty one is the service's way to say no.
-    const isDocument = isFramedFile || /^(text\/html|$)/i.test(type);
-    if (!isPage || !unpack || !isDocument) {
+    if (!kind || !unpack) {
       // What the service says of a file's scripts does not come along.
       if (isPage) headers['content-security-policy'] = "script-src 'none'";
       sendHead(response, reply.statusCode ?? 502, headers);
@@ -110,12 +107,15 @@ export class WebPages {
     }
     const script = headScript(this.#settings(view));
     const element = `<script>${script}</script>`;
+    const { 'content-type': type = 'text/html' } = reply.headers;
+    const encoding = acceptedEncoding(request.headers['accept-encoding']);
     for (const name of ['content-length', 'content-encoding', 'etag', 'last-modified']) delete headers[name];
-    headers['content-security-policy'] = this.#policies(view, isFramedFile ? {} : reply.headers, script);
-    if (isFramedFile || !type) headers['content-type'] = 'text/html';
+    headers['content-type'] = kind === 'page' ? type : 'text/html';
+    headers['content-security-policy'] = this.#policies(view, kind === 'page' ? reply.headers : {}, script);
+    if (encoding !== 'identity') headers['content-encoding'] = encoding;
     sendHead(response, reply.statusCode ?? 502, headers);
-    const withScript = isFramedFile ? filePage(element, type) : new HeadInsertion(element);
-    pipeline(reply, unpack(), withScript, response, finish);
+    const withScript = kind === 'page' ? new HeadInsertion(element) : filePage(element, type);
+    pipeline(reply, unpack(), withScript, packers[encoding](), response, finish);
   }
 
   /** A redirect out of the service: the frame shows nothing foreign, and the app opens it elsewhere. */
@@ -149,15 +149,16 @@ export class WebPages {
   }
 }
 
-const unpackers: Readonly<Record<string, () => NodeJS.ReadWriteStream>> = {
-  '': () => new PassThrough(),
-  identity: () => new PassThrough(),
-  gzip: createGunzip,
-  br: createBrotliDecompress,
-};
-
 /** A browser says what it wants the reply for; over plain http from another machine it does not. */
 function isPageRequest(headers: IncomingHttpHeaders): boolean {
   const purpose = headers['sec-fetch-dest'];
   return purpose ? /^(document|i?frame)$/.test(String(purpose)) : /^text\/html/.test(headers.accept ?? '');
+}
+
+/** What the browser makes of the reply: a page, or the bare file itself; nothing when it shows neither. */
+function documentKind({ headers }: IncomingMessage, reply: IncomingMessage): 'page' | 'file' | undefined {
+  if (/^(204|205|3..)$/.test(String(reply.statusCode))) return undefined;
+  // What has no type may be a page too, and an empty one is the service's way to say no.
+  if (/^(text\/html|$)/i.test(reply.headers['content-type'] ?? '')) return 'page';
+  return headers['sec-fetch-dest'] === 'iframe' && isBareFile(reply.headers) ? 'file' : undefined;
 }

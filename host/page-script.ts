@@ -38,7 +38,9 @@ export function pageScript(
 
   const post = (message: Message<FromPage>) =>
     window.parent.postMessage({ ...message, webView: true }, settings.app);
-  window.addEventListener('load', () => post({ type: 'loaded' }));
+  const mark = Math.random();
+  post({ type: 'here', document: mark });
+  window.addEventListener('pagehide', () => post({ type: 'gone', document: mark }));
   const toService = (address: string) => {
     const url = new URL(address, location.href);
     return url.origin === here ? settings.origin + url.href.slice(here.length) : url.href;

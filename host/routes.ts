@@ -32,6 +32,9 @@ export function createRoutes(
     (route: Route): Handler =>
     async (request, response) => {
       const here = addressOf(request);
+      // App and pages share a process of the browser. There, what they tell each other arrives before the
+      // event that follows it, and a page can give up what loads in its place.
+      response.setHeader('origin-agent-cluster', '?0');
       if (here && names.has(here.hostname)) await route(here, request, response);
       else refuse(response, 421, 'Unknown host name');
     };

@@ -477,18 +477,23 @@ test('a form is sent once, also when the service breaks off without an answer', 
 
 test('several steps back show the page there, also when it has never gone', async () => {
   const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
+  const seen: string[] = [];
   const goBack = async (steps: number) => {
-    await events();
+    seen.push(...(await events()));
     await page.evaluate(`void window.app.view.goBack(${steps})`);
     await until(page, 'finished');
-    return [await page.evaluate('window.app.view.position'), (await events()).at(-1)];
+    const position = await page.evaluate('window.app.view.position');
+    seen.push(...(await events()));
+    return [position, seen.findLast((event) => event.startsWith('finished'))];
   };
   const moveOn = (frame: Frame) => frame.evaluate(`location.hash = 'a'; history.pushState(0, '', '#b')`);
   await moveOn(await open('/first'));
   expect(await goBack(2)).toEqual([0, 'finished https://www.tavlo.test/first']);
   await moveOn(page.frames()[1]!);
+  seen.push(...(await events()));
   await open('/next');
   expect(await goBack(2)).toEqual([1, 'finished https://www.tavlo.test/first#a']);
+  expect(seen).not.toContain('lost');
 });
 
 test('a page that comes after another one was asked for does not pass for that one', async () => {

@@ -39,8 +39,8 @@ export type FromPage = { readonly webView: true } & (
       readonly since: number;
     }
   | { readonly type: 'finished'; readonly url: string }
-  /** Whatever comes from the host says so; the browser's own page for a lost connection doesn't. */
-  | { readonly type: 'loaded' }
+  /** What comes from the host says so, until it makes way. The browser's own page for a lost connection doesn't. */
+  | { readonly type: 'here' | 'gone'; readonly document: number }
   | { readonly type: 'moved'; readonly position: number }
   /** Without an address when a form was sent: that cannot be asked for again. */
   | { readonly type: 'leaving'; readonly url?: string }

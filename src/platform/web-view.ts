@@ -56,8 +56,8 @@ class FrameWebView implements WebView {
   #position = -1;
   #replaces = false;
   #loadedAt = 0;
-  /** The document in the frame has said that it comes from the host. */
-  #isKnown = false;
+  /** The document in the frame, when it comes from the host. */
+  #document: number | undefined;
   /** The browser shows a page of its own, for a lost connection. */
   #isLost = false;
 
@@ -121,8 +121,11 @@ class FrameWebView implements WebView {
 
   // Frames inside a page and foreign pages may post here too.
   readonly #onMessage = ({ source, origin, data }: MessageEvent<FromPage | undefined>) => {
-    const isOwn = source === this.element.contentWindow && origin === this.#pages;
-    if (isOwn && data?.webView === true) this.#take(data);
+    if (origin !== this.#pages || data?.webView !== true) return;
+    if (data.type === 'gone') {
+      // It may have left the frame already, and is known by its mark alone.
+      if (data.document === this.#document) this.#document = undefined;
+    } else if (source === this.element.contentWindow) this.#take(data);
   };
 
   #take(message: FromPage): void {
@@ -132,8 +135,8 @@ class FrameWebView implements WebView {
         // One that was given up may still have come before its successor.
         if (message.since >= this.#loadedAt) this.#start(new URL(message.url), message.status);
         break;
-      case 'loaded':
-        this.#isKnown = true;
+      case 'here':
+        this.#document = message.document;
         break;
       case 'finished':
         this.#callbacks.pageFinished(new URL(message.url));
@@ -188,10 +191,8 @@ class FrameWebView implements WebView {
     const loadedAt = this.#loadedAt;
     if (!loadedAt) return;
     await whenMessagesAreRead();
-    const isKnown = this.#isKnown;
-    this.#isKnown = false;
     // What was asked for meanwhile is still to come.
-    if (isKnown || loadedAt !== this.#loadedAt) return;
+    if (this.#document !== undefined || loadedAt !== this.#loadedAt) return;
     if (!this.#replaces) this.#position++;
     this.#isLost = true;
     this.#callbacks.connectionFailed();

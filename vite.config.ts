@@ -1,17 +1,28 @@
+import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { keepFormerFiles } from './host/built-files.ts';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 
+/** The font may be passed on only with its licence. */
+const fontLicence: Plugin = {
+  name: 'font-licence',
+  apply: 'build',
+  generateBundle() {
+    const source = readFileSync(folder('node_modules/@fontsource-variable/inter/LICENSE'));
+    this.emitFile({ type: 'asset', fileName: 'assets/inter-licence.txt', source });
+  },
+};
+
 /** The app: served under /client/, because every other path belongs to the service. */
 export default defineConfig({
   root: folder('src'),
   base: '/client/',
   publicDir: folder('src/public'),
-  plugins: [keepFormerFiles()],
+  plugins: [fontLicence, keepFormerFiles()],
   oxc: { jsx },
   // The search for packages does not read the line above.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },

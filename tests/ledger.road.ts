@@ -213,3 +213,16 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   await go('bk-drawer-money');
   await reads('bk-money', '¥500 收入 ¥200 已收 ¥300 待收');
 });
+
+test("the phone's own calendar can subscribe to the address that is copied", async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { tap, on } = hand(page);
+  await tap('tab-miniApps');
+  await tap('more-tile-bookings');
+  await tap('bk-intro-ok');
+  await tap('bk-menu');
+  await tap('cal-feed-create');
+  const reply = await fetch(await on('cal-feed-url').innerText());
+  expect([reply.status, await reply.text()]).toEqual([200, expect.stringContaining('BEGIN:VEVENT')]);
+});

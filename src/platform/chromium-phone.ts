@@ -1,6 +1,6 @@
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
-import { webPageAddress } from './host-addresses.ts';
+import { linkForOthers, webPageAddress } from './host-addresses.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
@@ -19,6 +19,7 @@ export function createChromiumPhone(): AppDependencies {
     service: { primary, alternate },
     pickImages,
     pickFiles,
+    linkForOthers,
     createWebView,
     secureStorage: new ChromiumStorage(),
     systemServices,

@@ -80,6 +80,8 @@ export interface AppDependencies {
   pickImages(options: { fromCamera: boolean; multiple?: boolean }): Promise<PickedImage[]>;
   /** None when the user turns back. */
   pickFiles(options: FilePickerOptions): Promise<File[]>;
+  /** A link of the service, as other programs can open it. */
+  linkForOthers(link: string): string;
   readonly createWebView: CreateWebView;
   readonly secureStorage: SecureStorage;
   readonly systemServices: SystemServices;

@@ -6,6 +6,13 @@ export function webPageAddress(url: URL, userAgent?: string): string {
   return `${readHostSettings().pages}/client/web/open?${query}${url.hash}`;
 }
 
+/** The name of a local service exists for the host alone: others reach it where its web pages are. */
+export function linkForOthers(link: string): string {
+  const url = URL.parse(link);
+  if (!url?.hostname.endsWith('.test')) return link;
+  return `${readHostSettings().pages}${url.pathname}${url.search}`;
+}
+
 /**
  * The app computes with the service's own addresses alone. This maps them to the host's, through which
  * a page reaches the service.

@@ -86,6 +86,7 @@ export class TestPhone {
       service: { primary: new URL('https://www.tavlo.test'), alternate: new URL('https://tavlo.test') },
       pickImages: async () => [],
       pickFiles: async () => [],
+      linkForOthers: (link) => link,
       createWebView: (callbacks) => {
         const view = new TestWebView(callbacks);
         this.webViews.push(view);

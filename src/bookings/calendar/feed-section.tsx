@@ -9,7 +9,7 @@ import css from './drawer-sections.module.css';
 export function FeedSection({ feed }: { feed: CalendarFeed }) {
   const { deps } = useAppScope();
   if (!feed.feed.value) return null;
-  const url = textOrEmpty(feed.feed.value.url);
+  const url = deps.linkForOthers(textOrEmpty(feed.feed.value.url));
   const busy = feed.busy.value;
   const copy = () =>
     copyTextWithSnack(deps.clipboard, url, '已复制，到手机日历里“添加订阅日历”粘贴', feed.closed);

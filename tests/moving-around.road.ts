@@ -116,6 +116,12 @@ test('the second tap of a double tap does not hit what the first one has opened'
   };
   await tapTwice('tab-miniApps');
   await on('more-edit').waitFor();
+  await on('more-tile-bookings_tasks').click();
+  await on('bk-more').click();
+  await on('bk-more-money').click();
+  await tapTwice('feature-back');
+  await on('tk-page').waitFor();
+  await on('feature-back').click();
   await tapTwice('top-menu');
   await on('drawer-settings').click();
   await tapTwice('settings-tab-profile');

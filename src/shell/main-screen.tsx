@@ -5,6 +5,7 @@ import { useScreenState } from '../state/use-screen-state.ts';
 import { ScreenBackContext } from '../ui/layers/layers.tsx';
 import { SideDrawer } from '../ui/layers/side-drawer.tsx';
 import { FeatureTopBar } from '../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../ui/touch/ignore-taps.ts';
 import { showScanMenu } from './actions/scan-menu.tsx';
 import type { AppController } from './app-controller.ts';
 import { AppShellState } from './app-shell-state.ts';
@@ -35,6 +36,7 @@ export function MainScreen({ controller }: { controller: AppController }) {
   const shown = navigation.shown.value;
   const isInSection = isMiniAppsSectionPath(route);
   const isDrawerOpen = shell.isDrawerOpen.value;
+  useChangeUnderFinger(shown);
   return (
     <div class={css.shell} data-testid="main-shell">
       <div class={css.frame} inert={isDrawerOpen}>

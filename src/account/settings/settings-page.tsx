@@ -8,6 +8,7 @@ import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { SettingsGroup } from '../../ui/pages/settings-rows.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { AppUpdates } from './app-upkeep-state.ts';
 import type { SettingsResult, SettingsView } from './settings-frame-state.ts';
 import css from './settings-page.module.css';
@@ -43,6 +44,7 @@ export function SettingsPage(props: SettingsPageProps) {
     return true;
   });
   const view = page.currentView.value;
+  useChangeUnderFinger(view);
   const scroller = useKeptPlace(page.viewStack.value.length);
   return (
     <FeaturePage

@@ -1,6 +1,7 @@
 import { type ComponentChildren, createContext, type RefObject } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { followVisibleArea } from '../../platform/visible-area.ts';
+import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
 import { type BackHandler, type Layer, type LayerOptions, layers } from './layer-stack.ts';
 import css from './layers.module.css';
@@ -74,6 +75,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   useEffect(() => {
     layers.endTyping = leaveField;
   }, []);
+  useChangeUnderFinger(topId);
   useOwnFocus(screen, topId === undefined);
   return (
     <div ref={frame} class={css.frame}>

@@ -9,7 +9,7 @@ import { LayerHost, pushPage, useBack } from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
 import { showSnackMessage } from './messages.tsx';
 import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
-import { showView } from './show-view.ts';
+import { showView, tapTwice } from './show-view.ts';
 
 const question = { title: '删除', message: '确定吗？', confirmLabel: '删除' };
 const dialog = (name: string) => page.getByRole('dialog', { name });
@@ -121,6 +121,32 @@ test('a dialog lies above everything in the screen, and the second tap on its an
   await page.getByRole('button', { name: question.confirmLabel }).dblClick();
   expect(await answer).toBe(true);
   expect(behind).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['page', pushPage],
+  ['sheet', showStyledBottomSheet],
+  ['menu', showMenuRoute.bind(undefined, document.body)],
+] as const)('the second tap on what closes a %s does not reach the form below', async (_, open) => {
+  const behind = vi.fn();
+  showView(
+    <LayerHost>
+      <button type="button" style="position: absolute; inset: 0" onClick={behind}>
+        .
+      </button>
+    </LayerHost>,
+  );
+  const answer = open((close) => (
+    <button type="button" style="position: fixed; inset: 200px 0" onClick={() => close()}>
+      同意并继续
+    </button>
+  ));
+  await page.getByRole('button', { name: '同意' }).click({ trial: true });
+  await tapTwice([100, 300]);
+  await answer;
+  expect(behind).not.toHaveBeenCalled();
+  await page.getByRole('button', { name: '.' }).click();
+  expect(behind).toHaveBeenCalledOnce();
 });
 
 test('a double tap opens one dialog and leaves it open', async () => {

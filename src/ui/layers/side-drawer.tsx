@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { followDrawerSwipe } from '../touch/drawer-swipe.ts';
+import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { useBack } from './layers.tsx';
 import css from './side-drawer.module.css';
 
@@ -40,6 +41,8 @@ export function SideDrawer(props: SideDrawerProps) {
       (next) => latest.current.onChange(next),
     );
   }, [props.locked]);
+  // Within the frame a finger may push the drawer back at once.
+  useChangeUnderFinger(open, () => host.current!.parentElement!);
   useLayoutEffect(() => {
     if (!open) return;
     const before = document.activeElement as HTMLElement | null;

@@ -110,9 +110,11 @@ function useKeptPlace(depth: number) {
     places.current.length = depth;
     places.current[depth] = place;
     element.scrollTop = place.top;
-    if (place.row && document.activeElement === document.body) {
-      const row = element.querySelector<HTMLElement>(`[data-testid="${CSS.escape(place.row)}"]`);
-      row?.focus({ preventScroll: true });
+    if (document.activeElement === document.body) {
+      const row = place.row && element.querySelector(`[data-testid="${CSS.escape(place.row)}"]`);
+      // A new view begins with the page itself, which says its title.
+      const home = row || element.closest('[role="region"]');
+      (home as HTMLElement | null)?.focus({ preventScroll: true });
     }
     const undo = new AbortController();
     const listen = { passive: true, signal: undo.signal };

@@ -3,7 +3,7 @@ import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { useBack } from '../../ui/layers/layers.tsx';
+import { useBack, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { MenuDivider, MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
 import { SideDrawer } from '../../ui/layers/side-drawer.tsx';
 import { icons } from '../../ui/look/icons.tsx';
@@ -66,7 +66,9 @@ export function BookingsShell(props: BookingsShellProps) {
             testId="bk-menu"
             onTap={() => state.setDrawerOpen(true)}
           />
-          <h1 class={css.title}>{props.title}</h1>
+          <h1 class={css.title} id={usePageTitleId()}>
+            {props.title}
+          </h1>
           {props.actions}
           <span ref={more}>
             <BookingsIconButton

@@ -5,7 +5,7 @@ import { FilledButton } from '../inputs/buttons.tsx';
 import { AppTextInput } from '../inputs/text-inputs.tsx';
 import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
-import { LayerHost, pushPage, useBack } from './layers.tsx';
+import { LayerHost, pushPage, ScreenContext, useBack, useIsSeen } from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
 import { showSnackMessage } from './messages.tsx';
 import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
@@ -185,6 +185,41 @@ test('the focus moves into a layer and back to the button that opened it', async
   await expect.element(dialog('删除')).toHaveFocus();
   await userEvent.keyboard('{Tab}{Tab}{Enter}');
   await expect.element(opener).toHaveFocus();
+});
+
+test('a view knows whether it is seen: not behind a screen or page, nor in a hidden app', async () => {
+  const isInFront = signal(true);
+  const seen: Record<string, boolean> = {};
+  const View = ({ name }: { name: string }) => {
+    seen[name] = useIsSeen();
+    return null;
+  };
+  const Screen = () => (
+    <ScreenContext.Provider value={{ isInFront: isInFront.value }}>
+      <View name="screen" />
+    </ScreenContext.Provider>
+  );
+  const sees = (screen: boolean, page?: boolean) => vi.waitFor(() => expect(seen).toEqual({ screen, page }));
+  showView(
+    <LayerHost>
+      <Screen />
+    </LayerHost>,
+  );
+  await vi.waitFor(() => expect(seen).toEqual({ screen: true }));
+  void pushPage(() => <View name="page" />);
+  await sees(false, true);
+  void showDialog(() => '提示');
+  await sees(false, true);
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await sees(false, false);
+  vi.restoreAllMocks();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await sees(false, true);
+  layers.closeAll();
+  await sees(true, true);
+  isInFront.value = false;
+  await sees(false, true);
 });
 
 test('a page keeps its drawing while layers open and close above it', async () => {

@@ -48,7 +48,11 @@ export function SideDrawer(props: SideDrawerProps) {
     const before = document.activeElement as HTMLElement | null;
     panel.current!.focus({ preventScroll: true });
     return () => {
-      if (before?.isConnected) before.focus({ preventScroll: true });
+      if (!before?.isConnected) return;
+      before.focus({ preventScroll: true });
+      // On a screen that was left meanwhile nothing takes the focus. It will be here when back leads there.
+      if (document.activeElement !== before)
+        before.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
     };
   }, [open]);
   const closeWithEscape = (event: KeyboardEvent) => {

@@ -7,6 +7,7 @@ import { useBack, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { MenuDivider, MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
 import { SideDrawer } from '../../ui/layers/side-drawer.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './bookings-shell.module.css';
 import { clearAllBookingsFlow } from './clear-all.tsx';
 import { BookingsDrawer } from './drawer.tsx';
@@ -40,6 +41,7 @@ export function BookingsShell(props: BookingsShellProps) {
   const isDrawerOpen = state.isDrawerOpen.value;
   const isMenuOpen = !!props.hasNewButton && state.isNewMenuOpen.value;
   useBack(() => state.closeNewMenu());
+  useChangeUnderFinger(isMenuOpen);
   const frame = useRef<HTMLDivElement>(null);
   useLedgerOnReturn(frame);
 

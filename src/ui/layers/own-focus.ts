@@ -27,3 +27,19 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
     if (!home || document.activeElement !== home) element.focus({ preventScroll: true });
   }, [box, isTop]);
 }
+
+/** Gives the focus to what opens within a screen, and then back to the control that had it. */
+export function useBorrowedFocus(find: () => HTMLElement | null, isOpen = true): void {
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const before = document.activeElement as HTMLElement | null;
+    find()?.focus({ preventScroll: true });
+    return () => {
+      if (!before?.isConnected) return;
+      before.focus({ preventScroll: true });
+      if (document.activeElement === before) return;
+      // On a screen that was left meanwhile nothing takes the focus. It will be here when back leads there.
+      before.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
+    };
+  }, [isOpen]);
+}

@@ -1,8 +1,9 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { followDrawerSwipe } from '../touch/drawer-swipe.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { useBack } from './layers.tsx';
+import { useBorrowedFocus } from './own-focus.ts';
 import css from './side-drawer.module.css';
 
 interface SideDrawerProps {
@@ -43,18 +44,7 @@ export function SideDrawer(props: SideDrawerProps) {
   }, [props.locked]);
   // Within the frame a finger may push the drawer back at once.
   useChangeUnderFinger(open, () => host.current!.parentElement!);
-  useLayoutEffect(() => {
-    if (!open) return;
-    const before = document.activeElement as HTMLElement | null;
-    panel.current!.focus({ preventScroll: true });
-    return () => {
-      if (!before?.isConnected) return;
-      before.focus({ preventScroll: true });
-      // On a screen that was left meanwhile nothing takes the focus. It will be here when back leads there.
-      if (document.activeElement !== before)
-        before.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
-    };
-  }, [open]);
+  useBorrowedFocus(() => panel.current, open);
   const closeWithEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing) return;
     event.preventDefault();

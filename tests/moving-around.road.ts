@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
 import { signIn, startTavlo } from './tavlo.ts';
@@ -59,6 +59,31 @@ test('a link waits for sign-in and agreements, outlives a reload, and opens once
   await page.frameLocator('[data-web-view]').getByText('找到下一场创作的灵感').waitFor();
 });
 
+test('each screen takes the focus and says its title, and back returns to the control that was used', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { on, back } = phone(page);
+  const press = (id: string) => on(id).filter({ visible: true }).press('Enter');
+  const hasFocus = (control: Locator) => control.and(page.locator(':focus')).waitFor();
+  const saysTitle = (name: string) => hasFocus(page.getByRole('region', { name, exact: true }));
+  await press('tab-miniApps');
+  await saysTitle('更多');
+  await press('more-tile-bookings');
+  await press('bk-intro-ok');
+  await press('bk-menu');
+  await press('bk-nav-home');
+  await saysTitle('漫展');
+  const event = page.getByRole('button', { name: '钱江同人嘉年华' });
+  await event.press('Enter');
+  await saysTitle('钱江同人嘉年华');
+  await back();
+  await hasFocus(event);
+  await back();
+  await hasFocus(on('bk-menu'));
+  await back();
+  await hasFocus(on('more-tile-bookings'));
+});
+
 test('a guest is asked to sign in, and lands where the tap was to lead', async () => {
   const { openApp } = await startTavlo({ switches: { guest_browse: true } });
   const page = await openApp({ as: 'guest' });
@@ -116,6 +141,12 @@ test('the second tap of a double tap does not hit what the first one has opened'
   };
   await tapTwice('tab-miniApps');
   await on('more-edit').waitFor();
+  await on('more-tile-bookings_tasks').click();
+  await on('bk-more').click();
+  await on('bk-more-money').click();
+  await tapTwice('feature-back');
+  await on('tk-page').waitFor();
+  await on('feature-back').click();
   await tapTwice('top-menu');
   await on('drawer-settings').click();
   await tapTwice('settings-tab-profile');

@@ -6,6 +6,7 @@ import { whenIdle } from '../platform/phone-events.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
+import { useChangeUnderFinger } from '../ui/touch/ignore-taps.ts';
 import type { AppController, AppStage } from './app-controller.ts';
 import { createAppScope } from './create-app-scope.ts';
 import { answerLastBack, LastBack } from './last-back.ts';
@@ -57,7 +58,9 @@ function useScreenCode(stage: AppStage): boolean {
 function StageView({ controller }: { controller: AppController }) {
   const startAgain = () => void controller.start();
   const stage = controller.stage.value;
-  if (!useScreenCode(stage)) return <SplashPage />;
+  const isThere = useScreenCode(stage);
+  useChangeUnderFinger(isThere && stage);
+  if (!isThere) return <SplashPage />;
   switch (stage) {
     case 'starting':
       return <SplashPage />;

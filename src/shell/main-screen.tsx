@@ -1,10 +1,12 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useMemo } from 'preact/hooks';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
-import { ScreenBackContext } from '../ui/layers/layers.tsx';
+import { ScreenBackContext, ScreenContext } from '../ui/layers/layers.tsx';
+import { useOwnFocus } from '../ui/layers/own-focus.ts';
 import { SideDrawer } from '../ui/layers/side-drawer.tsx';
 import { FeatureTopBar } from '../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../ui/touch/ignore-taps.ts';
 import { showScanMenu } from './actions/scan-menu.tsx';
 import type { AppController } from './app-controller.ts';
 import { AppShellState } from './app-shell-state.ts';
@@ -14,9 +16,10 @@ import { AccountDrawer } from './drawer/account-drawer.tsx';
 import { parseVipBarInfo } from './drawer/vip-bar.ts';
 import css from './main-screen.module.css';
 import { normalizedRoutePath } from './navigation/links.ts';
-import { isMainTabPath } from './navigation/main-tabs.ts';
+import { isMainTabPath, mainTabForPath, mainTabs } from './navigation/main-tabs.ts';
 import type { NativeScreen, NavigationState } from './navigation/navigation-state.ts';
 import { isMiniAppsSectionPath, sectionTitleForPath } from './navigation/section-paths.ts';
+import type { ShellWebPage } from './navigation/shell-web-page.ts';
 import { drawNativeScreen, loadAhead } from './route-table.tsx';
 import { ShellPage } from './web/shell-page.ts';
 import { WebPageFrame } from './web/web-page-frame.tsx';
@@ -35,14 +38,13 @@ export function MainScreen({ controller }: { controller: AppController }) {
   const shown = navigation.shown.value;
   const isInSection = isMiniAppsSectionPath(route);
   const isDrawerOpen = shell.isDrawerOpen.value;
+  useChangeUnderFinger(shown);
   return (
     <div class={css.shell} data-testid="main-shell">
       <div class={css.frame} inert={isDrawerOpen}>
         <TopBar shell={shell} />
         <main class={`${css.body} ${isInSection ? '' : css.overTabs}`}>
-          <div class={css.place} inert={shown !== undefined}>
-            <WebPageFrame page={web} isCovered={shown !== undefined} />
-          </div>
+          <WebPlace page={web} route={route} isShown={shown === undefined} />
           {navigation.screens.value.map((screen) => (
             <ScreenPlace key={screen.id} screen={screen} isShown={screen === shown} shell={shell} />
           ))}
@@ -90,23 +92,54 @@ function TopBar({ shell }: { shell: AppShellState }) {
   );
 }
 
+interface WebPlaceProps {
+  readonly page: ShellWebPage;
+  readonly route: string;
+  readonly isShown: boolean;
+}
+
+/** The service's page, under all native screens. */
+function WebPlace({ page, route, isShown }: WebPlaceProps) {
+  const place = useRef<HTMLElement>(null);
+  useOwnFocus(place, isShown, true);
+  const tab = mainTabForPath(route);
+  const title = isMiniAppsSectionPath(route) ? sectionTitleForPath(route) : tab && mainTabs[tab].label;
+  return (
+    <section ref={place} class={css.place} inert={!isShown} tabIndex={-1} aria-label={title}>
+      <WebPageFrame page={page} isCovered={!isShown} />
+    </section>
+  );
+}
+
 interface ScreenPlaceProps {
   readonly screen: NativeScreen;
   readonly isShown: boolean;
   readonly shell: AppShellState;
 }
 
-/** A native screen. Behind another one it stays as it is, its lists where they were. */
+/** A native screen. Behind another one it stays as it is, its lists and the focus where they were. */
 function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
   const whole = useAppScope();
   const app = useMemo(() => scopeOfScreen(whole, screen, shell.navigation), [whole, screen, shell]);
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
+  const place = useRef<HTMLElement>(null);
+  useOwnFocus(place, isShown, true);
+  const titleId = `screen-title-${screen.id}`;
+  const own = useMemo(() => ({ isInFront: isShown, titleId }), [isShown, titleId]);
   return (
     <AppScopeContext.Provider value={app}>
       <ScreenBackContext.Provider value={screen.backHandlers}>
-        <div class={`${css.place} ${css.screen} ${isShown ? '' : css.behind}`} inert={!isShown}>
-          <div class={css.content}>{content}</div>
-        </div>
+        <ScreenContext.Provider value={own}>
+          <section
+            ref={place}
+            class={`${css.place} ${css.screen} ${isShown ? '' : css.behind}`}
+            inert={!isShown}
+            tabIndex={-1}
+            aria-labelledby={titleId}
+          >
+            <div class={css.content}>{content}</div>
+          </section>
+        </ScreenContext.Provider>
       </ScreenBackContext.Provider>
     </AppScopeContext.Provider>
   );

@@ -8,6 +8,7 @@ import { BareTextInput, InputFrame } from '../../ui/inputs/text-inputs.tsx';
 import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './auth-pieces.module.css';
 import { AuthImageWall } from './image-wall.tsx';
 
@@ -33,6 +34,7 @@ interface AuthPageFrameProps {
 export function AuthPageFrame({ children, testId, above, onBack, step }: AuthPageFrameProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const card = useRef<HTMLDivElement>(null);
+  useChangeUnderFinger(step);
   useLayoutEffect(() => {
     const page = scroller.current!;
     page.scrollTop = Math.min(page.scrollTop, card.current!.offsetTop);

@@ -8,6 +8,7 @@ import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { SettingsGroup } from '../../ui/pages/settings-rows.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { AppUpdates } from './app-upkeep-state.ts';
 import type { SettingsResult, SettingsView } from './settings-frame-state.ts';
 import css from './settings-page.module.css';
@@ -43,6 +44,7 @@ export function SettingsPage(props: SettingsPageProps) {
     return true;
   });
   const view = page.currentView.value;
+  useChangeUnderFinger(view);
   const scroller = useKeptPlace(page.viewStack.value.length);
   return (
     <FeaturePage
@@ -108,9 +110,11 @@ function useKeptPlace(depth: number) {
     places.current.length = depth;
     places.current[depth] = place;
     element.scrollTop = place.top;
-    if (place.row && document.activeElement === document.body) {
-      const row = element.querySelector<HTMLElement>(`[data-testid="${CSS.escape(place.row)}"]`);
-      row?.focus({ preventScroll: true });
+    if (document.activeElement === document.body) {
+      const row = place.row && element.querySelector(`[data-testid="${CSS.escape(place.row)}"]`);
+      // A new view begins with the page itself, which says its title.
+      const home = row || element.closest('[role="region"]');
+      (home as HTMLElement | null)?.focus({ preventScroll: true });
     }
     const undo = new AbortController();
     const listen = { passive: true, signal: undo.signal };

@@ -4,7 +4,7 @@ import { AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
 import { testApp } from '../../test-app.ts';
-import { LayerHost } from '../../ui/layers/layers.tsx';
+import { LayerHost, screenBackHandlers } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { BookingCalendarPage } from './calendar-page.tsx';
 
@@ -103,6 +103,25 @@ test('a new entry is for the day that was chosen', async () => {
   await userEvent.click(page.getByTestId('bk-fab'));
   await userEvent.click(page.getByTestId('bk-fab-convention'));
   expect(opened).toEqual(['/mini-apps/bookings/events/new?date=2026-05-12']);
+});
+
+test('the small month is left with back, and its days are reached with the arrow keys', async () => {
+  await showCalendar('day');
+  const day = (key: string) => page.getByTestId(`cal-mini-day-${key}`);
+  const back = () => screenBackHandlers.toReversed().some((handler) => handler());
+  const opener = page.getByTestId('cal-label');
+  opener.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(day('2026-05-01')).toHaveFocus();
+  expect(back()).toBe(true);
+  await expect.element(opener).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(day('2026-05-01')).toHaveFocus();
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.element(day('2026-04-24')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(label()).toHaveTextContent('4月24日 周五');
+  expect(back()).toBe(false);
 });
 
 test('earlier days come in above without moving what is in sight', async () => {

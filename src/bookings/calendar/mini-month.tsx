@@ -1,4 +1,9 @@
-import { addMonths } from '../../state/days.ts';
+import { useRef, useState } from 'preact/hooks';
+import { addMonths, monthStart } from '../../state/days.ts';
+import { useDayKeys } from '../../ui/inputs/day-keys.ts';
+import { dayInMonth } from '../../ui/inputs/month-grid.ts';
+import { useBack } from '../../ui/layers/layers.tsx';
+import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { icons } from '../../ui/look/icons.tsx';
 import { BookingsIconButton } from '../frame/icon-button.tsx';
 import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
@@ -10,6 +15,18 @@ export function MiniMonth({ state }: { state: BookingCalendarState }) {
   const month = state.panelMonth.value;
   const today = state.time.today.value;
   const selected = state.selectedDay.value;
+  const [marked, setMarked] = useState(selected);
+  const reachable = dayInMonth(marked, month.slice(0, 7));
+  const days = useRef<HTMLDivElement>(null);
+  const move = useDayKeys(days, reachable, (day) => {
+    setMarked(day);
+    state.showPanelMonth(monthStart(day));
+  });
+  useBorrowedFocus(() => days.current!.querySelector('[tabindex="0"]'));
+  useBack(() => {
+    state.toggleMonthPanel();
+    return true;
+  });
   const lookOf = (day: string) => {
     if (day === today) return css.today;
     if (day === selected) return css.selected;
@@ -35,7 +52,8 @@ export function MiniMonth({ state }: { state: BookingCalendarState }) {
             onTap={() => state.showPanelMonth(addMonths(month, 1))}
           />
         </div>
-        <div class={css.days}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the days in it. */}
+        <div ref={days} class={css.days} onKeyDown={move}>
           {[...'一二三四五六日'].map((letter) => (
             <span key={letter} class={css.weekday}>
               {letter}
@@ -48,6 +66,7 @@ export function MiniMonth({ state }: { state: BookingCalendarState }) {
               class={css.day}
               aria-label={monthDayLabel(day)}
               aria-pressed={day === selected}
+              tabIndex={day === reachable ? 0 : -1}
               data-testid={`cal-mini-day-${day}`}
               onClick={() => state.goToDay(day)}
             >

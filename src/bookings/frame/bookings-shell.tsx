@@ -3,10 +3,11 @@ import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { useBack } from '../../ui/layers/layers.tsx';
+import { useBack, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { MenuDivider, MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
 import { SideDrawer } from '../../ui/layers/side-drawer.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './bookings-shell.module.css';
 import { clearAllBookingsFlow } from './clear-all.tsx';
 import { BookingsDrawer } from './drawer.tsx';
@@ -40,6 +41,7 @@ export function BookingsShell(props: BookingsShellProps) {
   const isDrawerOpen = state.isDrawerOpen.value;
   const isMenuOpen = !!props.hasNewButton && state.isNewMenuOpen.value;
   useBack(() => state.closeNewMenu());
+  useChangeUnderFinger(isMenuOpen);
   const frame = useRef<HTMLDivElement>(null);
   useLedgerOnReturn(frame);
 
@@ -66,7 +68,9 @@ export function BookingsShell(props: BookingsShellProps) {
             testId="bk-menu"
             onTap={() => state.setDrawerOpen(true)}
           />
-          <h1 class={css.title}>{props.title}</h1>
+          <h1 class={css.title} id={usePageTitleId()}>
+            {props.title}
+          </h1>
           {props.actions}
           <span ref={more}>
             <BookingsIconButton

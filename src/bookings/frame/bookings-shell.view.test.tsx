@@ -53,6 +53,18 @@ test('back closes the drawer and the new menu before it leaves', async () => {
   expect(opened).toEqual(['web /mini-apps/shoot-plans/new?date=2026-05-01&start=14:30']);
 });
 
+test('the new menu takes the focus, moves it with the arrow keys and gives it back', async () => {
+  const { back } = await showShell();
+  const button = page.getByTestId('bk-fab');
+  button.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('menuitem', { name: '正片' })).toHaveFocus();
+  await userEvent.keyboard('{ArrowUp}');
+  await expect.element(page.getByRole('menuitem', { name: '待办' })).toHaveFocus();
+  back();
+  await expect.element(button).toHaveFocus();
+});
+
 test('a finger pulls the drawer out from the edge and pushes it back', async () => {
   await showShell();
   const drawer = page.getByTestId('bk-drawer');

@@ -1,5 +1,8 @@
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
+import { menuItems, moveInMenu } from '../../ui/layers/menus.tsx';
+import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { PathIcon } from '../../ui/look/icons.tsx';
 import { openTodoEditorSheet } from '../tasks/todo-editor-sheet.tsx';
 import { newShootPlanRoute } from './entry-routes.ts';
@@ -20,13 +23,23 @@ export function NewItemMenu({ day, start, onDone }: NewItemMenuProps) {
     else if (kind === 'convention') app.openRoute(`/mini-apps/bookings/events/new?date=${day}`);
     else await openTodoEditorSheet(app, undefined, day);
   };
+  const menu = useRef<HTMLDivElement>(null);
+  useBorrowedFocus(() => menuItems(menu.current!)[0]!);
   const when = [formatMonthDayWeekday(day), start].filter(Boolean).join(' ');
   return (
-    <div class={css.menu} data-testid="bk-fab-menu">
+    <div
+      ref={menu}
+      class={css.menu}
+      role="menu"
+      aria-label="新建"
+      data-testid="bk-fab-menu"
+      onKeyDown={moveInMenu}
+    >
       {newItems.map(({ kind, label, icon }) => (
         <button
           key={kind}
           type="button"
+          role="menuitem"
           class={css.item}
           data-testid={`bk-fab-${kind}`}
           onClick={() => void startNewBookingItem(kind)}

@@ -1,5 +1,6 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { isUnder, normalizedRoutePath } from '../navigation/links.ts';
 import { type MainTab, mainTabForPath, mainTabs, type TabSlot } from '../navigation/main-tabs.ts';
 import css from './bottom-tab-bar.module.css';
@@ -21,6 +22,8 @@ const isBuiltIn = (id: string): id is (typeof builtIn)[number] => builtIn.some((
 export function BottomTabBar({ route, slots, moreLabel, onTab, onOpen }: BottomTabBarProps) {
   const activeSlot = activeSlotId(slots, route);
   const currentTab = activeSlot ? undefined : mainTabForPath(route);
+  // The way home comes under the finger that has just opened the place.
+  useChangeUnderFinger(activeSlot ?? currentTab);
   const home = (
     <TabButton icon={icons.home} label="首页" isCurrent testId="tab-home" onTap={() => onOpen('/')} />
   );

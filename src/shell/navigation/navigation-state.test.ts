@@ -104,6 +104,19 @@ test('going back finds screens and pages as they were left; opening them anew st
   expect(navigation.shown.value).not.toBe(list);
 });
 
+test('after a long walk the screen that it began on is still there', () => {
+  const { navigation, backTo } = startAt('/mini-apps');
+  const first = navigation.shown.value;
+  const places = ['tasks', 'events', 'events/7', 'money', 'prices', 'archived'].map(
+    (at) => `${ledger}/${at}`,
+  );
+  for (const place of places) navigation.open(place);
+  const kept = navigation.screens.value.map(({ path }) => path);
+  expect(kept).toEqual(['/mini-apps', ...places.slice(-4)]);
+  backTo(...places.slice(0, -1).reverse(), '/mini-apps');
+  expect(navigation.shown.value).toBe(first);
+});
+
 test('a form that is done with is not come back to', () => {
   const { navigation, backTo } = startAt('/mini-apps');
   navigation.open(`${ledger}/events`);

@@ -47,7 +47,7 @@ const notKept = { position: Number.POSITIVE_INFINITY, start: 0 };
 /** A web page that was covered before it had come: where it stands among the others was not known yet. */
 const onItsWay = { ...notKept };
 
-/** Native screens that stay drawn behind the shown one, so that back finds them as they were left. */
+/** Native screens that stay drawn, so that back finds them as they were left. */
 const keptScreens = 5;
 const longestHistory = 50;
 /** A page that leads on within this time after it came to the front is no place to go back to. */
@@ -204,8 +204,10 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   }
 
   #show(screen: NativeScreen, behind: readonly NativeScreen[]): void {
+    const all = [...behind, screen];
     batch(() => {
-      this.#screens.value = [...behind, screen].slice(-keptScreens);
+      // The first one is mostly the start page, to which every long walk returns.
+      this.#screens.value = all.toSpliced(1, all.length - keptScreens);
       this.#shown.value = screen;
     });
   }

@@ -2,8 +2,9 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { icons, PathIcon } from '../look/icons.tsx';
 import { TopIconButton } from './buttons.tsx';
 import { ChoiceChipGroup, ChoiceGroup } from './choices.tsx';
+import { useDayKeys } from './day-keys.ts';
 import css from './month-calendar.module.css';
-import { dayInMonth, monthWeeks, shiftDay, shiftMonth } from './month-grid.ts';
+import { dayInMonth, monthWeeks, shiftMonth } from './month-grid.ts';
 
 interface CalendarProps {
   readonly day: string;
@@ -102,16 +103,12 @@ interface MonthPagesProps extends CalendarProps {
 /** Pages that have not moved for this long have arrived. */
 const restMs = 60;
 
-const dayKeys: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
-const monthKeys: Record<string, number> = { PageUp: -1, PageDown: 1 };
-
 /** The month with its neighbours beside it, so that a finger can pull them in. */
 function MonthPages(props: MonthPagesProps) {
   const { day, first, last, month, isOpen, onMonth } = props;
   const scroller = useRef<HTMLDivElement>(null);
   /** The day that the keys move from. */
   const [marked, setMarked] = useState(day);
-  const movedByKey = useRef(false);
   const months = [shiftMonth(month, -1), month, shiftMonth(month, 1)].filter(isOpen);
   const reachable = marked.startsWith(month) ? marked : clampDay(dayInMonth(marked, month), first, last);
 
@@ -119,10 +116,10 @@ function MonthPages(props: MonthPagesProps) {
     const element = scroller.current!;
     element.scrollLeft = months.indexOf(month) * element.clientWidth;
   }, [month]);
-  useLayoutEffect(() => {
-    if (!movedByKey.current) return;
-    movedByKey.current = false;
-    scroller.current!.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
+  const move = useDayKeys(scroller, reachable, (to) => {
+    const next = clampDay(to, first, last);
+    setMarked(next);
+    onMonth(next.slice(0, 7));
   });
 
   const settle = () => {
@@ -137,17 +134,6 @@ function MonthPages(props: MonthPagesProps) {
   const onScroll = () => {
     clearTimeout(settling.current);
     settling.current = setTimeout(settle, restMs);
-  };
-  const move = (event: KeyboardEvent) => {
-    const days = dayKeys[event.key];
-    const pages = monthKeys[event.key];
-    if (!days && !pages) return;
-    event.preventDefault();
-    const to = pages ? dayInMonth(reachable, shiftMonth(month, pages)) : shiftDay(reachable, days!);
-    const next = clampDay(to, first, last);
-    movedByKey.current = true;
-    setMarked(next);
-    onMonth(next.slice(0, 7));
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the days in it.

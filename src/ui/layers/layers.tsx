@@ -1,10 +1,13 @@
-import { type ComponentChildren, createContext, type RefObject } from 'preact';
+import { type ComponentChildren, createContext } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { followVisibleArea } from '../../platform/visible-area.ts';
+import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
+import { isInForeground } from './in-foreground.ts';
 import { type BackHandler, type Layer, type LayerOptions, layers } from './layer-stack.ts';
 import css from './layers.module.css';
 import { MessageHost } from './messages.tsx';
+import { useOwnFocus } from './own-focus.ts';
 
 const LayerContext = createContext<Layer | undefined>(undefined);
 
@@ -13,6 +16,9 @@ export const screenBackHandlers: BackHandler[] = [];
 
 /** Gives a screen handlers of its own, where several stand there and only one is to be seen. */
 export const ScreenBackContext = createContext(screenBackHandlers);
+
+/** Such a screen, for the views in it. */
+export const ScreenContext = createContext<{ isInFront: boolean; titleId?: string }>({ isInFront: true });
 
 /** Lets a view answer back before its page or sheet closes. The newest handler is asked first. */
 export function useBack(handler: BackHandler): void {
@@ -33,16 +39,44 @@ export function useLayerTitleId(): string | undefined {
   return layer && titleId(layer);
 }
 
+/** The same for the heading of a page or screen. One that comes late is still read out. */
+export function usePageTitleId(): string | undefined {
+  const ofScreen = useContext(ScreenContext).titleId;
+  const id = useLayerTitleId() ?? ofScreen;
+  useLayoutEffect(() => {
+    const focused = document.activeElement as HTMLElement | null;
+    if (!id || focused?.getAttribute('aria-labelledby') !== id) return;
+    focused.blur();
+    focused.focus({ preventScroll: true });
+  }, [id]);
+  return id;
+}
+
 /** Closes the pushed page around the view; nothing where there is none. */
 export function usePageClose(): (() => void) | undefined {
   const layer = useContext(LayerContext);
   return layer?.kind === 'page' ? layer.dismiss : undefined;
 }
 
+/** Whether a page was pushed over the view. */
+function useIsCovered(): boolean {
+  const mine = useContext(LayerContext)?.id ?? 0;
+  return layers.layers.some(({ id, kind, leaving }) => kind === 'page' && !leaving && id > mine);
+}
+
+/**
+ * Whether the view's screen is the one in front, no page lies over it, and the app is not hidden. What
+ * moves or asks by itself rests meanwhile.
+ */
+export function useIsSeen(): boolean {
+  const { isInFront } = useContext(ScreenContext);
+  const isCovered = useIsCovered();
+  return isInForeground.value && isInFront && !isCovered;
+}
+
 /** Calls back each time the user returns to the view from a page that was pushed over it. */
 export function useReturn(listener: () => void): void {
-  const mine = useContext(LayerContext)?.id ?? 0;
-  const isCovered = layers.layers.some(({ id, kind, leaving }) => kind === 'page' && !leaving && id > mine);
+  const isCovered = useIsCovered();
   const wasCovered = useRef(isCovered);
   useEffect(() => {
     if (wasCovered.current && !isCovered) listener();
@@ -74,6 +108,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   useEffect(() => {
     layers.endTyping = leaveField;
   }, []);
+  useChangeUnderFinger(topId);
   useOwnFocus(screen, topId === undefined);
   return (
     <div ref={frame} class={css.frame}>
@@ -113,12 +148,7 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
             onClick={() => layers.leave()}
           />
         )}
-        <div
-          ref={box}
-          class={css.content}
-          tabIndex={-1}
-          {...((layer.kind === 'sheet' || layer.kind === 'dialog') && dialogRole(layer))}
-        >
+        <div ref={box} class={css.content} tabIndex={-1} {...(layer.kind !== 'menu' && roleOf(layer))}>
           {content}
         </div>
       </div>
@@ -126,40 +156,13 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
   );
 }
 
-const dialogRole = (layer: Layer) => ({
-  role: 'dialog' as const,
-  'aria-modal': true,
+const roleOf = (layer: Layer) => ({
+  ...(layer.kind === 'page' ? { role: 'region' as const } : { role: 'dialog' as const, 'aria-modal': true }),
   ...(layer.label === undefined ? { 'aria-labelledby': titleId(layer) } : { 'aria-label': layer.label }),
 });
 
 function LayerContent({ render }: { render: () => ComponentChildren }) {
   return <>{render()}</>;
-}
-
-/**
- * Takes the focus when a layer opens, and puts it back where it was in this layer once those above it
- * have gone.
- */
-function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, takesFirst = false): void {
-  const last = useRef<Element | null>(null);
-  useLayoutEffect(() => {
-    const remember = (event: FocusEvent) => {
-      last.current = event.target as Element;
-    };
-    const element = box.current!;
-    element.addEventListener('focusin', remember);
-    return () => element.removeEventListener('focusin', remember);
-  }, [box]);
-  const isNew = useRef(takesFirst);
-  useLayoutEffect(() => {
-    const element = box.current!;
-    if (!isTop || element.contains(document.activeElement)) return;
-    const home = isNew.current ? element.querySelector('[autofocus]') : last.current;
-    if (!home && !isNew.current) return;
-    isNew.current = false;
-    const target = home?.isConnected ? home : element;
-    (target as HTMLElement).focus({ preventScroll: true });
-  }, [box, isTop]);
 }
 
 function keepAboveKeyboard(frame: HTMLElement): () => void {

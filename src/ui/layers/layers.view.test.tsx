@@ -5,11 +5,11 @@ import { FilledButton } from '../inputs/buttons.tsx';
 import { AppTextInput } from '../inputs/text-inputs.tsx';
 import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
-import { LayerHost, pushPage, useBack } from './layers.tsx';
+import { LayerHost, pushPage, ScreenContext, useBack, useIsSeen } from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
 import { showSnackMessage } from './messages.tsx';
 import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
-import { showView } from './show-view.ts';
+import { showView, tapTwice } from './show-view.ts';
 
 const question = { title: '删除', message: '确定吗？', confirmLabel: '删除' };
 const dialog = (name: string) => page.getByRole('dialog', { name });
@@ -123,6 +123,32 @@ test('a dialog lies above everything in the screen, and the second tap on its an
   expect(behind).not.toHaveBeenCalled();
 });
 
+test.each([
+  ['page', pushPage],
+  ['sheet', showStyledBottomSheet],
+  ['menu', showMenuRoute.bind(undefined, document.body)],
+] as const)('the second tap on what closes a %s does not reach the form below', async (_, open) => {
+  const behind = vi.fn();
+  showView(
+    <LayerHost>
+      <button type="button" style="position: absolute; inset: 0" onClick={behind}>
+        .
+      </button>
+    </LayerHost>,
+  );
+  const answer = open((close) => (
+    <button type="button" style="position: fixed; inset: 200px 0" onClick={() => close()}>
+      同意并继续
+    </button>
+  ));
+  await page.getByRole('button', { name: '同意' }).click({ trial: true });
+  await tapTwice([100, 300]);
+  await answer;
+  expect(behind).not.toHaveBeenCalled();
+  await page.getByRole('button', { name: '.' }).click();
+  expect(behind).toHaveBeenCalledOnce();
+});
+
 test('a double tap opens one dialog and leaves it open', async () => {
   const answer = vi.fn();
   const ask = () => void showConfirmDialog(question).then(answer);
@@ -159,6 +185,41 @@ test('the focus moves into a layer and back to the button that opened it', async
   await expect.element(dialog('删除')).toHaveFocus();
   await userEvent.keyboard('{Tab}{Tab}{Enter}');
   await expect.element(opener).toHaveFocus();
+});
+
+test('a view knows whether it is seen: not behind a screen or page, nor in a hidden app', async () => {
+  const isInFront = signal(true);
+  const seen: Record<string, boolean> = {};
+  const View = ({ name }: { name: string }) => {
+    seen[name] = useIsSeen();
+    return null;
+  };
+  const Screen = () => (
+    <ScreenContext.Provider value={{ isInFront: isInFront.value }}>
+      <View name="screen" />
+    </ScreenContext.Provider>
+  );
+  const sees = (screen: boolean, page?: boolean) => vi.waitFor(() => expect(seen).toEqual({ screen, page }));
+  showView(
+    <LayerHost>
+      <Screen />
+    </LayerHost>,
+  );
+  await vi.waitFor(() => expect(seen).toEqual({ screen: true }));
+  void pushPage(() => <View name="page" />);
+  await sees(false, true);
+  void showDialog(() => '提示');
+  await sees(false, true);
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  document.dispatchEvent(new Event('visibilitychange'));
+  await sees(false, false);
+  vi.restoreAllMocks();
+  document.dispatchEvent(new Event('visibilitychange'));
+  await sees(false, true);
+  layers.closeAll();
+  await sees(true, true);
+  isInFront.value = false;
+  await sees(false, true);
 });
 
 test('a page keeps its drawing while layers open and close above it', async () => {

@@ -38,7 +38,7 @@ function MenuPanel(props: MenuPanelProps) {
   useLayoutEffect(() => {
     const menu = panel.current!;
     place(menu, props.button);
-    items(menu)[0]?.focus({ preventScroll: true });
+    menuItems(menu)[0]?.focus({ preventScroll: true });
   }, [props.button]);
   return (
     <div
@@ -47,7 +47,7 @@ function MenuPanel(props: MenuPanelProps) {
       role="menu"
       aria-label={props.label}
       data-testid={props.testId}
-      onKeyDown={moveFocus}
+      onKeyDown={moveInMenu}
     >
       {props.children}
     </div>
@@ -65,10 +65,13 @@ function place(menu: HTMLElement, button: Element): void {
   menu.style.right = `${Math.max(gap, Math.min(right, screen.width - menu.offsetWidth - gap))}px`;
 }
 
-const items = (menu: Element) => [...menu.querySelectorAll<HTMLElement>('[role=menuitem]:not(:disabled)')];
+/** The entries that the arrow keys go to. */
+export const menuItems = (menu: Element) => [
+  ...menu.querySelectorAll<HTMLElement>('[role=menuitem]:not(:disabled)'),
+];
 
-function moveFocus(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
-  const all = items(event.currentTarget);
+export function moveInMenu(event: KeyboardEvent & { currentTarget: HTMLElement }): void {
+  const all = menuItems(event.currentTarget);
   const now = all.indexOf(document.activeElement as HTMLElement);
   const next = { ArrowDown: now + 1, ArrowUp: now - 1, Home: 0, End: -1 }[event.key];
   if (next === undefined) return;

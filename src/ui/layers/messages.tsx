@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { Clipboard } from '../../platform/dependencies.ts';
+import { ignoreTaps } from '../touch/ignore-taps.ts';
 import css from './messages.module.css';
 
 interface SnackOptions {
@@ -16,9 +17,6 @@ interface Message extends SnackOptions {
 }
 
 const snackMs = 4000;
-const doubleTapMs = 300;
-/** A message was just answered: the second tap of a double tap must not reach what lay below it. */
-const justAnswered = signal(false);
 const snack = signal<Message | undefined>(undefined);
 const banners = signal<readonly { readonly title: string; readonly text: string }[]>([]);
 let snackTimer: ReturnType<typeof setTimeout> | undefined;
@@ -76,7 +74,7 @@ export function MessageHost() {
         {banner && <PermissionBanner {...banner} />}
       </div>
       {/* The region stays, so that a screen reader notices each new text in it. */}
-      <div class={`${css.snack} ${justAnswered.value ? css.answered : ''}`} role="status">
+      <div class={css.snack} role="status">
         {message && (
           <p key={message.id} class={css.snackText} data-testid={message.testId ?? 'snack-message'}>
             {message.text}
@@ -91,14 +89,13 @@ export function MessageHost() {
 function SnackAction({ label, testId, onTap }: NonNullable<SnackOptions['action']>) {
   const answer = () => {
     hideSnackMessage();
-    justAnswered.value = true;
-    setTimeout(() => {
-      justAnswered.value = false;
-    }, doubleTapMs);
+    ignoreTaps();
     onTap();
   };
+  const button = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => void ignoreTaps(button.current!), []);
   return (
-    <button type="button" class={css.snackAction} data-testid={testId} onClick={answer}>
+    <button ref={button} type="button" class={css.snackAction} data-testid={testId} onClick={answer}>
       {label}
     </button>
   );

@@ -19,25 +19,53 @@ const nextFrame = () => new Promise(requestAnimationFrame);
 
 type Point = readonly [x: number, y: number];
 
+/** The runner shows a test in a frame of its page, made smaller where it does not fit. */
+function inPage([x, y]: Point): { x: number; y: number } {
+  const frame = frameElement!.getBoundingClientRect();
+  const scale = frame.width / innerWidth;
+  return { x: frame.x + x * scale, y: frame.y + y * scale };
+}
+
+type Touch = 'touchStart' | 'touchMove' | 'touchEnd';
+
+const sendTouch = (type: Touch, points: readonly Point[], time = Date.now()) =>
+  cdp().send('Input.dispatchTouchEvent', {
+    type,
+    timestamp: time / 1000,
+    touchPoints: points.map((point, id) => ({ ...inPage(point), id })),
+  });
+
+/** For tests: fingers by where each of them is. One that is missing in the next step has left. */
+export async function moveFingers(...steps: readonly (readonly Point[])[]): Promise<void> {
+  await nextFrame();
+  await nextFrame();
+  let count = 0;
+  for (const points of steps) {
+    await sendTouch(points.length > count ? 'touchStart' : 'touchMove', points);
+    count = points.length;
+  }
+  await sendTouch('touchEnd', []);
+}
+
+/** For tests: a double tap. Nothing waits between its taps, however busy the machine is. */
+export async function tapTwice(point: Point): Promise<void> {
+  const [down, up] = [() => sendTouch('touchStart', [point]), () => sendTouch('touchEnd', [])];
+  await down();
+  await Promise.all([up(), down(), up()]);
+}
+
 /**
  * For tests: a finger that moves over the screen, 20 px each 16 ms, and may rest before it leaves. The
  * events carry these times, so that a busy machine does not turn a swipe into a slow drag.
  */
 export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<void> {
-  // The runner shows a test in a frame of its page, made smaller where it does not fit.
-  const frame = frameElement!.getBoundingClientRect();
-  const scale = frame.width / innerWidth;
   // A finger touches what has been drawn, not what is about to be.
   await nextFrame();
   await nextFrame();
   let time = Date.now();
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: Point) => {
+  const touch = (type: Touch, ...points: readonly Point[]) => {
     time += 16;
-    return cdp().send('Input.dispatchTouchEvent', {
-      type,
-      timestamp: time / 1000,
-      touchPoints: point ? [{ x: frame.x + point[0] * scale, y: frame.y + point[1] * scale }] : [],
-    });
+    return sendTouch(type, points, time);
   };
   const way = [to[0] - from[0], to[1] - from[1]] as const;
   const steps = Math.ceil(Math.hypot(...way) / 20);

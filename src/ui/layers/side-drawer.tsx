@@ -1,7 +1,9 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { followDrawerSwipe } from '../touch/drawer-swipe.ts';
+import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { useBack } from './layers.tsx';
+import { useBorrowedFocus } from './own-focus.ts';
 import css from './side-drawer.module.css';
 
 interface SideDrawerProps {
@@ -40,14 +42,9 @@ export function SideDrawer(props: SideDrawerProps) {
       (next) => latest.current.onChange(next),
     );
   }, [props.locked]);
-  useLayoutEffect(() => {
-    if (!open) return;
-    const before = document.activeElement as HTMLElement | null;
-    panel.current!.focus({ preventScroll: true });
-    return () => {
-      if (before?.isConnected) before.focus({ preventScroll: true });
-    };
-  }, [open]);
+  // Within the frame a finger may push the drawer back at once.
+  useChangeUnderFinger(open, () => host.current!.parentElement!);
+  useBorrowedFocus(() => panel.current, open);
   const closeWithEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.isComposing) return;
     event.preventDefault();

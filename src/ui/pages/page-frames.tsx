@@ -2,7 +2,7 @@ import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
-import { useReturn } from '../layers/layers.tsx';
+import { usePageTitleId, useReturn } from '../layers/layers.tsx';
 import { InlineMessageBox } from '../layers/messages.tsx';
 import { icons } from '../look/icons.tsx';
 import { Spinner } from '../look/spinner.tsx';
@@ -35,11 +35,12 @@ export interface FeatureTopBarProps {
 }
 
 export function FeatureTopBar({ title, onBack, backTestId = 'feature-back', actions }: FeatureTopBarProps) {
+  const titleId = usePageTitleId();
   return (
     <TopBarFrame testId="feature-top-bar" lineTestId="feature-top-bar-line">
       <TopIconButton icon={icons.back} label="返回" testId={backTestId} onTap={onBack} />
       {title && (
-        <h1 class={css.barTitle} data-testid="feature-title">
+        <h1 class={css.barTitle} id={titleId} data-testid="feature-title">
           {title}
         </h1>
       )}
@@ -90,7 +91,9 @@ export function MiniAppPageBody({ children, bottom, ...scroll }: PageBodyProps) 
 export function PageTitleRow({ title, trailing }: { title: string; trailing?: ComponentChildren }) {
   return (
     <div class={css.titleRow}>
-      <h1 class={css.title}>{title}</h1>
+      <h1 class={css.title} id={usePageTitleId()}>
+        {title}
+      </h1>
       {trailing}
     </div>
   );

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import { followTouches } from './follow-touches.ts';
 
 interface Sample {
   readonly position: number;
@@ -148,11 +149,12 @@ function followDrags(box: HTMLElement, owner: () => AxisDragProps): () => void {
   };
 
   const undo = new AbortController();
-  const options = { passive: true, signal: undo.signal };
-  for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'] as const) {
-    box.addEventListener(type, onTouch, options);
-  }
-  box.addEventListener('pointerdown', onMouseDown, options);
+  followTouches(
+    box,
+    { touchstart: onTouch, touchmove: onTouch, touchend: onTouch, touchcancel: onTouch },
+    undo,
+  );
+  box.addEventListener('pointerdown', onMouseDown, undo);
   return () => {
     undo.abort();
     release();

@@ -1,3 +1,5 @@
+import { followTouches } from './follow-touches.ts';
+
 const slop = 8;
 /** How near the edge a finger must start to pull a closed drawer out. */
 const edge = 20;
@@ -56,10 +58,7 @@ export function followDrawerSwipe(
   };
 
   const undo = new AbortController();
-  const listen = { signal: undo.signal };
-  frame.addEventListener('touchstart', begin, { ...listen, passive: true });
-  frame.addEventListener('touchmove', move, { ...listen, passive: false });
-  frame.addEventListener('touchend', end, listen);
-  frame.addEventListener('touchcancel', end, listen);
+  const heard = { touchstart: begin, touchmove: move, touchend: end, touchcancel: end };
+  followTouches(frame, heard, { signal: undo.signal, takesMoves: true });
   return () => undo.abort();
 }

@@ -1,3 +1,5 @@
+import { followTouches } from './follow-touches.ts';
+
 /** The finger moves twice as far as the ring; this is the way of the ring that asks for fresh content. */
 const triggerDistance = 40;
 const slop = 8;
@@ -50,11 +52,8 @@ export function followPull(
   };
 
   const undo = new AbortController();
-  const options = { passive: true, signal: undo.signal };
-  scroller.addEventListener('touchstart', begin, options);
-  scroller.addEventListener('touchmove', follow, options);
-  scroller.addEventListener('touchend', end, options);
-  scroller.addEventListener('touchcancel', end, options);
+  const heard = { touchstart: begin, touchmove: follow, touchend: end, touchcancel: end };
+  followTouches(scroller, heard, undo);
   return () => undo.abort();
 }
 

@@ -3,6 +3,8 @@ const scrollZone = 48;
 const scrollStep = 8;
 
 interface Drag {
+  /** The one finger or mouse that moves the row; others do nothing meanwhile. */
+  readonly pointer: number;
   readonly rows: readonly HTMLElement[];
   /** Upper and lower edge of each row before anything moved. */
   readonly edges: readonly (readonly [top: number, bottom: number])[];
@@ -26,8 +28,10 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
     if (!handle || drag || event.button !== 0) return;
     const rows = [...list.children] as HTMLElement[];
     const from = rows.findIndex((row) => row.contains(handle));
-    handle.setPointerCapture(event.pointerId);
+    // On the list: the row may be drawn anew while it is moved.
+    list.setPointerCapture(event.pointerId);
     drag = {
+      pointer: event.pointerId,
       rows,
       edges: rows.map((row) => [row.offsetTop, row.offsetTop + row.offsetHeight]),
       from,
@@ -41,7 +45,7 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
   };
 
   const follow = (event: PointerEvent) => {
-    if (!drag) return;
+    if (event.pointerId !== drag?.pointer) return;
     drag.y = event.clientY;
     place(drag);
   };
@@ -76,7 +80,7 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
 
   const end = (event: PointerEvent) => {
     const done = drag;
-    if (!done) return;
+    if (event.pointerId !== done?.pointer) return;
     drag = undefined;
     cancelAnimationFrame(frame);
     if (event.type === 'pointerup' && done.to !== done.from) onMove(done.from, done.to);

@@ -1,3 +1,5 @@
+import { followTouches } from './follow-touches.ts';
+
 const slop = 8;
 /** Pixels a millisecond: a flick closes a sheet however short its way. */
 const flick = 0.5;
@@ -58,7 +60,7 @@ export function followSwipeDown(sheet: HTMLElement, onPushedAway: () => void): (
     if (!start || !event.cancelable) return;
     if (move(touch.clientX, touch.clientY, event.timeStamp)) event.preventDefault();
   };
-  const touchEnd = (event: TouchEvent) => end(event.timeStamp);
+  const touchEnd = (event: TouchEvent) => end(event.timeStamp, event.type === 'touchcancel');
 
   const pointerDown = (event: PointerEvent) => {
     const handle = (event.target as Element).closest('[data-grab]');
@@ -75,10 +77,8 @@ export function followSwipeDown(sheet: HTMLElement, onPushedAway: () => void): (
 
   const undo = new AbortController();
   const listen = { signal: undo.signal };
-  sheet.addEventListener('touchstart', touchStart, { ...listen, passive: true });
-  sheet.addEventListener('touchmove', touchMove, { ...listen, passive: false });
-  sheet.addEventListener('touchend', touchEnd, listen);
-  sheet.addEventListener('touchcancel', (event) => end(event.timeStamp, true), listen);
+  const heard = { touchstart: touchStart, touchmove: touchMove, touchend: touchEnd, touchcancel: touchEnd };
+  followTouches(sheet, heard, { ...listen, takesMoves: true });
   sheet.addEventListener('pointerdown', pointerDown, listen);
   sheet.addEventListener('pointermove', pointerMove, listen);
   sheet.addEventListener('pointerup', pointerUp, listen);

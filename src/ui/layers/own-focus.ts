@@ -1,0 +1,45 @@
+import type { RefObject } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+
+/**
+ * Takes the focus when a layer opens, and puts it back where it was in this layer once those above it
+ * have gone.
+ */
+export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, takesFirst = false): void {
+  const last = useRef<Element | null>(null);
+  useLayoutEffect(() => {
+    const remember = (event: FocusEvent) => {
+      last.current = event.target as Element;
+    };
+    const element = box.current!;
+    element.addEventListener('focusin', remember);
+    return () => element.removeEventListener('focusin', remember);
+  }, [box]);
+  const isNew = useRef(takesFirst);
+  useLayoutEffect(() => {
+    const element = box.current!;
+    if (!isTop || element.contains(document.activeElement)) return;
+    const home = isNew.current ? element.querySelector('[autofocus]') : last.current;
+    if (!home && !isNew.current) return;
+    isNew.current = false;
+    (home as HTMLElement | null)?.focus({ preventScroll: true });
+    // It may have gone, or lie where nothing takes the focus now.
+    if (!home || document.activeElement !== home) element.focus({ preventScroll: true });
+  }, [box, isTop]);
+}
+
+/** Gives the focus to what opens within a screen, and then back to the control that had it. */
+export function useBorrowedFocus(find: () => HTMLElement | null, isOpen = true): void {
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const before = document.activeElement as HTMLElement | null;
+    find()?.focus({ preventScroll: true });
+    return () => {
+      if (!before?.isConnected) return;
+      before.focus({ preventScroll: true });
+      if (document.activeElement === before) return;
+      // On a screen that was left meanwhile nothing takes the focus. It will be here when back leads there.
+      before.dispatchEvent(new FocusEvent('focusin', { bubbles: true }));
+    };
+  }, [isOpen]);
+}

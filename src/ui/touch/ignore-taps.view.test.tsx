@@ -1,0 +1,21 @@
+import { expect, test, vi } from 'vitest';
+import { dragFinger, showView, tapTwice } from '../layers/show-view.ts';
+import { ignoreTaps } from './ignore-taps.ts';
+
+test('what has just come lets taps pass and scrolls all the same', async () => {
+  const heard = vi.fn();
+  const view = showView(
+    <div style={{ height: '400px', overflow: 'auto' }}>
+      <button type="button" style={{ height: '2000px', width: '200px' }} onClick={heard}>
+        …
+      </button>
+    </div>,
+  );
+  const list = view.firstElementChild!;
+  ignoreTaps();
+  await dragFinger([100, 300], [100, 100]);
+  expect(list.scrollTop).toBeGreaterThan(100);
+  ignoreTaps();
+  await tapTwice([100, 300]);
+  expect(heard).not.toHaveBeenCalled();
+});

@@ -8,6 +8,7 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
@@ -15,6 +16,10 @@ import { BookingEventRow } from './event-row.tsx';
 import css from './home-page.module.css';
 import { BookingsHomePageState } from './home-page-state.ts';
 import { BookingOrderRow } from './order-row.tsx';
+
+/** With the gap below them. */
+const eventHeight = 13;
+const orderHeight = 4.75;
 
 /** The section "漫展". */
 export function BookingsHomePage() {
@@ -44,9 +49,9 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
   return (
     <>
       <SectionHeading title="进行中 / 即将开始" />
-      {current.map((event) => (
-        <BookingEventRow key={textOrEmpty(event.event_id)} event={event} />
-      ))}
+      <RowBlocks rows={current} rowHeight={eventHeight}>
+        {(event) => <BookingEventRow key={textOrEmpty(event.event_id)} event={event} />}
+      </RowBlocks>
       {current.length === 0 && (
         <CardBox fill="var(--fill-quiet)">
           <p class={css.invitation}>还没有漫展。建一场漫展，把这一场的客人排在一起。</p>
@@ -60,19 +65,21 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
         </CardBox>
       )}
       {ended.length > 0 && <SectionHeading title="已结束（未归档）" />}
-      {ended.map((event) => (
-        <BookingEventRow
-          key={textOrEmpty(event.event_id)}
-          event={event}
-          busy={state.busy.value}
-          onToggleArchive={() => void state.archiveEvent(event)}
-        />
-      ))}
+      <RowBlocks rows={ended} rowHeight={eventHeight}>
+        {(event) => (
+          <BookingEventRow
+            key={textOrEmpty(event.event_id)}
+            event={event}
+            busy={state.busy.value}
+            onToggleArchive={() => void state.archiveEvent(event)}
+          />
+        )}
+      </RowBlocks>
       <SectionHeading title="正片" />
       {standalone.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
-      {standalone.map((order) => (
-        <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} withDay />
-      ))}
+      <RowBlocks rows={standalone} rowHeight={orderHeight}>
+        {(order) => <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} withDay />}
+      </RowBlocks>
       <button
         type="button"
         class={css.archived}

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { badRequest, type Call, get, type Json, patch, post, type Route } from '../core/area.ts';
+import { publishFile, withdrawFile } from '../core/picture-files.ts';
 import { lengthOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
@@ -7,7 +8,6 @@ import { readGender, readIdentities, readNickname } from './setup.ts';
 
 const notificationKinds = ['engagement', 'follows', 'announcements', 'weather_alerts', 'weather_morning'];
 const languages = ['zh', 'ja', 'en', 'ko'];
-const uploads = '/images/files/';
 const mostAvatarBytes = 10 * 1024 * 1024;
 
 const settingsOf = ({ preferences, gender, bio, identities }: Account): Json => ({
@@ -75,8 +75,8 @@ export async function saveAvatar(desk: AccountDesk, call: Call): Promise<Json> {
   const account = desk.of(call);
   const { store } = desk.context;
   const former = account.avatarUrl;
-  account.avatarUrl = `${uploads}${store.keepFile(file, ending)}`;
-  if (former.startsWith(uploads)) store.removeFile(former.slice(uploads.length));
+  account.avatarUrl = publishFile(store, file, ending);
+  withdrawFile(store, former);
   return { avatar_url: account.avatarUrl, review_pending: false };
 }
 

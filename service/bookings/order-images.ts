@@ -1,36 +1,10 @@
-import { readFile } from 'node:fs/promises';
-import sharp from 'sharp';
-import {
-  badRequest,
-  get,
-  notFound,
-  post,
-  RawReply,
-  type Route,
-  remove,
-  type StoredFile,
-} from '../core/area.ts';
+import { badRequest, get, notFound, post, RawReply, type Route, remove } from '../core/area.ts';
+import { typeOfPicture } from '../core/picture-files.ts';
 import { idOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 
 /** How many reference images an order may have. */
 export const mostImages = 9;
-const mostBytes = 30 * 1024 * 1024;
-
-const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
-
-/** The picture's type; refuses what no phone could show. */
-async function typeOfPicture({ path, size }: StoredFile): Promise<string> {
-  if (size > mostBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
-  const format = await sharp(await readFile(path))
-    .metadata()
-    .then(
-      (read) => read.format,
-      () => '',
-    );
-  if (!(format in endings)) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
-  return format;
-}
 
 function findImage(ledger: Ledger, id: number) {
   const order = ledger.data.orders.find((one) => one.images.some((image) => image.image_id === id));
@@ -42,13 +16,13 @@ export const orderImageRoutes = (ledgers: Ledgers): Route[] => [
   post('/api/bookings/orders/:id/images', async (call) => {
     const file = call.files.find((one) => one.field === 'image');
     if (!file) throw badRequest('请选择一张图片。');
-    const type = await typeOfPicture(file);
+    const { type, ending } = await typeOfPicture(file);
     return ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
       const order = ledger.orders.get(call.params.id);
       if (order.images.length >= mostImages) throw badRequest(`每单最多 ${mostImages} 张参考图。`);
-      const name = ledgers.context.store.keepFile(file, endings[type] ?? '');
-      const image = { image_id: ledger.newId(), file: name, type: `image/${type}` };
+      const name = ledgers.context.store.keepFile(file, ending);
+      const image = { image_id: ledger.newId(), file: name, type };
       order.images.push(image);
       return { image: { image_id: image.image_id, url: `/api/bookings/images/${image.image_id}` } };
     });

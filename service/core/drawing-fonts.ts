@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
+import { cacheFolder } from './cache-folder.ts';
 
 // Pictures carry Chinese text on every machine, whatever fonts it has. The drawing library finds fonts by
 // folder and reads no packed ones, so the project's own font is unpacked once, beside the packages.
@@ -29,12 +30,10 @@ async function unpackFonts(): Promise<void> {
   const require = createRequire(import.meta.url);
   const packageFile = require.resolve('@fontsource-variable/noto-sans-sc/package.json');
   const { version } = JSON.parse(readFileSync(packageFile, 'utf8')) as { version: string };
-  const packages = dirname(dirname(dirname(packageFile)));
-  const folder = join(packages, '.cache', `drawing-font-${version}`);
+  const folder = cacheFolder(`drawing-font-${version}`);
   const file = join(folder, 'fonts.conf');
   if (!existsSync(file)) {
     const { decompress } = (await import('wawoff2')).default;
-    mkdirSync(folder, { recursive: true });
     const packed = join(dirname(packageFile), 'files');
     for (const name of readdirSync(packed).filter((one) => one.endsWith('-wght-normal.woff2'))) {
       writeFileSync(join(folder, `${name}.ttf`), await decompress(readFileSync(join(packed, name))));

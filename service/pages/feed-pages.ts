@@ -4,7 +4,7 @@ import { tagsOf } from '../catalog/tags.ts';
 import { type Handler, notFound, openGet, type Route, redirect } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
-import { placesOf } from '../works/places.ts';
+import { placeFor } from '../works/places.ts';
 import { rank } from '../works/ranking.ts';
 import type { DeedKind, Work } from '../works/work.ts';
 import { searchFilter } from '../works/work-search.ts';
@@ -91,7 +91,7 @@ ${grid(newest(found), text ? `没有找到“${text}”，换个关键字试试�
     if (call.userId) works.do(work, 'views', call.userId);
     const { width, height, id } = work.picture;
     const picture = pictureUrl(id);
-    const place = placesOf(desk.context.store).find((one) => one.place_id === work.placeId);
+    const place = placeFor(desk.context.store, work.placeId, call.userId);
     const button = (action: string, label: string) =>
       html`<button class="plain" data-action="${action}" data-id="${work.id}" data-picture="${picture}">
 ${label}</button>`;

@@ -1,7 +1,7 @@
 import { type Tag, tagLine } from '../catalog/tags.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import type { Work } from './work.ts';
+import type { Pose, Work } from './work.ts';
 import { deedOf } from './work-book.ts';
 
 /** Where a work's picture lies, and how large it is. One that was taken down is shown to nobody. */
@@ -15,6 +15,7 @@ function describePicture({ picture, state, isUnmeasured }: Work): Json {
     media_sources: {
       thumb: pictureUrl(id, 'thumb'),
       standard: pictureUrl(id),
+      high: pictureUrl(id, 'high'),
       low_card: pictureUrl(id, 'low-card'),
       low_view: pictureUrl(id, 'low-view'),
     },
@@ -26,13 +27,23 @@ function describePicture({ picture, state, isUnmeasured }: Work): Json {
 
 /** What the caller may do with it; guests may only look. */
 function capabilitiesOf(work: Work, userId: number): Json {
-  const isOwn = work.ownerId === userId;
-  const canReact = userId !== 0 && work.state === 'public';
+  const isSignedIn = userId !== 0;
+  const isOwn = isSignedIn && work.ownerId === userId;
+  const isShown = work.state !== 'taken_down';
+  const canReact = isSignedIn && work.state === 'public';
   return {
-    is_own: userId !== 0 && isOwn,
+    is_own: isOwn,
     can_like: canReact,
     can_favorite: canReact,
+    can_add_to_queue: canReact,
     can_report: canReact && !isOwn,
+    can_edit_tags: isOwn && isShown,
+    can_manage_lighting: isOwn && isShown,
+    can_delete: isOwn,
+    can_retrieve_original: isOwn && isShown && work.picture.hasOriginal === true,
+    can_pose_view: isSignedIn && isShown,
+    can_pose_generate: isOwn && isShown && !work.pose,
+    can_pose_regenerate: isOwn && isShown && work.pose !== null,
   };
 }
 
@@ -54,21 +65,34 @@ export const describeWork = (work: Work, userId: number, tags: readonly Tag[]): 
   capabilities: capabilitiesOf(work, userId),
 });
 
+/** How people were posed; the lines are the steps for clients that show nothing else. */
+export const describePose = (pose: Pose | null): Json => ({
+  has_pose_analysis: pose !== null,
+  pose: pose && {
+    pose_summary: pose.summary,
+    guidance_steps: pose.steps,
+    guidance_start: pose.start,
+    photographer_note: pose.note,
+    warning: pose.warning,
+  },
+  pose_guidance_lines: pose ? pose.steps.map((step, index) => `${index + 1}. ${step}`) : [],
+  pose_sketch_url: pose?.sketchUrl ?? '',
+});
+
 /** A work as its own page shows it. */
 export const describeDetail = (work: Work, userId: number, tags: readonly Tag[]): Json => {
-  const { params, pose } = work;
-  const arePublic = work.areParamsPublic;
+  const { picture, params, areParamsPublic } = work;
+  const hasOriginal = picture.hasOriginal === true && work.state !== 'taken_down';
   return {
     ...describeWork(work, userId, tags),
     lighting_url: work.lightingUrl,
-    shooting_params: arePublic || work.ownerId === userId ? params : null,
-    shooting_params_public: arePublic,
-    pose: pose && {
-      pose_summary: pose.summary,
-      guidance_steps: pose.steps,
-      guidance_start: pose.start,
-      photographer_note: pose.note,
-      warning: pose.warning,
-    },
+    original_url: hasOriginal ? pictureUrl(picture.id, 'original') : '',
+    original_viewable: hasOriginal,
+    watermark: Boolean(picture.mark),
+    is_ai_artwork: work.isAi === true,
+    has_ai_label: work.hasAiLabel === true,
+    shooting_params: areParamsPublic || work.ownerId === userId ? params : null,
+    shooting_params_public: areParamsPublic,
+    ...describePose(userId === 0 ? null : work.pose),
   };
 };

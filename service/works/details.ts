@@ -1,19 +1,40 @@
-import { tagsOf } from '../catalog/tags.ts';
-import { openGet, type Route } from '../core/area.ts';
-import { describeDetail } from './describe-work.ts';
+import { type Json, openGet, type Route } from '../core/area.ts';
+import { pictureUrl } from '../samples/pictures.ts';
 import type { WorkDesk } from './desk.ts';
-import { placesOf } from './places.ts';
+import type { Work } from './work.ts';
+import { deedOf } from './work-book.ts';
+import { listOf } from './work-lists.ts';
 
-/** One work, and where it was made. */
-export const detailRoutes = ({ works, context }: WorkDesk): Route[] => [
+/** The addresses of all sizes, for a picture that fills the screen. */
+const sizesOf = ({ picture: { id, hasOriginal } }: Work): Json => ({
+  thumb_url: pictureUrl(id, 'thumb'),
+  display_url: pictureUrl(id),
+  high_url: pictureUrl(id, 'high'),
+  original_url: hasOriginal ? pictureUrl(id, 'original') : '',
+  media_sources: { low_view: pictureUrl(id, 'low-view') },
+});
+
+/** One work, alone and among those beside it. */
+export const detailRoutes = (desk: WorkDesk): Route[] => [
   openGet('/api/image/:id/detail', ({ params, userId }) => {
-    const work = works.get(params.id ?? '', userId);
-    if (userId) works.do(work, 'views', userId);
-    return { image: describeDetail(work, userId, tagsOf(context.store)) };
+    const work = desk.works.get(params.id ?? '', userId);
+    if (userId) desk.works.do(work, 'views', userId);
+    return { image: desk.describeDetail(work, userId) };
   }),
 
-  openGet('/api/image/:id/place', ({ params, userId }) => {
-    const { placeId } = works.get(params.id ?? '', userId);
-    return { place: placesOf(context.store).find((one) => one.place_id === placeId) ?? null };
+  openGet('/api/app/v1/images/:id/viewer', ({ params, query, userId }) => {
+    const found = desk.works.find(params.id ?? '');
+    const isTakenDown = found?.state === 'taken_down';
+    const work = isTakenDown ? found : desk.works.get(params.id ?? '', userId);
+    const list = listOf(desk, query, userId);
+    const { before, after } = list ? desk.neighbours(list, work) : {};
+    return {
+      image_id: work.id,
+      state: isTakenDown ? 'taken_down' : 'normal',
+      can_unfavorite: isTakenDown && deedOf(work, 'favorites', userId) !== undefined,
+      prev_id: before?.id,
+      next_id: after?.id,
+      image: isTakenDown ? {} : sizesOf(work),
+    };
   }),
 ];

@@ -56,7 +56,7 @@ test('filters keep what they name, and the total counts the same works', async (
   const searches: [string, (work: ListedWork) => boolean][] = [
     [`tags=${tag('海边')}`, has('海边')],
     // Whoever asks for the outdoors gets every place outside.
-    [`tags=${tag('自然')}`, has('自然', '森林', '海边', '花田', '雪地', '湖边')],
+    [`tags=${tag('自然')}`, has('自然', '森林', '海边', '花田', '雪地', '湖边', '沙漠', '露营地')],
     [`tags=${tag('海边')},${tag('胶片')}`, (work) => has('海边')(work) && has('胶片')(work)],
     // Several characters: any of them will do.
     [`character_tags=${tag('精卫')},${tag('白素贞')}`, has('精卫', '白素贞')],

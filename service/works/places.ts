@@ -1,15 +1,20 @@
 import { regionByCode } from '../catalog/regions.ts';
 import type { Store } from '../core/store.ts';
 
-/** Where works were made, as clients read it. */
+/** Where works were made. */
 export interface Place {
   readonly place_id: number;
   readonly name: string;
   readonly city_name: string;
   readonly city_code: string;
-  /** It waits for review. */
+  /** It waits for review; until then only who has proposed it sees it. */
   readonly pending: boolean;
+  readonly proposedBy?: number;
+  /** Its name on the map that it was taken from. */
+  readonly ref?: string;
 }
+
+const demo = 1001;
 
 const samples: readonly (readonly [name: string, cityCode: string])[] = [
   ['西湖 · 曲院风荷', '330100'],
@@ -20,6 +25,12 @@ const samples: readonly (readonly [name: string, cityCode: string])[] = [
   ['望江楼公园', '510100'],
   ['杭州国际博览中心', '330100'],
   ['老外滩小仓库影棚', '330200'],
+  ['西溪湿地', '330100'],
+  ['满陇桂雨公园', '330100'],
+  ['九号影棚', '330100'],
+  ['新天地会展中心', '330100'],
+  ['武康路', '310100'],
+  ['世博展览馆', '310100'],
 ];
 
 /** All places that works can name. */
@@ -30,6 +41,26 @@ export const placesOf = (store: Store): Place[] =>
       name,
       city_name: regionByCode(city_code)?.short ?? '',
       city_code,
-      pending: index === samples.length - 1,
+      pending: index === 7,
+      ...(index === 7 && { proposedBy: demo }),
     })),
   );
+
+const isShownTo = ({ pending, proposedBy }: Place, userId: number) => !pending || proposedBy === userId;
+
+/** What the user can choose from. */
+export const placesFor = (store: Store, userId: number): Place[] =>
+  placesOf(store).filter((place) => isShownTo(place, userId));
+
+/** The place with that id, if there is one that the user may see. */
+export const placeFor = (store: Store, placeId: number | null, userId: number): Place | undefined =>
+  placesFor(store, userId).find((one) => one.place_id === placeId);
+
+/** A place as clients read it. */
+export const describePlace = ({ place_id, name, city_name, city_code, pending }: Place) => ({
+  place_id,
+  name,
+  city_name,
+  city_code,
+  pending,
+});

@@ -5,7 +5,8 @@ import { regionByCode } from '../catalog/regions.ts';
 import { type Call, type Handler, type Json, notFound, openGet, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import type { WorkDesk } from './desk.ts';
-import type { Placed } from './work-pages.ts';
+import { worksBy, worksDone } from './work-lists.ts';
+import type { WorkList } from './work-pages.ts';
 
 /** The lists of a profile that this user may see. */
 function tabsOf(account: Account, userId: number): string[] {
@@ -57,25 +58,27 @@ export const profileRoutes = (desk: WorkDesk): Route[] => {
 
   /** A list behind a tab; whoever doesn't see the tab doesn't get the list either. */
   const list =
-    (tab: string, place: (ownerId: number, userId: number) => Placed[]): Handler =>
+    (tab: string, of: (ownerId: number, userId: number) => WorkList): Handler =>
     (call) => {
       const account = accountOf(call);
       if (!tabsOf(account, call.userId).includes(tab)) throw notFound('这个列表没有公开。');
-      return desk.page(call, `${call.path} ${call.userId}`, () => place(account.id, call.userId));
+      return desk.page(call.query, call.userId, of(account.id, call.userId));
     };
-  const done = (kind: 'favorites' | 'views') => (ownerId: number) =>
-    works.doneBy(ownerId, kind).map(({ work, at }): Placed => [-at, work]);
 
   const path = '/api/app/v1/profile/:id';
   return [
     openGet(path, (call) => describe(accountOf(call), call.userId)),
     openGet(
       `${path}/works`,
-      list('works', (ownerId, userId) =>
-        works.madeBy(ownerId, userId).map((work): Placed => [-work.createdAt, work]),
-      ),
+      list('works', (ownerId, userId) => worksBy(desk, ownerId, userId)),
     ),
-    openGet(`${path}/favorites`, list('favorites', done('favorites'))),
-    openGet(`${path}/history`, list('history', done('views'))),
+    openGet(
+      `${path}/favorites`,
+      list('favorites', (ownerId) => worksDone(desk, ownerId, 'favorites')),
+    ),
+    openGet(
+      `${path}/history`,
+      list('history', (ownerId) => worksDone(desk, ownerId, 'views')),
+    ),
   ];
 };

@@ -1,6 +1,7 @@
-import { badRequest, openGet, type Route } from '../core/area.ts';
+import { badRequest, type Json, openGet, type Route } from '../core/area.ts';
 import type { WorkDesk } from './desk.ts';
 import type { Work } from './work.ts';
+import type { WorkList } from './work-pages.ts';
 
 const day = 24 * 60 * 60_000;
 const most = 60;
@@ -36,13 +37,18 @@ export function rank({ works, accounts, now }: WorkDesk, mode: string): { work: 
     .slice(0, most);
 }
 
+export const rankedWorks = (desk: WorkDesk, mode: string, userId: number): WorkList => ({
+  name: `ranking ${mode} ${userId}`,
+  place: () => rank(desk, mode).map(({ work }, index) => [index, work]),
+});
+
 export const rankingRoutes = (desk: WorkDesk): Route[] => [
   openGet('/api/ranking', ({ query, userId }) => {
-    const ranked = rank(desk, query.get('mode') ?? '');
-    const works = desk.describe(
-      ranked.map(({ work }) => work),
-      userId,
-    );
-    return { items: works.map((work, index) => ({ ...work, rank_score: ranked[index]?.score })) };
+    const mode = query.get('mode') ?? '';
+    const ranked = rank(desk, mode);
+    const works = ranked.map(({ work }) => work);
+    desk.remember(rankedWorks(desk, mode, userId), works);
+    const scored = (item: Json, index: number) => ({ ...item, rank_score: ranked[index]?.score });
+    return { items: desk.describe(works, userId).map(scored) };
   }),
 ];

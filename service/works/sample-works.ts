@@ -1,11 +1,12 @@
-import { randomBytes } from 'node:crypto';
 import type { Account } from '../accounts/account.ts';
 import type { Tag } from '../catalog/tags.ts';
 import { samplePictures } from '../samples/pictures.ts';
+import { lightingPlanUrl } from './diagrams.ts';
 import type { Follow } from './follows.ts';
-import { lightingPlanUrl } from './lighting-plan.ts';
 import { mix } from './mix.ts';
+import { newPictureId } from './picture.ts';
 import type { Place } from './places.ts';
+import { specialWorks } from './special-works.ts';
 import type { Deed, Work } from './work.ts';
 
 const hour = 60 * 60_000;
@@ -16,6 +17,9 @@ const restricted = 1005;
 const creators = [demo, 1101, 1102, 1103, 1104, 1105];
 /** Whose each picture is at first. In each further round the next creator has it: theirs differ. */
 const firstCreators = [2, 5, 2, 1, 2, 1, 3, 3, 0, 3, 3, 4, 4, 1, 1, 2, 2, 5, 5, 0, 2, 3, 4, 1, 3, 5];
+/** Pictures whose works have a file of 8000 pixels too. */
+const keptWhole = ['雪山湖', '漓江晨雾', '月下持剑', '一整条江岸'];
+const originalEdge = 8000;
 const poses = ['正面', '侧身', '回眸', '席地', '台阶', '奔跑', '转身'];
 
 interface Sources {
@@ -29,13 +33,15 @@ interface Sources {
 /** As many public works as wanted, the newest first; behind them some in other states. */
 export function sampleWorks(sources: Sources): Work[] {
   const works = Array.from({ length: sources.count }, (_, index) => create(sources, index));
+  const pending = sources.places.find((place) => place.pending);
   for (const work of works) {
-    const share = work.title === '月下持剑' ? 0.9 : 0.04 + 0.5 * mix(work.id, 0) ** 2;
+    const isBest = work.title === '月下持剑';
+    const share = isBest ? 0.9 : 0.04 + 0.5 * mix(work.id, 0) ** 2;
     work.likes.push(...deeds(sources, work, share, 1));
     work.favorites.push(...deeds(sources, work, share / 3, 2));
     work.views.push(...deeds(sources, work, 0.1, 3));
-    if (work.title === '月下持剑') Object.assign(work, guidance);
-    if (work.title === '湖面初亮') Object.assign(work, { isUnmeasured: true });
+    Object.assign(work, specialWorks[work.title]);
+    if (isBest && pending) work.placeId = pending.place_id;
   }
   const special = (id: number, index: number, ownerId: number, change: Partial<Work>) =>
     works.push({ ...create(sources, index), id: String(id), ownerId, ...change });
@@ -52,6 +58,9 @@ function create({ count, now, tags, places }: Sources, index: number): Work {
   const place = index % samplePictures.length;
   const { id: sample, width, height, title, scene, style, characters } = samplePictures[place]!;
   const cast = index % 4 === 3 ? characters.slice(0, 2) : [characters[round % characters.length]!];
+  const scale = keptWhole.includes(title) ? originalEdge / Math.max(width, height) : 1;
+  const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
+  const known = places.filter((one) => !one.pending);
   const names = [...cast, scene, poses[index % poses.length]!, style];
   return {
     id: String(202609180001 + index),
@@ -59,10 +68,9 @@ function create({ count, now, tags, places }: Sources, index: number): Work {
     createdAt: Math.floor(now - 2 * hour - 280 * day * (index / count) ** 2),
     title: round === 0 ? title : `${title} ${round + 1}`,
     state: 'public',
-    // Nobody guesses the address of a picture that isn't public.
-    picture: { id: randomBytes(12).toString('base64url'), sample, width, height },
+    picture: { id: newPictureId(), sample, ...size, ...(scale > 1 && { hasOriginal: true }) },
     tags: names.flatMap((name) => tags.find((one) => one.name_zh === name)?.tag_id ?? []),
-    placeId: index % 3 === 0 ? places[(index / 3) % places.length]!.place_id : null,
+    placeId: index % 3 === 0 ? known[(index / 3) % known.length]!.place_id : null,
     lightingUrl: index % 6 === 2 ? lightingPlanUrl : '',
     params: null,
     areParamsPublic: true,
@@ -104,18 +112,3 @@ export function sampleFollows(accounts: readonly Account[], now: number): Follow
       }),
   );
 }
-
-const guidance: Partial<Work> = {
-  params: {
-    lines: ['Sony A7M4 · 85mm F1.4', '1/200s · f/2.0 · ISO 400'],
-    camera: 'Sony A7M4',
-    lens: '85mm F1.4',
-  },
-  pose: {
-    summary: '背光剪影，剑尖点地，重心在后脚。',
-    steps: ['侧身站在圆形灯箱前，离灯箱两步。', '右手持剑，剑尖轻轻点地。', '下巴收一点，看向剑的方向。'],
-    start: '先站稳，再抬剑。',
-    note: '对着灯箱测光，人物自然成为剪影。',
-    warning: '道具剑不要对着人。',
-  },
-};

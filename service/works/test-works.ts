@@ -16,7 +16,7 @@ export async function openWorks(options?: Partial<ServiceOptions>) {
   const { access_token: other } = await service.signIn('13800138008');
   const people = { demo, other, guest: undefined };
   type Who = keyof typeof people;
-  const call = (who: Who, method: string, path: string, body?: Json) =>
+  const call = (who: Who, method: string, path: string, body?: Json | FormData) =>
     service.call(method, path, { token: people[who], body });
 
   const get = async (who: Who, path: string): Promise<Json> => (await call(who, 'GET', path)).json;

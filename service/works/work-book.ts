@@ -1,7 +1,8 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { tagsOf } from '../catalog/tags.ts';
-import { notFound, type ServiceContext } from '../core/area.ts';
+import { notFound, Refusal, type ServiceContext } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
+import { withdrawFile } from '../core/picture-files.ts';
 import { placesOf } from './places.ts';
 import { sampleWorks } from './sample-works.ts';
 import type { Deed, DeedKind, Work } from './work.ts';
@@ -53,7 +54,19 @@ export class WorkBook {
     const work = this.find(id);
     const isPublic = work?.state === 'public' && this.#owners.has(work.ownerId);
     if (work && (isPublic || (userId !== 0 && work.ownerId === userId))) return work;
-    throw notFound('作品不存在或已删除。');
+    throw notFound(work?.state === 'taken_down' ? '这张作品已下架。' : '作品不存在或已删除。');
+  }
+
+  /** A work of the user's own. */
+  own(id: string, userId: number): Work {
+    const work = this.get(id, userId);
+    if (work.ownerId !== userId) throw new Refusal(403, 'not_owner', '只有作者本人可以修改这张作品。');
+    return work;
+  }
+
+  remove(work: Work): void {
+    withdrawFile(this.#context.store, work.lightingUrl);
+    this.all.splice(this.all.indexOf(work), 1);
   }
 
   /** How texts name it. */

@@ -6,10 +6,18 @@ import type { Work } from './work.ts';
 /** A work and its place in a list; the smaller one comes first. */
 export type Placed = readonly [place: number, work: Work];
 
+/** A list in its order: clients read it page by page, or go through it from one work to the next. */
+export interface WorkList {
+  /** Lists with the same name are the same list. */
+  readonly name: string;
+  /** What people do after that moment doesn't change the order. */
+  readonly place: (askedAt: number) => Placed[];
+}
+
 export interface WorkPage {
   readonly works: readonly Work[];
-  /** Of the whole list. */
-  readonly total: number;
+  /** The whole list. */
+  readonly all: readonly Work[];
   /** Where the list goes on; empty at its end. */
   readonly nextCursor: string;
 }
@@ -23,29 +31,28 @@ const byPlace = (
   [b, other]: readonly [number, Pick<Work, 'id'>],
 ) => a - b || (one.id < other.id ? 1 : one.id > other.id ? -1 : 0);
 
+const inPlace = (list: WorkList, askedAt: number): Placed[] => list.place(askedAt).sort(byPlace);
+
+export const worksOf = (list: WorkList, askedAt: number): Work[] =>
+  inPlace(list, askedAt).map(([, work]) => work);
+
 /**
  * One page of a list. Its cursor names the last work's place, not a number of works: what comes or goes
- * meanwhile moves nothing. `place` is told when the first page was asked for, so that what people do later
- * doesn't change the order. A cursor belongs to the list with that name.
+ * meanwhile moves nothing. The order is that of the moment at which the first page was asked for.
  */
-export function pageOf(
-  query: URLSearchParams,
-  name: string,
-  moment: number,
-  place: (askedAt: number) => Placed[],
-): WorkPage {
-  const list = createHash('sha256').update(name).digest('base64url').slice(0, 8);
-  const cursor = readCursor(query.get('cursor'), list);
+export function pageOf(query: URLSearchParams, list: WorkList, moment: number): WorkPage {
+  const mark = createHash('sha256').update(list.name).digest('base64url').slice(0, 8);
+  const cursor = readCursor(query.get('cursor'), mark);
   const askedAt = cursor?.askedAt ?? moment;
-  const placed = place(askedAt).sort(byPlace);
+  const placed = inPlace(list, askedAt);
   const rest = cursor ? placed.filter((one) => byPlace(one, [cursor.place, cursor]) > 0) : placed;
   const size = Math.min(Math.max(wholeOf(query.get('limit')) ?? usualSize, 1), largestSize);
   const page = rest.slice(0, size);
   const last = page.at(-1);
   return {
     works: page.map(([, work]) => work),
-    total: placed.length,
-    nextCursor: last && rest.length > size ? [list, askedAt, last[0], last[1].id].join('~') : '',
+    all: placed.map(([, work]) => work),
+    nextCursor: last && rest.length > size ? [mark, askedAt, last[0], last[1].id].join('~') : '',
   };
 }
 

@@ -4,7 +4,7 @@ import { tagsOf, withTagsBelow } from '../catalog/tags.ts';
 import type { ServiceContext } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { mix } from './mix.ts';
-import { placesOf } from './places.ts';
+import { placeFor } from './places.ts';
 import type { Deed, Work } from './work.ts';
 import type { Placed } from './work-pages.ts';
 
@@ -25,7 +25,7 @@ export function searchFilter(
   const cities = wantedCities(query, accounts.find(userId)?.regions ?? []);
 
   const citiesOf = ({ placeId, ownerId }: Work): readonly string[] => {
-    const place = placesOf(store).find((one) => one.place_id === placeId);
+    const place = placeFor(store, placeId, userId);
     if (place) return [place.city_code];
     const owner = accounts.find(ownerId);
     return owner?.regionsPublic ? owner.regions : [];

@@ -1,3 +1,5 @@
+import type { Picture } from './picture.ts';
+
 /** Somebody did something with a work, at a time in milliseconds. */
 export interface Deed {
   readonly userId: number;
@@ -10,15 +12,6 @@ export type DeedKind = 'likes' | 'favorites' | 'views';
 /** Everybody sees public works, and their owners those of every state. */
 export type WorkState = 'processing' | 'in_review' | 'public' | 'private' | 'taken_down';
 
-/** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
-export interface Picture {
-  readonly id: string;
-  /** The drawn picture that has its bytes. */
-  readonly sample: string;
-  readonly width: number;
-  readonly height: number;
-}
-
 /** How the photographer has posed people, as advice for others. */
 export interface Pose {
   readonly summary: string;
@@ -26,6 +19,8 @@ export interface Pose {
   readonly start: string;
   readonly note: string;
   readonly warning: string;
+  /** The address of its skeleton; empty without one. */
+  readonly sketchUrl: string;
 }
 
 export interface ShootingParams {
@@ -51,4 +46,8 @@ export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   params: ShootingParams | null;
   areParamsPublic: boolean;
   pose: Pose | null;
+  /** Its maker says that an AI has made it. */
+  isAi?: boolean;
+  /** The file itself says so too. */
+  hasAiLabel?: boolean;
 }

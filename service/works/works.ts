@@ -1,9 +1,11 @@
 import type { CreateArea } from '../core/area.ts';
 import { WorkDesk } from './desk.ts';
 import { detailRoutes } from './details.ts';
+import { diagramRoutes } from './diagrams.ts';
+import { editRoutes } from './edits.ts';
 import { feedRoutes } from './feed.ts';
 import { homeRoutes } from './home.ts';
-import { lightingPlanRoute } from './lighting-plan.ts';
+import { placeRoutes } from './place-routes.ts';
 import { profileRoutes } from './profiles.ts';
 import { rankingRoutes } from './ranking.ts';
 import { reactionRoutes } from './reactions.ts';
@@ -22,7 +24,7 @@ export const createWorks: CreateArea = (context) => {
       native_notifications: false,
     },
     routes: [
-      lightingPlanRoute,
+      ...diagramRoutes,
       ...feedRoutes(desk),
       ...homeRoutes(desk),
       ...tagRoutes(desk),
@@ -30,6 +32,8 @@ export const createWorks: CreateArea = (context) => {
       ...profileRoutes(desk),
       ...reactionRoutes(desk),
       ...detailRoutes(desk),
+      ...editRoutes(desk),
+      ...placeRoutes(desk),
     ],
   };
 };

@@ -12,7 +12,7 @@ const land = (name, ratio, values) => ({
 const other = (shader, name, ratio, values) => ({ name, shader, ratio, values: { exposure: 1, ...values } });
 
 const drawn = [
-  land('alpine-lake', 3 / 2, {
+  land('alpine-lake', 4 / 3, {
     kind: 0,
     seed: 2,
     sun: toward(0.55, 0.25, 0.7),

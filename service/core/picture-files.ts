@@ -1,0 +1,33 @@
+import { readFile } from 'node:fs/promises';
+import sharp from 'sharp';
+import { badRequest, type StoredFile } from './area.ts';
+import type { Store } from './store.ts';
+
+const mostBytes = 30 * 1024 * 1024;
+const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
+
+/** What kind of picture a file is; refuses what no phone could show. */
+export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type: string; ending: string }> {
+  if (size > mostBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
+  const format = await sharp(await readFile(path))
+    .metadata()
+    .then(
+      (read) => read.format,
+      () => '',
+    );
+  const ending = endings[format];
+  if (!ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
+  return { type: `image/${format}`, ending };
+}
+
+/** Where files lie that everybody may see. */
+const openFolder = '/images/files/';
+
+/** Keeps a file for everybody to see and gives its address, which no other file ever has. */
+export const publishFile = (store: Store, file: StoredFile, ending: string): string =>
+  `${openFolder}${store.keepFile(file, ending)}`;
+
+/** Removes what was published there; other addresses are left alone. */
+export function withdrawFile(store: Store, address: string): void {
+  if (address.startsWith(openFolder)) store.removeFile(address.slice(openFolder.length));
+}

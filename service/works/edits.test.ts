@@ -1,0 +1,152 @@
+import sharp from 'sharp';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
+import { idsOf, type ListedWork, openWorks } from './test-works.ts';
+
+let tavlo: Awaited<ReturnType<typeof openWorks>>;
+beforeEach(async () => {
+  tavlo = await openWorks();
+});
+afterEach(() => tavlo.service.close());
+
+/** Of the demo account: one with a large original, and one with a mark of an AI. */
+const sword = '202609180009';
+const dunes = '202609180020';
+
+const path = (id: string, action = '') => `/api/image/${id}${action}`;
+const detail = async (id: string) => (await tavlo.get('demo', path(id, '/detail'))).image as ListedWork;
+const tagsOf = (work: ListedWork) => work.tags.map(({ tag_id }) => tag_id);
+
+async function measure(address: unknown) {
+  const reply = await fetch(tavlo.service.base + address);
+  const { width, height } = await sharp(Buffer.from(await reply.arrayBuffer())).metadata();
+  return { width, height };
+}
+
+test('a turned or newly marked picture has another address everywhere, and the old one is gone', async () => {
+  const lists = ['/api/images?sort=time&limit=60', '/api/app/v1/profile/1001/works'];
+  const addresses = async () => {
+    const shown = await Promise.all(lists.map((list) => tavlo.works('other', list)));
+    const found = shown.map((works) => works.find((work) => work.image_id === sword)!);
+    const viewer = (await tavlo.get('other', `/api/app/v1/images/${sword}/viewer`)).image as Json;
+    const all = new Set([...found, viewer].map((one) => one.thumb_url));
+    expect(all.size).toBe(1);
+    return String([...all][0]);
+  };
+  const first = await addresses();
+  expect(await measure(first)).toEqual({ width: 315, height: 420 });
+
+  const turn = await tavlo.call('demo', 'POST', path(sword, '/rotate'), { degrees: 90 });
+  expect(turn.json.image).toMatchObject({ image_id: sword, media_width: 8000, media_height: 6000 });
+  const second = await addresses();
+  expect(await measure(second)).toEqual({ width: 420, height: 315 });
+  expect((await fetch(tavlo.service.base + first)).status).toBe(404);
+
+  const tags = tagsOf(await detail(sword));
+  const unmarked = Buffer.from(await (await fetch(tavlo.service.base + second)).arrayBuffer());
+  await tavlo.call('demo', 'PUT', path(sword), { tags, watermark: true });
+  const third = await addresses();
+  expect(third).not.toBe(second);
+  const marked = Buffer.from(await (await fetch(tavlo.service.base + third)).arrayBuffer());
+  expect(marked.equals(unmarked)).toBe(false);
+  await tavlo.call('demo', 'PUT', path(sword), { tags, watermark: true });
+  expect(await addresses()).toBe(third);
+});
+
+test('an original is as large as its work says', async () => {
+  const { original_url, media_width, media_height } = await detail(sword);
+  expect(await measure(original_url)).toEqual({ width: media_width, height: media_height });
+  expect(await detail(dunes)).toMatchObject({ original_url: '', original_viewable: false });
+}, 60_000);
+
+test('an edited tag finds the work, and what a work must have is asked for', async () => {
+  const { tags } = (await tavlo.get('demo', '/api/catalog/tags')) as { tags: Json[] };
+  const id = (name: string) => Number(tags.find((tag) => tag.name === name)!.tag_id);
+  const held = tagsOf(await detail(sword));
+  const refused = async (wanted: unknown) => {
+    const reply = await tavlo.call('demo', 'PUT', path(sword), { tags: wanted as number[] });
+    expect(tagsOf(await detail(sword))).toEqual(held);
+    return [reply.status, reply.json.message];
+  };
+  expect(await refused([id('赵云')])).toEqual([400, '场景尚未选择。']);
+  expect(await refused([id('影棚'), id('海边')])).toEqual([400, '“场景”只能选一个。']);
+  expect(await refused([id('影棚'), 99_999])).toEqual([400, '有的 Tag 已经不存在，请重新选择。']);
+  expect(await refused('影棚')).toEqual([400, '场景尚未选择。']);
+
+  const wanted = [id('海边'), id('赵云'), id('貂蝉')];
+  const saved = await tavlo.call('demo', 'PUT', path(sword), { tags: wanted, lang: 'zh' });
+  expect(tagsOf(saved.json.image as ListedWork)).toEqual(wanted);
+  const found = await tavlo.works('other', `/api/images?sort=time&limit=60&tags=${id('海边')},${id('貂蝉')}`);
+  expect(idsOf(found)).toContain(sword);
+});
+
+test('only its maker changes a work', async () => {
+  const before = await detail(sword);
+  const { place } = await tavlo.get('demo', path(sword, '/place'));
+  const attempts: [string, string, Json?][] = [
+    ['PUT', '', { tags: tagsOf(before) }],
+    ['DELETE', ''],
+    ['POST', '/rotate', { degrees: 90 }],
+    ['PUT', '/shooting-params', { public: false }],
+    ['PUT', '/place', { place_id: 501 }],
+    ['DELETE', '/place'],
+    ['DELETE', '/lighting'],
+    ['DELETE', '/pose'],
+  ];
+  for (const [method, action, body] of attempts) {
+    expect((await tavlo.call('other', method, path(sword, action), body)).json.code).toBe('not_owner');
+  }
+  expect(await detail(sword)).toEqual(before);
+  expect(await tavlo.get('demo', path(sword, '/place'))).toEqual({ ok: true, place });
+});
+
+test('what somebody keeps to himself is not sent to others', async () => {
+  const params = async (who: 'demo' | 'other') => {
+    const { image } = (await tavlo.get(who, path(sword, '/detail'))) as { image: Json };
+    return [image.shooting_params !== null, image.shooting_params_public];
+  };
+  expect(await params('other')).toEqual([true, true]);
+  const hidden = await tavlo.call('demo', 'PUT', path(sword, '/shooting-params'), { public: false });
+  expect(hidden.json.public).toBe(false);
+  expect([await params('demo'), await params('other')]).toEqual([
+    [true, false],
+    [false, false],
+  ]);
+  // Its place waits for review.
+  expect(await tavlo.get('demo', path(sword, '/place'))).toMatchObject({ place: { pending: true } });
+  expect(await tavlo.get('other', path(sword, '/place'))).toMatchObject({ place: null });
+});
+
+test('a lighting diagram has a new address each time, and the former file is gone', async () => {
+  const bytes = await sharp({ create: { width: 9, height: 9, channels: 3, background: '#fff' } })
+    .png()
+    .toBuffer();
+  const send = async (content: Uint8Array) => {
+    const body = new FormData();
+    body.append('file', new Blob([new Uint8Array(content)]), '灯位.png');
+    return (await tavlo.call('demo', 'POST', path(dunes, '/lighting'), body)).json;
+  };
+  const status = async (address: unknown) => (await fetch(tavlo.service.base + address)).status;
+  const { lighting_url: first } = await send(bytes);
+  expect(await detail(dunes)).toMatchObject({ has_lighting: true, lighting_url: first });
+  const { lighting_url: second } = await send(bytes);
+  expect([await status(first), await status(second)]).toEqual([404, 200]);
+
+  expect((await send(Buffer.from('no picture'))).code).toBe('bad_request');
+  expect(await detail(dunes)).toMatchObject({ lighting_url: second });
+  await tavlo.call('demo', 'DELETE', path(dunes, '/lighting'));
+  expect(await detail(dunes)).toMatchObject({ has_lighting: false, lighting_url: '' });
+  expect(await status(second)).toBe(404);
+});
+
+test('a deleted work is gone everywhere', async () => {
+  await tavlo.call('other', 'POST', path(sword, '/favorite'));
+  await tavlo.get('other', path(sword, '/detail'));
+  expect((await tavlo.call('demo', 'DELETE', path(sword))).json.ok).toBe(true);
+  const lists = ['/api/images?sort=likes', '/api/ranking?mode=likes_month'];
+  for (const tab of ['works', 'favorites', 'history']) lists.push(`/api/app/v1/profile/1009/${tab}`);
+  for (const list of lists) expect(idsOf(await tavlo.works('other', list))).not.toContain(sword);
+  expect((await tavlo.call('demo', 'GET', path(sword, '/detail'))).status).toBe(404);
+  const { items } = await tavlo.get('demo', '/api/notifications/events/engagement');
+  expect((items as Json[]).filter((one) => one.image_id === sword)).toEqual([]);
+});

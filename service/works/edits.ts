@@ -1,0 +1,76 @@
+import { badRequest, type Call, get, type Json, post, put, type Route, remove } from '../core/area.ts';
+import { publishFile, typeOfPicture, withdrawFile } from '../core/picture-files.ts';
+import { readFlag, wholeOf } from '../core/read-fields.ts';
+import { describePose } from './describe-work.ts';
+import type { WorkDesk } from './desk.ts';
+import { marked, turned } from './picture.ts';
+import { readTags } from './read-tags.ts';
+import type { Work } from './work.ts';
+
+/** What owners change about their works. */
+export const editRoutes = (desk: WorkDesk): Route[] => {
+  const { works, accounts } = desk;
+  const { store } = desk.context;
+
+  const edited = ({ params, userId }: Call): Work => {
+    const work = works.own(params.id ?? '', userId);
+    if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
+    return work;
+  };
+  const setLighting = (work: Work, address: string): Json => {
+    withdrawFile(store, work.lightingUrl);
+    work.lightingUrl = address;
+    return { lighting_url: address };
+  };
+
+  return [
+    put('/api/image/:id', (call) => {
+      const work = edited(call);
+      const { body, userId } = call;
+      work.tags = readTags(store, body.tags);
+      if (body.watermark !== undefined) {
+        const mark = readFlag(body, 'watermark') ? `Tavlo · ${accounts.get(userId).displayName}` : '';
+        if (Boolean(mark) !== Boolean(work.picture.mark)) work.picture = marked(work.picture, mark);
+      }
+      if (body.is_ai_artwork !== undefined) {
+        work.isAi = readFlag(body, 'is_ai_artwork');
+        // Whoever says that no AI was at work has the label taken out of the file.
+        work.hasAiLabel = work.isAi && work.hasAiLabel === true;
+      }
+      return { image: desk.describeDetail(work, userId) };
+    }),
+
+    remove('/api/image/:id', ({ params, userId }) => {
+      works.remove(works.own(params.id ?? '', userId));
+      return {};
+    }),
+
+    post('/api/image/:id/rotate', (call) => {
+      const work = edited(call);
+      const degrees = wholeOf(call.body.degrees);
+      if (degrees !== 90 && degrees !== -90) throw badRequest('图片只能左转或右转 90°。');
+      work.picture = turned(work.picture, degrees);
+      return { image: desk.describeDetail(work, call.userId), processing: false };
+    }),
+
+    get('/api/image/:id/shooting-params', (call) => ({ public: edited(call).areParamsPublic })),
+    put('/api/image/:id/shooting-params', (call) => {
+      const work = edited(call);
+      work.areParamsPublic = readFlag(call.body, 'public');
+      return { public: work.areParamsPublic };
+    }),
+
+    post('/api/image/:id/lighting', async (call) => {
+      const file = call.files.find((one) => one.field === 'file');
+      if (!file) throw badRequest('请选择一张灯位图。');
+      const { ending } = await typeOfPicture(file);
+      return setLighting(edited(call), publishFile(store, file, ending));
+    }),
+    remove('/api/image/:id/lighting', (call) => setLighting(edited(call), '')),
+
+    remove('/api/image/:id/pose', (call) => {
+      edited(call).pose = null;
+      return { ...describePose(null), pose_updated_at: null, pose_model_name: null };
+    }),
+  ];
+};

@@ -1,0 +1,66 @@
+import type { WorkDesk } from './desk.ts';
+import { rankedWorks } from './ranking.ts';
+import type { WorkList } from './work-pages.ts';
+import { inOrder, searchFilter } from './work-search.ts';
+
+/** What belongs to one request and not to the list. */
+const passing = ['cursor', 'limit', 'count', 'lang', 'context'];
+
+const nameOf = (query: URLSearchParams): string =>
+  new URLSearchParams([...query].filter(([key]) => !passing.includes(key)).sort()).toString();
+
+/** What the parameters of a search find. */
+export function foundWorks(
+  { works, context, accounts }: WorkDesk,
+  given: URLSearchParams,
+  userId: number,
+): WorkList {
+  const query = new URLSearchParams(given);
+  // What is new is for everybody; the other orders are not.
+  if (!userId && query.get('sort') !== 'time') query.set('sort', 'random');
+  const found = works.published.filter(searchFilter(context, accounts, query, userId));
+  return {
+    name: `search ${userId} ${nameOf(query)}`,
+    place: (askedAt) => inOrder(found, query, askedAt),
+  };
+}
+
+/** What those have made whom the user follows, the newest first. */
+export function followedWorks({ works, follows }: WorkDesk, userId: number): WorkList {
+  const followed = new Set(follows.followedBy(userId).map(({ followedId }) => followedId));
+  const made = works.published.filter(({ ownerId }) => followed.has(ownerId));
+  return { name: `following ${userId}`, place: () => made.map((work) => [-work.createdAt, work]) };
+}
+
+export const worksBy = ({ works }: WorkDesk, ownerId: number, userId: number): WorkList => ({
+  name: `works ${ownerId} ${userId}`,
+  place: () => works.madeBy(ownerId, userId).map((work) => [-work.createdAt, work]),
+});
+
+/** What somebody keeps or has looked at, the last first. */
+export const worksDone = ({ works }: WorkDesk, ownerId: number, kind: 'favorites' | 'views'): WorkList => ({
+  name: `${kind} ${ownerId}`,
+  place: () => works.doneBy(ownerId, kind).map(({ work, at }) => [-at, work]),
+});
+
+/** The list in which a client came upon a work, by what it says of it; nothing when it came on another way. */
+export function listOf(desk: WorkDesk, query: URLSearchParams, userId: number): WorkList | undefined {
+  switch (query.get('context')) {
+    case 'search':
+      return query.get('feed') === 'following'
+        ? followedWorks(desk, userId)
+        : foundWorks(desk, query, userId);
+    case 'ranking':
+      return rankedWorks(desk, query.get('mode') ?? '', userId);
+    case 'works':
+      return worksBy(desk, userId, userId);
+    case 'profile':
+      return worksBy(desk, Number(query.get('uid')), userId);
+    case 'favorites':
+      return worksDone(desk, userId, 'favorites');
+    case 'history':
+      return worksDone(desk, userId, 'views');
+    default:
+      return undefined;
+  }
+}

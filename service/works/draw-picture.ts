@@ -1,6 +1,6 @@
-import { renameSync, statSync } from 'node:fs';
+import { existsSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import sharp, { type Sharp } from 'sharp';
+import sharp, { type OverlayOptions } from 'sharp';
 import type { StoredFile } from '../core/area.ts';
 import { cacheFolder } from '../core/cache-folder.ts';
 import { drawingFont, prepareDrawingFonts } from '../core/drawing-fonts.ts';
@@ -8,11 +8,8 @@ import { escapeMarkup } from '../core/escape-markup.ts';
 import { sampleBytes } from '../samples/sample-bytes.ts';
 import type { Picture } from './picture.ts';
 
-/** The longer side of what is shown large. */
-const highEdge = 2560;
-
-/** The sizes that clients ask for, and the drawn one that they are made from. */
-const sizes = {
+/** The sizes that clients ask for, and the drawn picture that each is made from. */
+const sources = {
   thumb: 'thumb',
   'low-card': 'thumb',
   'low-view': 'standard',
@@ -20,6 +17,9 @@ const sizes = {
   high: 'standard',
   original: 'standard',
 } as const;
+
+/** The longer sides of the drawn pictures, and of what is shown large. */
+const edges = { thumb: 420, standard: 960, high: 2560 };
 
 interface Drawn {
   readonly type: string;
@@ -29,47 +29,52 @@ interface Drawn {
 /** A picture's bytes in one of its sizes: turned, with the mark in its corner. Nothing for a size that it lacks. */
 export async function drawPicture(picture: Picture, size: string): Promise<Drawn | undefined> {
   const { sample, turns = 0, mark, hasOriginal } = picture;
-  const source = Object.hasOwn(sizes, size) ? sizes[size as keyof typeof sizes] : undefined;
-  if (!source || (size === 'original' && !hasOriginal)) return undefined;
+  if (!Object.hasOwn(sources, size) || (size === 'original' && !hasOriginal)) return undefined;
+  const source = sources[size as keyof typeof sources];
   const bytes = await sampleBytes(sample, source);
   if (!bytes) return undefined;
   if (size === 'original') return { type: 'image/jpeg', content: await originalOf(picture, bytes) };
 
   const isEnlarged = size === 'high' && hasOriginal;
   if (!turns && !mark && !isEnlarged) return { type: 'image/webp', content: bytes };
-  const upright = sharp(bytes).rotate(turns * 90);
-  const sized = isEnlarged ? upright.resize(highEdge, highEdge, { fit: 'inside' }) : upright;
-  const marked = mark ? await withMark(sized, mark) : sized;
-  return { type: 'image/jpeg', content: await marked.jpeg({ quality: 82 }).toBuffer() };
+  const edge = edges[isEnlarged ? 'high' : source];
+  const sized = sharp(bytes)
+    .rotate(turns * 90)
+    .resize(edge, edge, { fit: 'inside' });
+  if (mark) sized.composite([await inCorner(mark, edge * 0.028)]);
+  return { type: 'image/jpeg', content: await sized.jpeg({ quality: 82 }).toBuffer() };
 }
 
-async function withMark(picture: Sharp, mark: string): Promise<Sharp> {
+/** A line of text for the corner at the lower right. */
+async function inCorner(text: string, size: number): Promise<OverlayOptions> {
   await prepareDrawingFonts();
-  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true });
-  const { width, height, channels } = info;
-  const size = Math.max(width, height) * 0.028;
-  const text = `<text x="${width - size}" y="${height - size}" text-anchor="end" font-family="'${drawingFont}',sans-serif"
+  const [width, height] = [Math.ceil(size * (text.length + 1)), Math.ceil(size * 2)];
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">
+<text x="${width - size * 0.8}" y="${height - size * 0.8}" text-anchor="end" font-family="'${drawingFont}',sans-serif"
 font-size="${size}" font-weight="700" fill="#fff" fill-opacity="0.85" stroke="#000" stroke-opacity="0.3"
-stroke-width="${size / 12}" paint-order="stroke">${escapeMarkup(mark)}</text>`;
-  const layer = `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${text}</svg>`;
-  return sharp(data, { raw: { width, height, channels } }).composite([{ input: Buffer.from(layer) }]);
+stroke-width="${size / 12}" paint-order="stroke">${escapeMarkup(text)}</text></svg>`;
+  return { input: Buffer.from(svg), gravity: 'southeast' };
 }
 
 const drawing = new Map<string, Promise<StoredFile>>();
 
-/** The file as it came from the camera, with its grain. Drawing one takes seconds: each is drawn once. */
+/**
+ * The file as it came from the camera, with its grain, and its size in letters that no smaller picture shows.
+ * Drawing one takes seconds: each is drawn once.
+ */
 function originalOf({ sample, turns = 0, width, height }: Picture, bytes: Buffer): Promise<StoredFile> {
   const path = join(cacheFolder('originals-1'), `${sample}-${turns}-${width}x${height}.jpg`);
   const draw = async () => {
-    if (!statSync(path, { throwIfNoEntry: false })) {
-      const noise = { type: 'gaussian', mean: 128, sigma: 12 } as const;
+    if (!existsSync(path)) {
+      const noise = { type: 'gaussian', mean: 128, sigma: 24 } as const;
       const grain = sharp({
         create: { width: 1024, height: 1024, channels: 3, background: '#808080', noise },
       });
+      const input = await grain.greyscale().png().toBuffer();
       await sharp(bytes)
         .rotate(turns * 90)
         .resize(width, height, { fit: 'fill' })
-        .composite([{ input: await grain.png().toBuffer(), tile: true, blend: 'soft-light' }])
+        .composite([{ input, tile: true, blend: 'soft-light' }, await inCorner(`${width} × ${height}`, 40)])
         .jpeg({ quality: 70 })
         .toFile(`${path}.${process.pid}`);
       renameSync(`${path}.${process.pid}`, path);

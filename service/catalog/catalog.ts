@@ -1,8 +1,17 @@
 import { type CreateArea, openGet } from '../core/area.ts';
+import { newTagRoutes } from './new-tags.ts';
 import { regionRoutes } from './regions.ts';
-import { tagsOf } from './tags.ts';
+import { addCrowd, tagsOf } from './tags.ts';
 
 /** What all areas choose from: tags and regions. */
-export const createCatalog: CreateArea = ({ store }) => ({
-  routes: [openGet('/api/catalog/tags', () => ({ tags: tagsOf(store) })), ...regionRoutes],
+export const createCatalog: CreateArea = ({ store, switches }) => ({
+  routes: [
+    openGet('/api/catalog/tags', () => {
+      const tags = tagsOf(store);
+      if (switches.large_catalogue) addCrowd(tags);
+      return { tags };
+    }),
+    ...newTagRoutes(store),
+    ...regionRoutes,
+  ],
 });

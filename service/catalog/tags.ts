@@ -13,6 +13,8 @@ export interface Tag {
   readonly required?: boolean;
   readonly fold?: boolean;
   readonly leaf_min_depth?: number;
+  /** Somebody has added it. */
+  readonly is_custom?: boolean;
 }
 
 type Branch = readonly string[] | { readonly [name: string]: Branch };
@@ -30,7 +32,10 @@ const characters: Branch = {
   },
   白蛇传: ['白素贞', '小青', '许仙', '法海'],
   红楼梦: ['林黛玉', '薛宝钗', '贾宝玉', '王熙凤', '史湘云', '妙玉'],
-  三国演义: ['貂蝉', '赵云', '诸葛亮', '周瑜', '小乔', '吕布'],
+  三国演义:
+    '貂蝉 赵云 诸葛亮 周瑜 小乔 吕布 刘备 关羽 张飞 曹操 孙权 孙策 孙尚香 大乔 陆逊 吕蒙 黄忠 马超 魏延 姜维 庞统 司马懿 郭嘉 荀彧 许褚 典韦 张辽 夏侯惇 甄宓 蔡文姬 华佗 左慈 太史慈'.split(
+      ' ',
+    ),
   聊斋志异: ['聂小倩', '婴宁', '宁采臣', '辛十四娘'],
   山海经: ['九尾狐', '青鸟', '精卫', '白泽'],
   牡丹亭: ['杜丽娘', '柳梦梅', '春香'],
@@ -92,6 +97,15 @@ function growCatalogue(): Tag[] {
   const ids = roots.map(([root], index) => add(null, index, root));
   for (const [index, [, branch]] of roots.entries()) grow(ids[index]!, branch);
   return tags;
+}
+
+/** For measuring: a tag with 3,000 below it. */
+export function addCrowd(tags: Tag[]): void {
+  if (tags.some((tag) => tag.name_zh === '路人')) return;
+  const add = (name: string, parent_tag_id: number, sort_order: number) =>
+    tags.push({ tag_id: tags.length + 1, parent_tag_id, name, name_zh: name, sort_order });
+  const crowd = add('路人', 1, 99);
+  for (let number = 1; number <= 3000; number++) add(`路人 ${number}`, crowd, number);
 }
 
 /** The tags from the root down to this one. */

@@ -1,0 +1,60 @@
+import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { readFlag, readText, wholeOf } from '../core/read-fields.ts';
+import { areSimilar } from '../core/similar-names.ts';
+import type { Store } from '../core/store.ts';
+import { type Tag, tagLine, tagsOf } from './tags.ts';
+
+/**
+ * Where people may add tags: below these roots, and below the service's own tags only down to a depth. Lower
+ * levels have more rights; everybody has the one that is asked for.
+ */
+const rules = {
+  enabled: true,
+  roots: ['角色', '场景', '姿势'],
+  locked_depth: { 角色: 3, 场景: 3, 姿势: 1 } as Readonly<Record<string, number>>,
+  permission_level: 4,
+  default_min_permission: 4,
+  endpoint: '/api/tags',
+};
+
+const canAddBelow = (line: readonly Tag[]): boolean => {
+  const [root, parent] = [line[0], line.at(-1)];
+  if (!root || !parent || !rules.roots.includes(root.name_zh)) return false;
+  return parent.is_custom === true || line.length - 1 < (rules.locked_depth[root.name_zh] ?? Infinity);
+};
+
+/** Adds a tag. Whoever comes near one that there is has to say that another is meant. */
+function addTag(store: Store, body: Json): Tag {
+  const tags = tagsOf(store);
+  const name = readText(body, 'name', 'Tag 名称', 40).trim();
+  if (!name) throw badRequest('请填写 Tag 名称。');
+  const line = tagLine(tags, wholeOf(body.parent_tag_id) ?? null);
+  if (!canAddBelow(line)) throw badRequest('这里不能新增 Tag。');
+
+  const parent = line.at(-1)!;
+  const siblings = tags.filter((tag) => tag.parent_tag_id === parent.tag_id);
+  if (readFlag(body, 'confirm_new')) {
+    // The same name in the same place is the same tag: a request can arrive twice.
+    const same = siblings.find((tag) => tag.name_zh === name);
+    if (same) return same;
+  } else {
+    const lines = tags.filter((tag) => areSimilar(tag.name_zh, name)).map((tag) => tagLine(tags, tag.tag_id));
+    const candidates = lines
+      .filter((one) => one.length > 1 && one[0] === line[0])
+      .map((one) => ({
+        tag_id: one.at(-1)?.tag_id,
+        name: one.at(-1)?.name,
+        path: one.map((tag) => tag.name).join(' › '),
+      }));
+    if (candidates.length > 0) throw new Refusal(409, 'similar_tags', '已存在相似 Tag', { candidates });
+  }
+  const place = { parent_tag_id: parent.tag_id, sort_order: siblings.length };
+  const tag = { tag_id: tags.length + 1, ...place, name, name_zh: name, is_custom: true };
+  tags.push(tag);
+  return tag;
+}
+
+export const newTagRoutes = (store: Store): Route[] => [
+  get('/api/app/v1/upload/config', () => ({ tag_add: rules })),
+  post(rules.endpoint, ({ body }) => ({ tag: addTag(store, body) })),
+];

@@ -8,6 +8,7 @@ import { createImages } from './images.ts';
 import { createNavigation } from './navigation.ts';
 import { createNotifications } from './notifications.ts';
 import { createPages } from './pages/pages.ts';
+import { createQueues } from './queues/queues.ts';
 import { createShell } from './shell.ts';
 import { createWorks } from './works/works.ts';
 
@@ -20,6 +21,7 @@ export const areas: readonly CreateArea[] = [
   createCatalog,
   createImages,
   createWorks,
+  createQueues,
   createArticles,
   createBilling,
   createBookings,

@@ -191,12 +191,6 @@ export interface ShootPlan {
   readonly queue_name: string;
 }
 
-export interface Queue {
-  readonly queue_id: number;
-  readonly name: string;
-  readonly shared: boolean;
-}
-
 /** An entry of the activity schedule on the user's card. */
 export interface Appearance {
   readonly id: number;
@@ -209,9 +203,8 @@ export interface Appearance {
   readonly role: string;
 }
 
-/** What the ledger shows of the user's card and reference queues. */
+/** What the ledger shows of the user's card. */
 export interface Neighbours {
-  queues: Queue[];
   appearances: Appearance[];
   /** Prices as they are written on the card. */
   priceList: { name: string; price: string }[];
@@ -252,5 +245,5 @@ export const emptyLedger = (): LedgerData => ({
   calendar: { view: '', deliver_days_before: 3, shoot_reminder: true },
   feedToken: '',
   introSeen: false,
-  neighbours: { queues: [], appearances: [], priceList: [], cardPaused: false },
+  neighbours: { appearances: [], priceList: [], cardPaused: false },
 });

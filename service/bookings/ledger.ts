@@ -7,6 +7,7 @@ import type { Call, Json, ServiceContext } from '../core/area.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
+import { type Queue, QueueBook } from '../queues/queue-book.ts';
 import { fillLargeLedger } from './large-ledger.ts';
 import {
   type BookingEvent,
@@ -20,10 +21,22 @@ import {
 } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
 
+/** A reference queue that an order can name; `shared` ones are somebody else's. */
+interface QueueChoice {
+  readonly queue_id: number;
+  readonly name: string;
+  readonly shared: boolean;
+}
+
+const choiceOf =
+  (shared: boolean) =>
+  ({ queue_id, name }: Queue): QueueChoice => ({ queue_id, name, shared });
+
 /** One user's booking ledger. Every screen's figures are computed from its records. */
 export class Ledger extends RecordBook {
   readonly data: LedgerData;
   readonly tags: Tag[];
+  readonly queues: readonly QueueChoice[];
   readonly events: Records<'event_id', BookingEvent>;
   readonly orders: Records<'booking_id', Order>;
   readonly presets: Records<'preset_id', Preset>;
@@ -31,10 +44,11 @@ export class Ledger extends RecordBook {
   readonly todos: Records<'todo_id', Todo>;
   readonly slotTemplates: Records<'template_id', SlotTemplate>;
 
-  constructor(data: LedgerData, tags: Tag[], now: () => Date) {
+  constructor(data: LedgerData, tags: Tag[], queues: readonly QueueChoice[], now: () => Date) {
     super(data, now);
     this.data = data;
     this.tags = tags;
+    this.queues = queues;
     this.events = new Records(this, data.events, 'event_id', '这场漫展不存在或已删除。');
     this.orders = new Records(this, data.orders, 'booking_id', '这一单不存在或已删除。');
     this.presets = new Records(this, data.presets, 'preset_id', '这个预设不存在或已删除。');
@@ -46,7 +60,7 @@ export class Ledger extends RecordBook {
   /** An order the way the service sends it. */
   describeOrder(order: Order): Json {
     const event = this.events.find(order.event_id);
-    const queue = this.data.neighbours.queues.find((one) => one.queue_id === order.queue_id);
+    const queue = this.queues.find((one) => one.queue_id === order.queue_id);
     return {
       ...order,
       character_path: tagPath(this.tags, order.character_tag_id),
@@ -72,17 +86,23 @@ export class Ledgers {
   readonly #repeated = new RepeatedSaves();
   readonly #all: Record<string, LedgerData>;
   readonly #accounts: AccountBook;
+  readonly #queues: QueueBook;
 
   constructor(context: ServiceContext) {
     this.context = context;
     this.#all = context.store.section('bookings', () => ({}));
     this.#accounts = new AccountBook(context);
+    this.#queues = new QueueBook(context);
   }
 
   of(userId: number): Ledger {
     const { store, now } = this.context;
     this.#all[userId] ??= this.#create(userId);
-    return new Ledger(this.#all[userId], tagsOf(store), now);
+    const choices = [
+      ...this.#queues.ownedBy(userId).map(choiceOf(false)),
+      ...this.#queues.sharedWith(userId).map(choiceOf(true)),
+    ];
+    return new Ledger(this.#all[userId], tagsOf(store), choices, now);
   }
 
   /** The ledger that is published under this address; an empty one belongs to nobody. */

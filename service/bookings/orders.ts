@@ -74,7 +74,7 @@ export function readOrder(ledger: Ledger, held: OrderFields, body: Json): OrderF
       given,
       'queue_id',
       held,
-      (id) => ledger.data.neighbours.queues.find((queue) => queue.queue_id === id),
+      (id) => ledger.queues.find((queue) => queue.queue_id === id),
       '这个例图队列已经不可用，请重新选择。',
     ),
     status: status === orderStatus.retouched && !needs_retouch ? orderStatus.shot : status,
@@ -118,7 +118,8 @@ const idOfOrder = (order: Order) => order.booking_id;
 
 export const orderRoutes = (ledgers: Ledgers): Route[] => [
   get('/api/bookings/form-options', (call) => {
-    const { events, neighbours, presets } = ledgers.of(call.userId).data;
+    const { queues, data } = ledgers.of(call.userId);
+    const { events, presets } = data;
     return {
       events: events
         .filter((event) => event.archived_at === null)
@@ -130,7 +131,7 @@ export const orderRoutes = (ledgers: Ledgers): Route[] => [
           end_date,
           city,
         })),
-      queues: neighbours.queues,
+      queues,
       presets: presets.map(describePreset),
       limits: { note_images: mostImages },
       quick_durations: [15, 20, 30, 60],

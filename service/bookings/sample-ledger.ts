@@ -141,11 +141,6 @@ function addNeighbours(data: LedgerData, today: string): void {
     return { id: ++data.lastId, date, end_date, time, title, live, venue: live ? '' : '2 号馆 B12', role };
   };
   data.neighbours = {
-    queues: [
-      { queue_id: 301, name: '古风单人姿势', shared: false },
-      { queue_id: 302, name: '展馆外景参考', shared: false },
-      { queue_id: 303, name: '双人互动（阿狸）', shared: true },
-    ],
     appearances: [
       appearance(1, 1, '14:00', '摄影分享会', '嘉宾'),
       appearance(9, 1, '20:00', '修图直播', '主播', true),

@@ -8,8 +8,9 @@ import { placeFor } from '../works/places.ts';
 import { rank } from '../works/ranking.ts';
 import type { DeedKind, Work } from '../works/work.ts';
 import { searchFilter } from '../works/work-search.ts';
-import { html, type Markup } from './markup.ts';
+import { html } from './markup.ts';
 import { asPage, forMembers, isInApp, sitePage } from './site-page.ts';
+import { appButtons, workGrid } from './work-views.ts';
 
 const avatar = ({ avatarUrl, displayName }: Account) =>
   avatarUrl
@@ -19,25 +20,6 @@ const avatar = ({ avatarUrl, displayName }: Account) =>
 const who = (account: Account) =>
   html`<a class="who" href="/profile/${account.id}">${avatar(account)}<span>${account.displayName}
 <small>@${account.handle}</small></span></a>`;
-
-/** Hands the app what only it can do with a picture. */
-const appScript = html`<script>
-document.addEventListener('click', async ({ target }) => {
-  const { action, id, picture } = target.closest('[data-action]')?.dataset ?? {};
-  if (!action || !window.TavloApp) return;
-  const message = { action, id, url: location.href };
-  if (action === 'save_image') {
-    const reader = new FileReader();
-    reader.readAsDataURL(await (await fetch(picture)).blob());
-    await new Promise((resolve) => { reader.onload = resolve; });
-    Object.assign(message, { name: id, data_url: reader.result });
-  }
-  window.TavloApp.postMessage(JSON.stringify(message));
-});
-</script>`;
-
-/** How many works a page shows. */
-const most = 24;
 
 const boards = [
   ['likes_new_work', '新作榜'],
@@ -54,17 +36,7 @@ export const feedPages = (desk: AccountDesk): Route[] => {
   const { works, follows } = shelf;
   const ownerOf = ({ ownerId }: Work) => desk.book.find(ownerId);
 
-  const tile = (work: Work): Markup => {
-    const { id, width, height } = work.picture;
-    const name = html`${work.title}<small>${ownerOf(work)?.displayName}</small>`;
-    if (work.state === 'taken_down') return html`<div class="work">${name}<small>已下架</small></div>`;
-    return html`<a class="work" href="/artwork/${work.id}"><img loading="lazy" src="${pictureUrl(id, 'thumb')}"
-width="${width}" height="${height}" alt="">${name}</a>`;
-  };
-  const grid = (shown: readonly Work[], ifEmpty: string): Markup =>
-    shown.length > 0
-      ? html`<div class="works">${shown.slice(0, most).map(tile)}</div>`
-      : html`<p class="lead">${ifEmpty}</p>`;
+  const grid = workGrid(desk.book);
 
   const search: Handler = (call) => {
     const { query, userId } = call;
@@ -92,20 +64,34 @@ ${grid(newest(found), text ? `没有找到“${text}”，换个关键字试试�
     const { width, height, id } = work.picture;
     const picture = pictureUrl(id);
     const place = placeFor(desk.context.store, work.placeId, call.userId);
-    const button = (action: string, label: string) =>
-      html`<button class="plain" data-action="${action}" data-id="${work.id}" data-picture="${picture}">
-${label}</button>`;
     const others = works.madeBy(owner.id, 0).filter((one) => one !== work);
     const body = html`<img class="picture" src="${picture}" width="${width}" height="${height}"
 alt="${work.title}"><h1>${work.title}</h1>${who(owner)}
 <p class="note">${work.likes.length} 个赞${place && html` · <a href="/search?place=${place.place_id}">${place.name}</a>`}</p>
 ${
   isInApp(call) &&
-  html`<div class="side-by-side">${button('view_image', '看大图')}${button('share', '分享')}
-${button('save_image', '保存')}</div>${appScript}`
-}
+  appButtons(work, picture, [
+    ['view_image', '看大图'],
+    ['share', '分享'],
+    ['save_image', '保存'],
+  ])
+}${isInApp(call) && html`<p class="note">前置相机、分享海报和生成动作引导还没有开放。</p>`}
 ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(newest(others), '')}`}`;
     return sitePage(call, work.title, body);
+  };
+
+  const original: Handler = (call) => {
+    const work = works.own(call.params.id ?? '', call.userId);
+    const { id, width, height, hasOriginal } = work.picture;
+    const picture = pictureUrl(id, hasOriginal ? 'original' : 'standard');
+    const body = html`<h1>${work.title}</h1><img class="picture" src="${pictureUrl(id)}" width="${width}"
+height="${height}" alt=""><p class="lead">${hasOriginal ? '无损原图' : '没有保存无损原图，可以下载展示图'}：${width} × ${height}</p>
+${
+  isInApp(call)
+    ? appButtons(work, picture, [['save_image', '保存到手机']])
+    : html`<a class="button" href="${picture}" download="${work.id}">下载</a>`
+}`;
+    return sitePage(call, '下载原图', body);
   };
 
   const profile: Handler = (call) => {
@@ -149,6 +135,7 @@ ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(n
     openGet('/search', search),
     openGet('/ranking', asPage(ranking)),
     openGet('/artwork/:id', asPage(artwork)),
+    openGet('/original-archive/:id', forMembers(original)),
     openGet('/profile', forMembers(profile)),
     openGet('/profile/:id', asPage(profile)),
     openGet(

@@ -5,6 +5,7 @@ import { articlePages } from './article-pages.ts';
 import { documentPages } from './document-pages.ts';
 import { feedPages } from './feed-pages.ts';
 import { noticePages } from './notice-pages.ts';
+import { queuePages } from './queue-pages.ts';
 import { sessionPages } from './session-pages.ts';
 import { toolPages } from './tool-pages.ts';
 
@@ -21,6 +22,7 @@ export const createPages: CreateArea = (context) => {
       ...accountPages(desk),
       ...noticePages(desk),
       ...documentPages(),
+      ...queuePages(desk),
       ...toolPages(),
     ],
   };

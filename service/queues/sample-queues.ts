@@ -26,7 +26,7 @@ export function sampleQueues(updated_at: string): { lastId: number; queues: Queu
     lastId: 399,
     queues: [
       queue(301, demo, '古风单人姿势', [
-        ...items('pose', 4, 12, 23, 30),
+        ...items('pose', 4, 12, 23, 35),
         ...items('composition', 15, 19),
         ...items('lighting', 3),
       ]),

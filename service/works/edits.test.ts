@@ -150,3 +150,18 @@ test('a deleted work is gone everywhere', async () => {
   const { items } = await tavlo.get('demo', '/api/notifications/events/engagement');
   expect((items as Json[]).filter((one) => one.image_id === sword)).toEqual([]);
 });
+
+test('guests may only look, members react, and makers edit', async () => {
+  const allowed = async (who: 'demo' | 'other' | 'guest') => {
+    const { image } = (await tavlo.get(who, path(sword, '/detail'))) as { image: Json };
+    const can = Object.entries(image.capabilities as Json).filter(([, value]) => value === true);
+    return [can.map(([key]) => key).sort(), image.has_pose_analysis];
+  };
+  const all = ['can_add_to_queue', 'can_favorite', 'can_like', 'can_pose_view'];
+  const own = ['can_delete', 'can_edit_tags', 'can_manage_lighting', 'can_retrieve_original', 'is_own'];
+  expect(await allowed('guest')).toEqual([[], false]);
+  expect(await allowed('other')).toEqual([[...all, 'can_report'].sort(), true]);
+  expect(await allowed('demo')).toEqual([[...all, ...own, 'can_pose_regenerate'].sort(), true]);
+  await tavlo.call('demo', 'DELETE', path(sword, '/pose'));
+  expect(await allowed('demo')).toEqual([[...all, ...own, 'can_pose_generate'].sort(), false]);
+});

@@ -1,3 +1,4 @@
+import { parseRegionList, type Region } from '../account/editors/regions.ts';
 import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
 import type { Work } from '../images/work.ts';
@@ -17,6 +18,15 @@ export const readTagMatches = (list: unknown): TagMatch[] =>
     const tagId = jsonIntOrNull(tag_id);
     return tagId === undefined ? [] : { tagId, name: textOrEmpty(name) };
   });
+
+/** What a keyword means to the service. */
+export interface KeywordSearchResult {
+  readonly matched: readonly TagMatch[];
+  /** The tag to search for. */
+  readonly bestTagId: number | undefined;
+}
+
+const mostRelatedTo = 8;
 
 export interface ArticlePage {
   readonly items: readonly JsonObject[];
@@ -43,6 +53,26 @@ export class ContentApi {
     const query = { tags: String(tagId), sort: 'random', limit: '4', count: '0', lang: 'zh' };
     const options = { requireOk: false, query, signal };
     return readWorks(this.#api, '/api/images', options, (reply, worksIn) => worksIn(reply.items));
+  }
+
+  async searchKeywords(keyword: string, signal?: AbortSignal): Promise<KeywordSearchResult> {
+    const options = { requireOk: false, query: { q: keyword, lang: 'zh' }, signal };
+    const reply = await this.#api.requestJson('GET', '/api/app/v1/search/keywords', options);
+    return { matched: readTagMatches(reply.matched), bestTagId: jsonIntOrNull(reply.best_tag_id) };
+  }
+
+  /** What others chose together with these tags. */
+  async fetchRelatedTags(tagIds: readonly number[], signal?: AbortSignal): Promise<readonly TagMatch[]> {
+    const tags = tagIds.filter((id) => id >= 1).slice(0, mostRelatedTo);
+    if (tags.length === 0) return [];
+    const options = { requireOk: false, query: { tags: tags.join(','), limit: '6', lang: 'zh' }, signal };
+    const reply = await this.#api.requestJson('GET', '/api/tags/related', options);
+    return reply.ok === true ? readTagMatches(reply.items) : [];
+  }
+
+  async fetchRegions(text: string, signal?: AbortSignal): Promise<readonly Region[]> {
+    const options = { requireOk: false, query: { q: text }, signal };
+    return parseRegionList((await this.#api.requestJson('GET', '/api/regions', options)).items);
   }
 
   async fetchArticles(page: number, signal?: AbortSignal): Promise<ArticlePage> {

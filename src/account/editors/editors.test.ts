@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ContentApi } from '../../feed/content-api.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { SettingsApi } from '../settings/settings-api.ts';
 import { refused, testSettingsApp } from '../settings/test-app.ts';
@@ -78,6 +79,7 @@ async function regionEditor(reply: object, pick: readonly string[] = []) {
   const picks = [...pick];
   const editor = new RegionEditorState(service.app, {
     api: new SettingsApi(service.app.api),
+    findRegions: (text, signal) => new ContentApi(service.app.api).fetchRegions(text, signal),
     settings: parseRegionSettings({ regions: cities, ...reply } as never),
     save: async () => {},
     onDone: () => {},

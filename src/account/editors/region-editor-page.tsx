@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { ContentApi } from '../../feed/content-api.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
@@ -29,6 +30,7 @@ export function RegionEditorPage({ settings, save, onClose }: RegionEditorProps)
     const api = new SettingsApi(app.api);
     return new RegionEditorState(app, {
       api,
+      findRegions: (text, signal) => new ContentApi(app.api).fetchRegions(text, signal),
       settings,
       save,
       onDone: onClose,

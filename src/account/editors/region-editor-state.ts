@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
+import { LiveSearch } from '../../state/live-search.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
 import type { SettingsApi } from '../settings/settings-api.ts';
 import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
@@ -7,6 +8,7 @@ import type { Region, RegionSettings } from './regions.ts';
 
 interface RegionEditorOptions {
   readonly api: SettingsApi;
+  readonly findRegions: (text: string, signal: AbortSignal) => Promise<readonly Region[]>;
   readonly settings: RegionSettings;
   readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
   readonly onDone: () => void;
@@ -14,7 +16,6 @@ interface RegionEditorOptions {
   readonly pickOption: (title: string, options: ReadonlyMap<string, string>) => Promise<string | undefined>;
 }
 
-const pauseMs = 250;
 const mostResults = 8;
 const overseas = 'overseas';
 
@@ -22,14 +23,13 @@ const overseas = 'overseas';
 export class RegionEditorState extends ProfileEditorState {
   readonly #options: RegionEditorOptions;
   readonly #regions = signal<readonly Region[]>([]);
-  readonly #results = signal<readonly Region[] | undefined>(undefined);
+  readonly #search: LiveSearch<Region>;
   readonly #isPicking = signal(false);
-  #timer: ReturnType<typeof setTimeout> | undefined;
 
   /** The first is the main one. */
   readonly regions: ReadonlySignal<readonly Region[]> = this.#regions;
   /** Nothing until a search has been answered. */
-  readonly results: ReadonlySignal<readonly Region[] | undefined> = this.#results;
+  readonly results = computed(() => this.#search.found.value?.slice(0, mostResults));
   readonly isPicking: ReadonlySignal<boolean> = this.#isPicking;
   readonly query = signal('');
   readonly isPublic = signal(false);
@@ -43,7 +43,14 @@ export class RegionEditorState extends ProfileEditorState {
     this.#options = options;
     this.#regions.value = options.settings.regions;
     this.isPublic.value = options.settings.isPublic;
-    this.register(() => clearTimeout(this.#timer));
+    this.#search = new LiveSearch({
+      find: (text, signal) => {
+        this.showError('');
+        return options.findRegions(text, signal);
+      },
+      onFailure: (error) => this.showError(error.message),
+    });
+    this.register(() => this.#search.close());
   }
 
   get isChanged(): boolean {
@@ -78,29 +85,19 @@ export class RegionEditorState extends ProfileEditorState {
 
   onSearchChanged(text: string): void {
     this.query.value = text;
-    clearTimeout(this.#timer);
-    const wanted = text.trim();
-    if (wanted) this.#timer = setTimeout(() => void this.#runSearch(wanted), pauseMs);
-    else this.#results.value = undefined;
-    // What was asked for the former text may no longer arrive.
-    void this.newest('search', async () => {});
-  }
-
-  async #runSearch(text: string): Promise<void> {
-    await this.#telling(async () => {
-      const found = await this.newest('search', (signal) => this.#options.api.searchRegions(text, signal));
-      if (found) this.#results.value = found.slice(0, mostResults);
-    });
+    this.#search.type(text);
   }
 
   async pickByProvince(): Promise<void> {
     if (this.#isPicking.value) return;
     this.#isPicking.value = true;
+    this.showError('');
     try {
-      await this.#telling(async () => {
-        const region = await this.#pick();
-        if (region) this.addRegion(region);
-      });
+      const region = await this.#pick();
+      if (region) this.addRegion(region);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (this.isShown) this.showError(error.message);
     } finally {
       this.#isPicking.value = false;
     }
@@ -118,17 +115,6 @@ export class RegionEditorState extends ProfileEditorState {
     const found = candidates.find((region) => region.code === code);
     const parent = provinces.get(province) ?? '';
     return found && { ...found, shortName: '', parentName: parent === found.name ? '' : parent };
-  }
-
-  /** A failure shows over what the editor holds. */
-  async #telling(action: () => Promise<void>): Promise<void> {
-    this.showError('');
-    try {
-      await action();
-    } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      if (this.isShown) this.showError(error.message);
-    }
   }
 
   save(): Promise<void> {

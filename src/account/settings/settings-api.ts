@@ -103,10 +103,6 @@ export class SettingsApi {
     return parseRegionList((await this.#get('/api/regions', signal, { parent })).items);
   }
 
-  async searchRegions(text: string, signal?: AbortSignal): Promise<readonly Region[]> {
-    return parseRegionList((await this.#get('/api/regions', signal, { q: text })).items);
-  }
-
   /** The code of the saved language, when there is one. */
   async fetchAppearance(): Promise<string | undefined> {
     return languageOf(await this.#get('/api/user/appearance'));

@@ -1,0 +1,49 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../net/api-error.ts';
+import { ScreenState } from './screen-state.ts';
+
+const pauseMs = 250;
+
+interface LiveSearchOptions<Found> {
+  readonly find: (text: string, signal: AbortSignal) => Promise<readonly Found[]>;
+  /** Without it a failure is passed over: what was found before stays. */
+  readonly onFailure?: (error: ApiError) => void;
+}
+
+/** What the service finds for a text while somebody types it. It is asked at each pause, for the newest text. */
+export class LiveSearch<Found> extends ScreenState {
+  readonly #options: LiveSearchOptions<Found>;
+  readonly #found = signal<readonly Found[] | undefined>(undefined);
+  /** Nothing until a text has been answered, and for an empty one. */
+  readonly found: ReadonlySignal<readonly Found[] | undefined> = this.#found;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(options: LiveSearchOptions<Found>) {
+    super();
+    this.#options = options;
+    this.register(() => clearTimeout(this.#timer));
+  }
+
+  type(text: string): void {
+    clearTimeout(this.#timer);
+    const wanted = text.trim();
+    if (wanted) this.#timer = setTimeout(() => void this.#search(wanted), pauseMs);
+    else this.#found.value = undefined;
+    // What was asked for the former text may no longer arrive.
+    void this.newest('search', async () => {});
+  }
+
+  clear(): void {
+    this.type('');
+  }
+
+  async #search(text: string): Promise<void> {
+    try {
+      const found = await this.newest('search', (signal) => this.#options.find(text, signal));
+      if (found) this.#found.value = found;
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      this.#options.onFailure?.(error);
+    }
+  }
+}

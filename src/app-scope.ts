@@ -61,6 +61,8 @@ export interface AppScope {
 
   /** Asks a guest to sign in; true when the user is, or now is, signed in and the asker still shown. */
   requireSignedIn(action: GuestAction): Promise<boolean>;
+  /** The same for a guest who has just asked to sign in: straight to the sign-in page. */
+  openGuestLogin(): Promise<boolean>;
   /**
    * Offers the way on that an error asks for: update, consent, profile, phone, sign-in.
    * True when it took care of the error; false when all there is to do is to show its message.

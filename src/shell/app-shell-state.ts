@@ -13,7 +13,7 @@ import { slotsOf } from './more/mini-apps-layout.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
 import { normalizedRoutePath, parseRouteLink } from './navigation/links.ts';
 import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
-import { NavigationState } from './navigation/navigation-state.ts';
+import { type NativeScreen, NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
@@ -35,7 +35,7 @@ export class AppShellState extends ScreenState implements PathOpener {
   readonly navLayout: NavLayoutState;
   readonly badge: NotificationBadge;
   readonly actions: ShellActions;
-  readonly searchBar = new SearchBarState();
+  readonly #searchBars = new WeakMap<NativeScreen, SearchBarState>();
   readonly #routes: ReturnType<typeof createRouteTable>;
   readonly #isDrawerOpen = signal(false);
   readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
@@ -172,6 +172,14 @@ export class AppShellState extends ScreenState implements PathOpener {
     const prompt = tabPrompts[tab];
     if (prompt && !(await requireSignedIn(this.controller, prompt))) return;
     if (this.isShown) this.open(mainTabs[tab].path);
+  }
+
+  /** What stands in the search field of the top bar while that screen is shown. */
+  searchBarOf(screen: NativeScreen): SearchBarState {
+    const bar =
+      this.#searchBars.get(screen) ?? new SearchBarState(parseRouteLink(screen.path).query.get('q') ?? '');
+    this.#searchBars.set(screen, bar);
+    return bar;
   }
 
   setDrawerOpen(open: boolean): void {

@@ -2,7 +2,7 @@ import type { AppScope } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
 import type { AppController } from './app-controller.ts';
 import { recoverFromError } from './error-recovery.ts';
-import { requireSignedIn } from './sign-in-flow.tsx';
+import { openGuestLogin, requireSignedIn } from './sign-in-flow.tsx';
 
 /** The app as every screen sees it: the controller, and the questions that the shell asks for them. */
 export function createAppScope(controller: AppController, images: ImageLoader): AppScope {
@@ -24,6 +24,7 @@ export function createAppScope(controller: AppController, images: ImageLoader): 
     openWebPage: controller.openWebPage,
     openExternalUri: (url) => deps.openExternalUrl(url).catch(() => false),
     requireSignedIn: (action) => requireSignedIn(controller, action),
+    openGuestLogin: () => openGuestLogin(controller),
     handleApiErrorWithRecovery: (error, options) => recoverFromError(controller, error, options?.returnTo),
     adoptSignIn: (result) => controller.adoptSignIn(result),
     requireUpdate: (downloadUrl) => controller.requireUpdate(downloadUrl),

@@ -70,9 +70,9 @@ function TopBar({ shell }: { shell: AppShellState }) {
   const isGuest = controller.isGuest.value;
   if (isMiniAppsSectionPath(route))
     return <FeatureTopBar title={sectionTitleForPath(route)} onBack={shell.back} />;
-  const shown = navigation.shown.value?.root;
+  const screen = navigation.shown.value;
   // One's own profile has a head of its own.
-  if (shown === 'profile' && !isGuest && normalizedRoutePath(route) === '/profile') return null;
+  if (screen?.root === 'profile' && !isGuest && normalizedRoutePath(route) === '/profile') return null;
   const scan = async () => {
     const choice = await showScanMenu();
     if (choice === 'scan') await actions.scan();
@@ -82,7 +82,7 @@ function TopBar({ shell }: { shell: AppShellState }) {
     <AppTopBar
       isGuest={isGuest}
       unreadCount={badge.unreadCount.value}
-      search={shown === 'search' ? shell.searchBar : undefined}
+      search={screen?.root === 'search' ? shell.searchBarOf(screen) : undefined}
       onMenu={() => shell.setDrawerOpen(true)}
       onBack={isMainTabPath(route, shell.slots) ? undefined : shell.back}
       onScan={() => void scan()}

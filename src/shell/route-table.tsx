@@ -20,16 +20,16 @@ import type { NativeScreen, RouteTable } from './navigation/navigation-state.ts'
 // The one place that names the screens of the areas. Each is loaded when it is first opened. What has no
 // entry here does not exist for the app, whatever the service switches on: its web page shows instead.
 
-type DrawScreen = (link: RouteLink, shell: AppShellState) => ComponentChildren;
+type DrawScreen = (link: RouteLink, shell: AppShellState, screen: NativeScreen) => ComponentChildren;
 type DrawPage = (link: RouteLink, close: () => void) => ComponentChildren;
 
 /** A screen that is loaded on its first opening, with what it reads from its link. */
 function screen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-  propsOf: (link: RouteLink, shell: AppShellState) => Props,
+  propsOf: (...drawn: Parameters<DrawScreen>) => Props,
 ): DrawScreen {
   const View = lazyView(load);
-  return (link, shell) => <View {...propsOf(link, shell)} />;
+  return (...drawn) => <View {...propsOf(...drawn)} />;
 }
 
 const none = () => ({});
@@ -40,6 +40,10 @@ const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? und
 const MorePage = lazyView(() => import('./more/more-page.tsx').then((module) => module.MorePage));
 
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
+  search: screen(
+    () => import('../feed/search/example-gallery-screen.tsx').then((module) => module.ExampleGalleryScreen),
+    ({ query }, shell, drawn) => ({ query, searchBar: shell.searchBarOf(drawn) }),
+  ),
   following: screen(
     () => import('../feed/following/following-feed-screen.tsx').then((module) => module.FollowingFeedScreen),
     none,
@@ -112,8 +116,8 @@ export async function loadAhead(): Promise<void> {
   for (const view of [MorePage, SettingsActionPage]) await whenIdle().then(view.preload);
 }
 
-export const drawNativeScreen = ({ root, path }: NativeScreen, shell: AppShellState): ComponentChildren =>
-  screens[root]?.(parseRouteLink(path), shell);
+export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): ComponentChildren =>
+  screens[screen.root]?.(parseRouteLink(screen.path), shell, screen);
 
 export function createRouteTable(controller: AppController, navLayout: NavLayoutState) {
   /** Pages of the shell's own buttons. */

@@ -78,7 +78,7 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
     const error = await this.#load('more', async (signal) => {
       const page = await this.#options.fetch(held.query, held.next, signal);
       // What was changed or removed while the page was on its way stays so.
-      return { query: held.query, ...page, items: this.join(this.items.peek() ?? [], page.items) };
+      return { ...held, next: page.next, items: this.join(this.items.peek() ?? [], page.items) };
     });
     if (!error || (await this.#options.recover?.(error)) || !error.isOutage || !this.isShown) return;
     this.#retry = setTimeout(() => void this.loadMore(true), this.#retryMs);

@@ -1,16 +1,20 @@
-import { signal } from '@preact/signals';
+import { type Signal, signal } from '@preact/signals';
 
 /** The screen that answers what is typed into the field of the top bar. */
 export interface SearchBarUser {
   /** Each text as it is typed. */
   onQueryChanged(text: string): void;
-  onSubmit(text: string): void;
+  submitKeyword(text: string): void;
 }
 
-/** The search field of the top bar. The search screen shares its text and answers it while it is shown. */
+/** The search field of the top bar, as it stands over one search screen: each has a text of its own. */
 export class SearchBarState {
-  readonly text = signal('');
+  readonly text: Signal<string>;
   user: SearchBarUser | undefined;
+
+  constructor(text: string) {
+    this.text = signal(text);
+  }
 
   type(text: string): void {
     this.text.value = text;
@@ -18,6 +22,6 @@ export class SearchBarState {
   }
 
   submit(text: string): void {
-    this.user?.onSubmit(text);
+    this.user?.submitKeyword(text);
   }
 }

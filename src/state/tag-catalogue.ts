@@ -141,6 +141,16 @@ export function loadTags(client: ApiClient, { force = false } = {}): Promise<rea
   return load.tags;
 }
 
+const trees = new WeakMap<readonly Tag[], TagTree>();
+
+/** The same as a tree, which all screens share. */
+export async function loadTagTree(client: ApiClient, options?: { force?: boolean }): Promise<TagTree> {
+  const tags = await loadTags(client, options);
+  const tree = trees.get(tags) ?? new TagTree(tags);
+  trees.set(tags, tree);
+  return tree;
+}
+
 async function fetchTags(client: ApiClient): Promise<readonly Tag[]> {
   const value = await client.withSession((token) => fetchCatalogTags(client, token), {
     allowAnonymous: true,

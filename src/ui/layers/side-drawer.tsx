@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, RefObject, TargetedKeyboardEvent } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { followDrawerSwipe } from '../touch/drawer-swipe.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
@@ -29,10 +29,7 @@ export function SideDrawer(props: SideDrawerProps) {
   const panel = useRef<HTMLDivElement>(null);
   const latest = useRef({ open, onChange });
   latest.current = { open, onChange };
-  useBack(() => {
-    if (open) onChange(false);
-    return open;
-  });
+  const closeWithEscape = useSidePanel(panel, open, () => onChange(false));
   useEffect(() => {
     if (props.locked) return;
     return followDrawerSwipe(
@@ -44,12 +41,6 @@ export function SideDrawer(props: SideDrawerProps) {
   }, [props.locked]);
   // Within the frame a finger may push the drawer back at once.
   useChangeUnderFinger(open, () => host.current!.parentElement!);
-  useBorrowedFocus(() => panel.current, open);
-  const closeWithEscape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.isComposing) return;
-    event.preventDefault();
-    onChange(false);
-  };
   return (
     <div ref={host} class={`${css.drawer} ${open ? css.open : ''}`} inert={!open}>
       {/* biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same. */}
@@ -68,4 +59,25 @@ export function SideDrawer(props: SideDrawerProps) {
       </div>
     </div>
   );
+}
+
+/**
+ * What a panel from the side does beside sliding: back closes it, and while it is open the focus is in it.
+ * Gives the panel's handler for Escape.
+ */
+export function useSidePanel(
+  panel: RefObject<HTMLElement | null>,
+  open: boolean,
+  close: () => void,
+): (event: TargetedKeyboardEvent<HTMLElement>) => void {
+  useBack(() => {
+    if (open) close();
+    return open;
+  });
+  useBorrowedFocus(() => panel.current, open);
+  return (event) => {
+    if (event.key !== 'Escape' || event.isComposing) return;
+    event.preventDefault();
+    close();
+  };
 }

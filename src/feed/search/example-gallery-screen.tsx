@@ -1,0 +1,73 @@
+import { useState } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import type { SearchBarState } from '../../state/search-bar-state.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useBack } from '../../ui/layers/layers.tsx';
+import { FilterDrawer } from '../tag-filter/filter-drawer.tsx';
+import { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
+import { TagFilterPanel } from '../tag-filter/tag-filter-panel.tsx';
+import css from './example-gallery-screen.module.css';
+import { ExampleGalleryState } from './example-gallery-state.ts';
+import { FilterSideTab } from './filter-side-tab.tsx';
+import { readGalleryLink } from './gallery-link.ts';
+import { GalleryList } from './gallery-list.tsx';
+import { SearchSuggestionList } from './search-tags.tsx';
+
+interface ExampleGalleryProps {
+  /** Of the link that opened it. */
+  readonly query: URLSearchParams;
+  readonly searchBar: SearchBarState;
+}
+
+/** "例图库". */
+export function ExampleGalleryScreen({ query, searchBar }: ExampleGalleryProps) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new ExampleGalleryState(app, searchBar, readGalleryLink(query)));
+  const [drawer] = useState(() => new FilterDrawerState());
+  return (
+    <div class={css.screen}>
+      <div class={css.front} inert={drawer.isOpen.value}>
+        <GalleryList state={state} />
+        <FilterSideTab drawer={drawer} count={state.filter.mostSpecificTags.value.length} />
+        <Suggestions state={state} />
+      </div>
+      <FilterDrawer drawer={drawer}>
+        <Filters state={state} onClose={() => drawer.closeFilterPanel()} />
+      </FilterDrawer>
+    </div>
+  );
+}
+
+function Suggestions({ state }: { state: ExampleGalleryState }) {
+  const { found } = state.suggestions;
+  useBack(() => {
+    const isOpen = !!found.peek()?.length;
+    if (isOpen) state.suggestions.clear();
+    return isOpen;
+  });
+  if (!found.value?.length) return null;
+  return (
+    <SearchSuggestionList
+      suggestions={found.value}
+      onSelect={(match) => void state.selectSuggestion(match)}
+    />
+  );
+}
+
+function Filters({ state, onClose }: { state: ExampleGalleryState; onClose: () => void }) {
+  const { lighting, region } = state.choices.value;
+  return (
+    <TagFilterPanel
+      filter={state.filter}
+      lighting={lighting}
+      region={region}
+      onToggleTag={(tagId) => void state.applyTagSelection(tagId)}
+      onClearRoot={(rootId) => void state.clearRoot(rootId)}
+      onReset={() => void state.resetFilters()}
+      onClose={onClose}
+      onLighting={(isOnly) => void state.changeLighting(isOnly)}
+      onRegion={(next) => void state.changeRegion(next)}
+      onRetry={() => void state.load()}
+    />
+  );
+}

@@ -1,0 +1,234 @@
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { type GuestSearchLimits, listPageOf } from '../../artwork/image-page.ts';
+import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { WorkList } from '../../artwork/work-list.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { LiveSearch } from '../../state/live-search.ts';
+import type { SearchBarState, SearchBarUser } from '../../state/search-bar-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { ContentApi, type TagMatch } from '../content-api.ts';
+import { anyWorks, type FeedQuery, type FeedSort, newSeed, toQueryParams } from '../feed-query.ts';
+import { anyRegion, type RegionChoice } from '../tag-filter/region-choice.ts';
+import { TagFilterState } from '../tag-filter/tag-filter-state.ts';
+import type { GalleryLink } from './gallery-link.ts';
+import { RelatedTags } from './related-tags.ts';
+
+type GalleryApp = Pick<
+  AppScope,
+  'api' | 'deps' | 'isGuest' | 'openPath' | 'openGuestLogin' | 'handleApiErrorWithRecovery'
+>;
+
+/** What narrows and orders the works beside their tags. */
+interface GalleryChoices {
+  readonly sort: FeedSort;
+  readonly seed: number;
+  readonly lighting: boolean;
+  readonly region: RegionChoice;
+}
+
+const path = '/search';
+const nothingMatches = '没有找到匹配的 Tag，请换个关键词。';
+
+/** "例图库": works by their tags, which the panel, keywords and suggestions choose. */
+export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBarUser {
+  readonly #app: GalleryApp;
+  readonly #api: ContentApi;
+  readonly #bar: SearchBarState;
+  /** Not answered yet: the next load asks again. */
+  #keyword: string;
+  readonly #choices: Signal<GalleryChoices>;
+  readonly #limits = signal<GuestSearchLimits | undefined>(undefined);
+
+  readonly choices: ReadonlySignal<GalleryChoices>;
+  readonly filter: TagFilterState;
+  readonly related: RelatedTags;
+  readonly suggestions: LiveSearch<TagMatch>;
+
+  /** What the service lets a guest do with the works shown; nothing for everybody else. */
+  readonly guestLimits = computed(() => (this.#app.isGuest.value ? this.#limits.value : undefined));
+  /** There are more works, for whoever signs in. */
+  readonly endsForGuests = computed(() => {
+    const count = this.works.value?.length ?? 0;
+    return !!this.guestLimits.value?.more && count > 0 && count < (this.total.value ?? 0);
+  });
+  /** A guest may be held to one order, which the first page tells. */
+  readonly canSort = computed(
+    () => !this.#app.isGuest.value || (!!this.items.value && !this.guestLimits.value?.sort),
+  );
+
+  constructor(app: GalleryApp, bar: SearchBarState, link: GalleryLink) {
+    super({
+      fetch: async (query, cursor, signal) => {
+        const page = await this.#api.fetchImagePage(query, cursor, signal);
+        // A further page without works ends the list, whatever it says.
+        if (cursor !== undefined) return page.items.length > 0 ? listPageOf(page) : { items: [] };
+        if (!signal.aborted) this.#takeLimits(page.guestSearchLimits);
+        return listPageOf(page);
+      },
+      recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: path }),
+    });
+    this.#app = app;
+    this.#api = new ContentApi(app.api);
+    this.#bar = bar;
+    this.#keyword = link.keyword;
+    this.#choices = signal({ sort: link.sort, seed: this.#newSeed(), lighting: false, region: anyRegion });
+    this.choices = this.#choices;
+    this.filter = new TagFilterState(app, link.tagIds, path);
+    this.related = new RelatedTags(this.#api, this.filter);
+    this.suggestions = new LiveSearch({
+      find: async (text, signal) => (await this.#api.searchKeywords(text, signal)).matched,
+    });
+    for (const part of [this.filter, this.related, this.suggestions]) this.register(() => part.close());
+    bar.user = this;
+    this.#followSignIn();
+  }
+
+  #newSeed(): number {
+    return newSeed(this.#app.deps.random);
+  }
+
+  /** Whoever signs in, wherever they are asked to, sees more than before. */
+  #followSignIn(): void {
+    let wasGuest = false;
+    this.register(
+      this.#app.isGuest.subscribe((isGuest) => {
+        if (wasGuest && !isGuest) void this.reload();
+        wasGuest = isGuest;
+      }),
+    );
+  }
+
+  #takeLimits(limits: GuestSearchLimits | undefined): void {
+    this.#limits.value = limits;
+    if (this.guestLimits.peek()?.sort) this.#choices.value = { ...this.#choices.peek(), sort: 'random' };
+  }
+
+  buildQuery(): FeedQuery {
+    const { region, ...choices } = this.#choices.peek();
+    const tags = this.filter.splitForQuery();
+    return { ...anyWorks, ...choices, ...tags, regionScope: region.scope, regionCode: region.code };
+  }
+
+  /** Opening, pulling down and "重试": also what the link has asked for and nobody has answered yet. */
+  override async load(): Promise<void> {
+    const tags = this.filter.ready();
+    if (this.filter.isAwaited) await tags;
+    const failure = await this.#followKeyword();
+    void this.related.refreshRelatedTags();
+    await this.reload();
+    if (failure && this.items.peek()) await this.#tell(failure);
+  }
+
+  /** The works for what is chosen now. The same list again stays where it was scrolled to. */
+  async reload(): Promise<void> {
+    const query = this.buildQuery();
+    await super.load(this.#isShown(query) ? this.query.peek()! : query);
+  }
+
+  #isShown(query: FeedQuery): boolean {
+    return JSON.stringify(query) === JSON.stringify(this.query.peek());
+  }
+
+  /** The phone has a network again: what was chosen without one is still to be shown. */
+  async catchUp(): Promise<void> {
+    if (!this.loading.peek() && !this.#isShown(this.buildQuery())) await this.load();
+  }
+
+  /** Runs a change of the chosen tags; the works follow it. */
+  async #choosing(change: () => unknown): Promise<void> {
+    const before = this.filter.selectedTagIds.peek();
+    await change();
+    if (this.filter.selectedTagIds.peek() === before) return;
+    void this.related.refreshRelatedTags();
+    await this.reload();
+  }
+
+  applyTagSelection(tagId: number): Promise<void> {
+    return this.#choosing(() => this.filter.toggle(tagId));
+  }
+
+  clearRoot(rootId: number): Promise<void> {
+    return this.#choosing(() => this.filter.clearRoot(rootId));
+  }
+
+  resetFilters(): Promise<void> {
+    this.#choices.value = { ...this.#choices.peek(), lighting: false, region: anyRegion };
+    return this.#choosing(() => this.filter.clear());
+  }
+
+  async #change(change: Partial<GalleryChoices>): Promise<void> {
+    this.#choices.value = { ...this.#choices.peek(), ...change };
+    await this.reload();
+  }
+
+  /** "随机" mixes anew each time. */
+  changeSort(sort: FeedSort): Promise<void> {
+    return this.#change(sort === 'random' ? { sort, seed: this.#newSeed() } : { sort });
+  }
+
+  changeLighting(lighting: boolean): Promise<void> {
+    return this.#change({ lighting });
+  }
+
+  changeRegion(region: RegionChoice): Promise<void> {
+    return this.#change({ region });
+  }
+
+  onQueryChanged(text: string): void {
+    this.#keyword = '';
+    this.suggestions.type(text);
+  }
+
+  async selectSuggestion({ tagId, name }: TagMatch): Promise<void> {
+    this.suggestions.clear();
+    this.#bar.text.value = name;
+    await this.#choosing(() => this.#toggleFound(tagId));
+  }
+
+  async submitKeyword(text: string): Promise<void> {
+    this.suggestions.clear();
+    this.#keyword = text.trim();
+    await this.#choosing(async () => {
+      const failure = await this.#followKeyword();
+      if (failure) await this.#tell(failure);
+    });
+  }
+
+  /** Chooses the tag that the keyword means; gives the failure of a request. */
+  async #followKeyword(): Promise<ApiError | undefined> {
+    const keyword = this.#keyword;
+    if (!keyword) return undefined;
+    try {
+      const found = await this.newest('keyword', (signal) => this.#api.searchKeywords(keyword, signal));
+      if (!found) return undefined;
+      if (found.bestTagId === undefined) showSnackMessage(nothingMatches);
+      else await this.#toggleFound(found.bestTagId);
+      if (found.bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
+      return undefined;
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      return error;
+    }
+  }
+
+  /** The service may name a tag that is newer than the catalogue, or one that never came. */
+  async #toggleFound(tagId: number): Promise<void> {
+    await this.filter.ready(tagId);
+    if (this.filter.tree.peek()?.tagById(tagId)) this.filter.toggle(tagId);
+    else showSnackMessage(this.filter.loadError.peek() || nothingMatches);
+  }
+
+  async #tell(error: ApiError): Promise<void> {
+    const isHandled = await this.#app.handleApiErrorWithRecovery(error, { returnTo: path });
+    if (!isHandled && this.isShown) showSnackMessage(error.message);
+  }
+
+  /** Where guests see no single works they sign in first, and then see the one they tapped. */
+  async openResult(index: number): Promise<void> {
+    const works = this.works.peek() ?? [];
+    const query = toQueryParams(this.query.peek() ?? this.buildQuery(), false);
+    if (this.guestLimits.peek()?.detail && !(await this.#app.openGuestLogin())) return;
+    openArtworkFromList(this.#app, works, index, { source: 'search', query });
+  }
+}

@@ -1,0 +1,20 @@
+import { jsonIntOrNull } from '../../net/json.ts';
+import type { FeedSort } from '../feed-query.ts';
+
+/** What a link to the gallery asks for. */
+export interface GalleryLink {
+  readonly keyword: string;
+  readonly tagIds: readonly number[];
+  readonly sort: FeedSort;
+}
+
+const sorts: readonly FeedSort[] = ['random', 'likes', 'favorites', 'time'];
+
+export function readGalleryLink(query: URLSearchParams): GalleryLink {
+  const tags = query.get('tags') ?? query.get('tag') ?? '';
+  return {
+    keyword: (query.get('q') ?? '').trim(),
+    tagIds: tags.split(',').flatMap((id) => jsonIntOrNull(id) ?? []),
+    sort: sorts.find((sort) => sort === query.get('sort')) ?? 'random',
+  };
+}

@@ -1,0 +1,132 @@
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { toggleLike } from '../../artwork/reactions.ts';
+import { ImageCardGrid } from '../../images/work-grid.tsx';
+import { onNetworkBack } from '../../platform/phone-events.ts';
+import { useLoadOn } from '../../state/use-load-on.ts';
+import { SortModeSelector } from '../../ui/inputs/choices.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
+import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
+import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import type { ExampleGalleryState } from './example-gallery-state.ts';
+import css from './gallery-list.module.css';
+import { GuestMoreCard, GuestResultsFade } from './guest-results.tsx';
+import { ChosenTags, RelatedTagsRow, RelatedTagsSpace, SearchEmptyView } from './search-tags.tsx';
+
+/** The works that were found, under what they were searched by. */
+export function GalleryList({ state }: { state: ExampleGalleryState }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  useLoadOn(scroller, state);
+  const query = state.query.value;
+  // Another search begins at its top.
+  useLayoutEffect(() => {
+    scroller.current!.scrollTop = 0;
+  }, [query]);
+  useEffect(
+    () =>
+      onNetworkBack(() => {
+        // A screen that lies behind another one must not raise its questions there.
+        if (!scroller.current!.closest('[inert]')) void state.catchUp();
+      }),
+    [state],
+  );
+  const total = state.total.value;
+  return (
+    <ScrollArea scrollerRef={scroller} class={css.list} testId="search-list" onRefresh={() => state.load()}>
+      <div class={css.heading}>
+        <h1 class={css.title}>例图库</h1>
+        {total !== undefined && (
+          <span class={css.total} data-testid="search-count">
+            {total} 张
+          </span>
+        )}
+      </div>
+      <Tags state={state} />
+      <Results state={state} />
+      <End state={state} />
+    </ScrollArea>
+  );
+}
+
+function Tags({ state }: { state: ExampleGalleryState }) {
+  const { filter, related } = state;
+  const tree = filter.tree.value;
+  const chosen = filter.mostSpecificTags.value;
+  const offered = related.visibleRelatedTags.value;
+  const onToggle = (tagId: number) => void state.applyTagSelection(tagId);
+  return (
+    <>
+      {chosen.length > 0 && <ChosenTags tree={tree} tags={chosen} onToggle={onToggle} />}
+      {state.canSort.value && (
+        <div class={css.sort} data-testid="search-sort">
+          <SortModeSelector
+            value={state.choices.value.sort}
+            onSelect={(sort) => void state.changeSort(sort)}
+          />
+        </div>
+      )}
+      {offered.length > 0 && <RelatedTagsRow tree={tree} tags={offered} onToggle={onToggle} />}
+      {offered.length === 0 && related.isAsking.value && <RelatedTagsSpace />}
+    </>
+  );
+}
+
+function Results({ state }: { state: ExampleGalleryState }) {
+  const app = useAppScope();
+  const works = state.works.value ?? [];
+  const isReloading = state.loading.value === 'list';
+  const isWaiting = isReloading || (!state.items.value && !state.loadError.value);
+  if (works.length === 0 && isWaiting) return <Skeleton />;
+  const { filter } = state;
+  return buildLoadStateBody({
+    isEmpty: works.length === 0,
+    loading: false,
+    errorText: state.loadError.value,
+    emptyView: (
+      <SearchEmptyView
+        tree={filter.tree.value}
+        tags={filter.mostSpecificTags.value}
+        onToggle={(tagId) => void state.applyTagSelection(tagId)}
+      />
+    ),
+    content: (
+      <div class={`${css.results} ${isReloading ? css.reloading : ''}`}>
+        <GuestResultsFade isOn={state.endsForGuests.value}>
+          <ImageCardGrid
+            works={works}
+            onOpen={(index) => void state.openResult(index)}
+            onLike={(work) => void toggleLike(app, work, '/search')}
+            testId="search-grid"
+          />
+        </GuestResultsFade>
+      </div>
+    ),
+    onRetry: () => void state.load(),
+  });
+}
+
+function End({ state }: { state: ExampleGalleryState }) {
+  const { openGuestLogin } = useAppScope();
+  if (state.endsForGuests.value) return <GuestMoreCard onSignIn={() => void openGuestLogin()} />;
+  const loading = state.loading.value;
+  if (loading === 'more') {
+    return (
+      <div class={css.end}>
+        <Spinner size={22} label="正在加载" />
+      </div>
+    );
+  }
+  const isWhole = !!state.works.value?.length && !state.hasMore.value && !loading && !state.loadError.value;
+  return isWhole ? <p class={css.end}>已经到底了</p> : null;
+}
+
+const placeholders = ['3 / 4', '1 / 1', '4 / 5', '2 / 3', '1 / 1', '3 / 4'];
+
+/** Stands where the works will be. */
+const Skeleton = () => (
+  <div class={css.skeleton} data-testid="search-skeleton" aria-busy="true">
+    {placeholders.map((ratio, index) => (
+      <span key={index} class={css.placeholder} style={{ aspectRatio: ratio }} />
+    ))}
+  </div>
+);

@@ -1,0 +1,58 @@
+import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
+import { useSidePanel } from '../../ui/layers/side-drawer.tsx';
+import css from './filter-drawer.module.css';
+import type { FilterDrawerState } from './filter-drawer-state.ts';
+
+/** Of the width of the box around it. */
+export const panelShare = 0.86;
+
+interface FilterDrawerProps {
+  readonly drawer: FilterDrawerState;
+  readonly children: ComponentChildren;
+}
+
+/** Holds the panel with the filters at the left edge of the positioned box around it, over all else there. */
+export function FilterDrawer(props: FilterDrawerProps) {
+  return props.drawer.isMounted.value ? <SlidingPanel {...props} /> : null;
+}
+
+function SlidingPanel({ drawer, children }: FilterDrawerProps) {
+  const panel = useRef<HTMLDivElement>(null);
+  const isOpen = drawer.isOpen.value;
+  const progress = drawer.progress.value;
+  const close = () => drawer.closeFilterPanel();
+  const closeWithEscape = useSidePanel(panel, isOpen, close);
+  const isDragged = progress !== undefined;
+  return (
+    <div
+      class={`${css.drawer} ${isOpen ? css.open : ''} ${isDragged ? css.dragged : ''}`}
+      // A finger at the edge is the panel's here, and pulls out no drawer of the app.
+      onTouchStart={(event) => event.stopPropagation()}
+    >
+      {/* biome-ignore lint/a11y: the tap beside is a shortcut; back and Escape do the same. */}
+      <div
+        class={css.dim}
+        style={isDragged ? { opacity: progress } : {}}
+        data-testid="filter-dim"
+        onClick={close}
+      />
+      <div
+        ref={panel}
+        class={css.panel}
+        style={{
+          width: `${panelShare * 100}%`,
+          ...(isDragged && { translate: `${(progress - 1) * 100}%` }),
+        }}
+        role="dialog"
+        aria-label="筛选"
+        tabIndex={-1}
+        data-testid="filter-drawer"
+        onKeyDown={closeWithEscape}
+        onTransitionEnd={(event) => event.target === panel.current && drawer.leave()}
+      >
+        {children}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,11 @@
+import type { FeedQuery } from '../feed-query.ts';
+
+/** Where the people behind the works are at home. */
+export interface RegionChoice {
+  readonly scope: FeedQuery['regionScope'];
+  /** Of a chosen city, with its name. */
+  readonly code: string;
+  readonly name: string;
+}
+
+export const anyRegion: RegionChoice = { scope: '', code: '', name: '' };

@@ -53,5 +53,7 @@ async function signInOver(controller: AppController, asker: number | undefined):
   await Promise.race([signedIn, page]);
   if (controller.isGuest.value) return false;
   layers.closeAbove(asker);
+  // First the shell takes the new user in: it drops what a guest has left behind, not what the asker opens.
+  await new Promise((resolve) => setTimeout(resolve));
   return true;
 }

@@ -67,7 +67,8 @@ function CitySearch({ onFound }: { onFound: (city: Region) => void }) {
           setText(next);
           search.type(next);
         }}
-        keyboard="search"
+        enterKey="search"
+        autocomplete="off"
         label="搜索城市"
         hint="搜索城市，如：杭州、hz"
         testId="region-search"

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { Pressable, TextButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
+import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChip } from '../../ui/inputs/choices.tsx';
 import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
@@ -35,7 +35,9 @@ export function TagFilterPanel(props: TagFilterPanelProps) {
     <div class={css.panel} data-testid="filter-panel">
       <header class={css.header}>
         <h2 class={css.title}>筛选</h2>
-        <TextButton label="清空" testId="filter-reset" onTap={props.onReset} />
+        <Pressable class={css.reset!} testId="filter-reset" onTap={props.onReset}>
+          清空
+        </Pressable>
         <TopIconButton icon={icons.close} label="关闭筛选" testId="filter-close" onTap={props.onClose} />
       </header>
       <div class={css.body} data-testid="filter-body">

@@ -18,7 +18,7 @@ export const createWorks: CreateArea = (context) => {
     // While a switch is off, clients show the service's web page in that place.
     switches: {
       native_home: false,
-      native_search: false,
+      native_search: true,
       native_detail: false,
       native_library: false,
       native_notifications: false,

@@ -47,10 +47,14 @@ function Suggestions({ state }: { state: ExampleGalleryState }) {
   });
   if (!found.value?.length) return null;
   return (
-    <SearchSuggestionList
-      suggestions={found.value}
-      onSelect={(match) => void state.selectSuggestion(match)}
-    />
+    <>
+      {/* biome-ignore lint/a11y: the tap beside is a shortcut; back does the same. */}
+      <div class={css.beside} onClick={() => state.suggestions.clear()} />
+      <SearchSuggestionList
+        suggestions={found.value}
+        onSelect={(match) => void state.selectSuggestion(match)}
+      />
+    </>
   );
 }
 

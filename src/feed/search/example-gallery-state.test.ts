@@ -175,7 +175,7 @@ test('a guest meets the limits, signs in with the tap on a work, and sees it the
   const limits = { detail: true, more: true, sort: true };
   service.page = { ...service.page, total: 30, guest_search_limits: limits };
   await gallery.load();
-  const seen = () => [gallery.canSort.value, gallery.endsForGuests.value, gallery.choices.value.sort];
+  const seen = () => [gallery.canSort.value, gallery.endsForGuests.value, gallery.sort.value];
   expect(seen()).toEqual([false, true, 'random']);
 
   openGuestLogin.mockResolvedValueOnce(false);
@@ -184,5 +184,5 @@ test('a guest meets the limits, signs in with the tap on a work, and sees it the
   service.page = { items: [{ image_id: 'a' }, { image_id: 'b' }, { image_id: 'c' }], total: 30 };
   await gallery.openResult(1);
   await vi.waitFor(() => expect(gallery.works.value).toHaveLength(3));
-  expect([opened, seen(), searches().length]).toEqual([['web /artwork/b'], [true, false, 'random'], 2]);
+  expect([opened, seen(), searches().length]).toEqual([['web /artwork/b'], [true, false, 'likes'], 2]);
 });

@@ -52,9 +52,13 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     const count = this.works.value?.length ?? 0;
     return !!this.guestLimits.value?.more && count > 0 && count < (this.total.value ?? 0);
   });
-  /** A guest may be held to one order, which the first page tells. */
+  /** A guest may be held to the random order, which the first page tells. */
   readonly canSort = computed(
     () => !this.#app.isGuest.value || (!!this.items.value && !this.guestLimits.value?.sort),
+  );
+
+  readonly sort = computed<FeedSort>(() =>
+    this.guestLimits.value?.sort ? 'random' : this.#choices.value.sort,
   );
 
   constructor(app: GalleryApp, bar: SearchBarState, link: GalleryLink) {
@@ -63,7 +67,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
         const page = await this.#api.fetchImagePage(query, cursor, signal);
         // A further page without works ends the list, whatever it says.
         if (cursor !== undefined) return page.items.length > 0 ? listPageOf(page) : { items: [] };
-        if (!signal.aborted) this.#takeLimits(page.guestSearchLimits);
+        if (!signal.aborted) this.#limits.value = page.guestSearchLimits;
         return listPageOf(page);
       },
       recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: path }),
@@ -99,15 +103,11 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     );
   }
 
-  #takeLimits(limits: GuestSearchLimits | undefined): void {
-    this.#limits.value = limits;
-    if (this.guestLimits.peek()?.sort) this.#choices.value = { ...this.#choices.peek(), sort: 'random' };
-  }
-
   buildQuery(): FeedQuery {
-    const { region, ...choices } = this.#choices.peek();
+    const { region, seed, lighting } = this.#choices.peek();
     const tags = this.filter.splitForQuery();
-    return { ...anyWorks, ...choices, ...tags, regionScope: region.scope, regionCode: region.code };
+    const place = { regionScope: region.scope, regionCode: region.code };
+    return { ...anyWorks, ...tags, ...place, sort: this.sort.peek(), seed, lighting };
   }
 
   /** Opening, pulling down and "重试": also what the link has asked for and nobody has answered yet. */
@@ -132,7 +132,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
 
   /** The phone has a network again: what was chosen without one is still to be shown. */
   async catchUp(): Promise<void> {
-    if (!this.loading.peek() && !this.#isShown(this.buildQuery())) await this.load();
+    if (this.loadError.peek() && !this.#isShown(this.buildQuery())) await this.load();
   }
 
   /** Runs a change of the chosen tags; the works follow it. */

@@ -59,10 +59,7 @@ function Tags({ state }: { state: ExampleGalleryState }) {
       {chosen.length > 0 && <ChosenTags tree={tree} tags={chosen} onToggle={onToggle} />}
       {state.canSort.value && (
         <div class={css.sort} data-testid="search-sort">
-          <SortModeSelector
-            value={state.choices.value.sort}
-            onSelect={(sort) => void state.changeSort(sort)}
-          />
+          <SortModeSelector value={state.sort.value} onSelect={(sort) => void state.changeSort(sort)} />
         </div>
       )}
       {offered.length > 0 && <RelatedTagsRow tree={tree} tags={offered} onToggle={onToggle} />}
@@ -77,18 +74,11 @@ function Results({ state }: { state: ExampleGalleryState }) {
   const isReloading = state.loading.value === 'list';
   const isWaiting = isReloading || (!state.items.value && !state.loadError.value);
   if (works.length === 0 && isWaiting) return <Skeleton />;
-  const { filter } = state;
   return buildLoadStateBody({
     isEmpty: works.length === 0,
     loading: false,
     errorText: state.loadError.value,
-    emptyView: (
-      <SearchEmptyView
-        tree={filter.tree.value}
-        tags={filter.mostSpecificTags.value}
-        onToggle={(tagId) => void state.applyTagSelection(tagId)}
-      />
-    ),
+    emptyView: <NothingFound state={state} />,
     content: (
       <div class={`${css.results} ${isReloading ? css.reloading : ''}`}>
         <GuestResultsFade isOn={state.endsForGuests.value}>
@@ -104,6 +94,14 @@ function Results({ state }: { state: ExampleGalleryState }) {
     onRetry: () => void state.load(),
   });
 }
+
+const NothingFound = ({ state }: { state: ExampleGalleryState }) => (
+  <SearchEmptyView
+    tree={state.filter.tree.value}
+    tags={state.filter.mostSpecificTags.value}
+    onToggle={(tagId) => void state.applyTagSelection(tagId)}
+  />
+);
 
 function End({ state }: { state: ExampleGalleryState }) {
   const { openGuestLogin } = useAppScope();

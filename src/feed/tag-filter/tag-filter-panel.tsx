@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
@@ -31,6 +31,10 @@ export function TagFilterPanel(props: TagFilterPanelProps) {
   const { filter, onRetry } = props;
   const { lowDataMode, setLowDataMode } = useAppScope();
   const tree = filter.tree.value;
+  useEffect(() => {
+    if (filter.loadError.peek()) onRetry();
+    // Once, as it opens.
+  }, []);
   return (
     <div class={css.panel} data-testid="filter-panel">
       <header class={css.header}>

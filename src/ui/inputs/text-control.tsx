@@ -79,15 +79,17 @@ export function TextControl(props: TextControlProps) {
   if (lines > 1) {
     return <textarea {...common} rows={lines} style={{ '--lines': lines, '--most-lines': mostLines }} />;
   }
+  const isSearch = keyboard === 'search';
   const submit = (event: TargetedKeyboardEvent<HTMLInputElement>) => {
     // While text is being composed the key belongs to the keyboard; 229 is its mark on Android.
     if (event.key !== 'Enter' || event.isComposing || event.keyCode === 229) return;
     if (props.onSubmit) {
       event.preventDefault();
       props.onSubmit(event.currentTarget.value);
+      // What was found is to be seen, not the keyboard.
+      if (isSearch) event.currentTarget.blur();
     } else if (!event.currentTarget.form) event.currentTarget.blur();
   };
-  const isSearch = keyboard === 'search';
   const type = secret === 'hidden' ? 'password' : isSearch ? 'search' : 'text';
   return (
     <input

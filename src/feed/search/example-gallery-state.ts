@@ -39,12 +39,15 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   #keyword: string;
   readonly #choices: Signal<GalleryChoices>;
   readonly #limits = signal<GuestSearchLimits | undefined>(undefined);
+  readonly #lookUps = signal(0);
 
   readonly choices: ReadonlySignal<GalleryChoices>;
   readonly filter: TagFilterState;
   readonly related: RelatedTags;
   readonly suggestions: LiveSearch<TagMatch>;
 
+  /** Other works are about to come, or words are still being turned into tags for them. */
+  readonly isSearching = computed(() => this.loading.value === 'list' || this.#lookUps.value > 0);
   /** What the service lets a guest do with the works shown; nothing for everybody else. */
   readonly guestLimits = computed(() => (this.#app.isGuest.value ? this.#limits.value : undefined));
   /** There are more works, for whoever signs in. */
@@ -113,7 +116,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   /** Opening, pulling down and "重试": also what the link has asked for and nobody has answered yet. */
   override async load(): Promise<void> {
     const tags = this.filter.ready();
-    if (this.filter.isAwaited) await tags;
+    if (this.filter.isAwaited) await this.#lookingUp(() => tags);
     const failure = await this.#followKeyword();
     void this.related.refreshRelatedTags();
     await this.reload();
@@ -130,9 +133,19 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     return JSON.stringify(query) === JSON.stringify(this.query.peek());
   }
 
-  /** The phone has a network again: what was chosen without one is still to be shown. */
+  /** The phone has a network again. A further page comes by itself; a list that failed has to be asked for. */
   async catchUp(): Promise<void> {
-    if (this.loadError.peek() && !this.#isShown(this.buildQuery())) await this.load();
+    const lacksPage = this.hasMore.peek() && this.#isShown(this.buildQuery());
+    if (this.loadError.peek() && !lacksPage) await this.load();
+  }
+
+  async #lookingUp<T>(action: () => Promise<T>): Promise<T> {
+    this.#lookUps.value++;
+    try {
+      return await action();
+    } finally {
+      this.#lookUps.value--;
+    }
   }
 
   /** Runs a change of the chosen tags; the works follow it. */
@@ -200,7 +213,9 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     const keyword = this.#keyword;
     if (!keyword) return undefined;
     try {
-      const found = await this.newest('keyword', (signal) => this.#api.searchKeywords(keyword, signal));
+      const found = await this.newest('keyword', (signal) =>
+        this.#lookingUp(() => this.#api.searchKeywords(keyword, signal)),
+      );
       if (!found) return undefined;
       if (found.bestTagId === undefined) showSnackMessage(nothingMatches);
       else await this.#toggleFound(found.bestTagId);

@@ -71,8 +71,8 @@ function Tags({ state }: { state: ExampleGalleryState }) {
 function Results({ state }: { state: ExampleGalleryState }) {
   const app = useAppScope();
   const works = state.works.value ?? [];
-  const isReloading = state.loading.value === 'list';
-  const isWaiting = isReloading || (!state.items.value && !state.loadError.value);
+  const isSearching = state.isSearching.value;
+  const isWaiting = isSearching || (!state.items.value && !state.loadError.value);
   if (works.length === 0 && isWaiting) return <Skeleton />;
   return buildLoadStateBody({
     isEmpty: works.length === 0,
@@ -80,7 +80,7 @@ function Results({ state }: { state: ExampleGalleryState }) {
     errorText: state.loadError.value,
     emptyView: <NothingFound state={state} />,
     content: (
-      <div class={`${css.results} ${isReloading ? css.reloading : ''}`}>
+      <div class={`${css.results} ${isSearching ? css.searching : ''}`}>
         <GuestResultsFade isOn={state.endsForGuests.value}>
           <ImageCardGrid
             works={works}
@@ -106,16 +106,15 @@ const NothingFound = ({ state }: { state: ExampleGalleryState }) => (
 function End({ state }: { state: ExampleGalleryState }) {
   const { openGuestLogin } = useAppScope();
   if (state.endsForGuests.value) return <GuestMoreCard onSignIn={() => void openGuestLogin()} />;
-  const loading = state.loading.value;
-  if (loading === 'more') {
+  if (state.loading.value === 'more') {
     return (
       <div class={css.end}>
         <Spinner size={22} label="正在加载" />
       </div>
     );
   }
-  const isWhole = !!state.works.value?.length && !state.hasMore.value && !loading && !state.loadError.value;
-  return isWhole ? <p class={css.end}>已经到底了</p> : null;
+  const isWhole = !!state.works.value?.length && !state.hasMore.value && !state.loadError.value;
+  return isWhole && !state.isSearching.value ? <p class={css.end}>已经到底了</p> : null;
 }
 
 const placeholders = ['3 / 4', '1 / 1', '4 / 5', '2 / 3', '1 / 1', '3 / 4'];

@@ -31,9 +31,9 @@ export function TagFilterPanel(props: TagFilterPanelProps) {
   const { filter, onRetry } = props;
   const { lowDataMode, setLowDataMode } = useAppScope();
   const tree = filter.tree.value;
+  // Opening it asks once more.
   useEffect(() => {
     if (filter.loadError.peek()) onRetry();
-    // Once, as it opens.
   }, []);
   return (
     <div class={css.panel} data-testid="filter-panel">
@@ -49,7 +49,9 @@ export function TagFilterPanel(props: TagFilterPanelProps) {
         {tree ? (
           tree.roots.map((root) => <RootSection key={root.tagId} {...props} tree={tree} root={root} />)
         ) : (
-          <LoadErrorView message={filter.loadError.value} onRetry={onRetry} />
+          <div class={css.waiting}>
+            <LoadErrorView message={filter.loadError.value} onRetry={onRetry} />
+          </div>
         )}
         <SwitchRow
           label="只看带灯位图的"

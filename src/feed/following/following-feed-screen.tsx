@@ -6,6 +6,7 @@ import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
@@ -33,7 +34,9 @@ export function FollowingFeedScreen() {
         testId="following-list"
         onRefresh={() => state.load()}
       >
-        <h1 class={css.title}>关注</h1>
+        <h1 class={css.title} id={usePageTitleId()}>
+          关注
+        </h1>
         {buildLoadStateBody({
           isEmpty: works.length === 0,
           loading: isLoading,

@@ -5,6 +5,7 @@ import { toggleLike } from '../../artwork/reactions.ts';
 import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
@@ -29,7 +30,9 @@ export function RankingScreen() {
         testId="ranking-list"
         onRefresh={() => state.load()}
       >
-        <h1 class={css.title}>作品排行榜</h1>
+        <h1 class={css.title} id={usePageTitleId()}>
+          作品排行榜
+        </h1>
         <ChoiceGroup
           options={rankingBoards.map(({ mode, label }) => [mode, label] as const)}
           value={shown.board.mode}

@@ -3,6 +3,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { SearchBarState } from '../../state/search-bar-state.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useBack } from '../../ui/layers/layers.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { FilterDrawer } from '../tag-filter/filter-drawer.tsx';
 import { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
 import { TagFilterPanel } from '../tag-filter/tag-filter-panel.tsx';
@@ -45,6 +46,7 @@ function Suggestions({ state }: { state: ExampleGalleryState }) {
     if (isOpen) state.suggestions.clear();
     return isOpen;
   });
+  useChangeUnderFinger(!!found.value?.length);
   if (!found.value?.length) return null;
   return (
     <>

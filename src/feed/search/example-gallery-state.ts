@@ -133,7 +133,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     return JSON.stringify(query) === JSON.stringify(this.query.peek());
   }
 
-  /** The phone has a network again. A further page comes by itself; a list that failed has to be asked for. */
+  /** A new chance for what has failed. A further page comes by itself; a list has to be asked for. */
   async catchUp(): Promise<void> {
     const lacksPage = this.hasMore.peek() && this.#isShown(this.buildQuery());
     if (this.loadError.peek() && !lacksPage) await this.load();

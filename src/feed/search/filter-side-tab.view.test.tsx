@@ -1,11 +1,14 @@
 import { signal } from '@preact/signals';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { SideDrawer } from '../../ui/layers/side-drawer.tsx';
 import { FilterDrawer } from '../tag-filter/filter-drawer.tsx';
 import { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
 import { FilterSideTab } from './filter-side-tab.tsx';
+
+/** For a moment after each opening and closing the screen takes no touch. */
+const takesTouches = () => vi.waitUntil(() => !document.querySelector('[class*="shield"]'));
 
 test('a finger on the tab pulls in the panel alone; beside it, the drawer of the app', async () => {
   const drawer = new FilterDrawerState();
@@ -27,12 +30,14 @@ test('a finger on the tab pulls in the panel alone; beside it, the drawer of the
   const middle = tab.y + tab.height / 2;
   await dragFinger([10, middle], [250, middle]);
   expect([drawer.isOpen.value, isAppDrawerOpen.value]).toEqual([true, false]);
+  await takesTouches();
   // Under the panel the edge is the panel's.
   await dragFinger([10, 100], [250, 100]);
   expect(isAppDrawerOpen.value).toBe(false);
 
   await page.getByTestId('filter-dim').click({ position: { x: 400, y: 300 } });
   await expect.element(page.getByTestId('filter-drawer')).not.toBeInTheDocument();
+  await takesTouches();
   await dragFinger([10, 100], [250, 100]);
   expect([drawer.isOpen.value, isAppDrawerOpen.value]).toEqual([false, true]);
 });

@@ -5,9 +5,11 @@ import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { SortModeSelector } from '../../ui/inputs/choices.tsx';
+import { useIsSeen, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
 import type { ExampleGalleryState } from './example-gallery-state.ts';
 import css from './gallery-list.module.css';
 import { GuestMoreCard, GuestResultsFade } from './guest-results.tsx';
@@ -22,19 +24,19 @@ export function GalleryList({ state }: { state: ExampleGalleryState }) {
   useLayoutEffect(() => {
     scroller.current!.scrollTop = 0;
   }, [query]);
-  useEffect(
-    () =>
-      onNetworkBack(() => {
-        // A screen that lies behind another one must not raise its questions there.
-        if (!scroller.current!.closest('[inert]')) void state.catchUp();
-      }),
-    [state],
-  );
+  const isSeen = useIsSeen();
+  useEffect(() => {
+    if (!isSeen) return;
+    void state.catchUp();
+    return onNetworkBack(() => void state.catchUp());
+  }, [state, isSeen]);
   const total = state.total.value;
   return (
     <ScrollArea scrollerRef={scroller} class={css.list} testId="search-list" onRefresh={() => state.load()}>
       <div class={css.heading}>
-        <h1 class={css.title}>例图库</h1>
+        <h1 class={css.title} id={usePageTitleId()}>
+          例图库
+        </h1>
         {total !== undefined && (
           <span class={css.total} data-testid="search-count">
             {total} 张
@@ -48,12 +50,18 @@ export function GalleryList({ state }: { state: ExampleGalleryState }) {
   );
 }
 
+/** What stood beside a tag that goes comes to lie under the finger. */
+const toggleIn = (state: ExampleGalleryState) => (tagId: number) => {
+  ignoreTaps();
+  void state.applyTagSelection(tagId);
+};
+
 function Tags({ state }: { state: ExampleGalleryState }) {
   const { filter, related } = state;
   const tree = filter.tree.value;
   const chosen = filter.mostSpecificTags.value;
   const offered = related.visibleRelatedTags.value;
-  const onToggle = (tagId: number) => void state.applyTagSelection(tagId);
+  const onToggle = toggleIn(state);
   return (
     <>
       {chosen.length > 0 && <ChosenTags tree={tree} tags={chosen} onToggle={onToggle} />}
@@ -99,7 +107,7 @@ const NothingFound = ({ state }: { state: ExampleGalleryState }) => (
   <SearchEmptyView
     tree={state.filter.tree.value}
     tags={state.filter.mostSpecificTags.value}
-    onToggle={(tagId) => void state.applyTagSelection(tagId)}
+    onToggle={toggleIn(state)}
   />
 );
 

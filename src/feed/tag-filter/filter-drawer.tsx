@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useSidePanel } from '../../ui/layers/side-drawer.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import css from './filter-drawer.module.css';
 import type { FilterDrawerState } from './filter-drawer-state.ts';
 
@@ -14,6 +15,7 @@ interface FilterDrawerProps {
 
 /** Holds the panel with the filters at the left edge of the positioned box around it, over all else there. */
 export function FilterDrawer(props: FilterDrawerProps) {
+  useChangeUnderFinger(props.drawer.isOpen.value);
   return props.drawer.isMounted.value ? <SlidingPanel {...props} /> : null;
 }
 

@@ -3,6 +3,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { fetchLedgerState, ledgerNotice } from './ledger-state.ts';
 import css from './notice-strip.module.css';
 
@@ -16,8 +17,10 @@ export function BookingsNoticeStrip() {
     });
   }, [api, deps]);
   return (
-    <div class={css.strip}>
-      <NoticeBanner message={ledgerNotice.value} />
-    </div>
+    <ArrivingContent>
+      <div class={css.strip}>
+        <NoticeBanner message={ledgerNotice.value} />
+      </div>
+    </ArrivingContent>
   );
 }

@@ -6,6 +6,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { pickDayKey } from '../common/pick-date-time.ts';
@@ -21,17 +22,24 @@ export function EventEditorPage(route: EventRoute) {
     <MiniAppPageBody testId="bk-event-form">
       <PageTitleRow title={state.eventId === undefined ? '新建漫展' : '编辑漫展'} />
       {!state.isReady.value && <LoadErrorView message={state.loadError.value} />}
-      {state.offersDraft && (
-        <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
-      )}
       {state.isReady.value && (
-        <CardBox>
-          <Fields state={state} />
-          <div class={css.error}>
-            <InlineMessageBox message={state.errorText.value} testId="bk-event-error" />
-          </div>
-          <Buttons state={state} />
-        </CardBox>
+        <>
+          <ArrivingContent>
+            {state.offersDraft && (
+              <DraftRestoreBar
+                onRestore={() => state.restoreDraft()}
+                onDiscard={() => state.discardDraft()}
+              />
+            )}
+          </ArrivingContent>
+          <CardBox>
+            <Fields state={state} />
+            <div class={css.error}>
+              <InlineMessageBox message={state.errorText.value} testId="bk-event-error" />
+            </div>
+            <Buttons state={state} />
+          </CardBox>
+        </>
       )}
     </MiniAppPageBody>
   );

@@ -133,15 +133,12 @@ function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
         </dl>
       </div>
       {note && <p class={css.note}>{note}</p>}
-      {city && (
-        <div class={css.sun}>
-          <SunSummaryCard
-            where={{ city_name: city }}
-            date={state.dates.value.includes(day) ? day : textOrEmpty(event.start_date)}
-            testId="bk-sun"
-          />
-        </div>
-      )}
+      <SunSummaryCard
+        where={city ? { city_name: city } : {}}
+        date={state.dates.value.includes(day) ? day : textOrEmpty(event.start_date)}
+        class={css.sun}
+        testId="bk-sun"
+      />
     </>
   );
 }

@@ -7,6 +7,8 @@ import { FirstSave } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { PhotoCalendarApi } from '../../tools/photo-calendar/photo-calendar-api.ts';
+import { SunSummaryCardState } from '../../tools/photo-calendar/sun-summary-card-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleMiniAppApiError, recoverInForm } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
@@ -134,7 +136,7 @@ export class BookingEditorState extends ScreenState {
         await savesEnded(this.#app.api, 'order', [bookingId]);
         const [options, saved] = await Promise.all([
           this.#api.fetchFormOptions(signal),
-          bookingId === undefined ? undefined : this.#api.fetchOrder(bookingId, signal),
+          bookingId === undefined ? undefined : this.#fetchOrder(bookingId, signal),
         ]);
         const order = saved ?? newOrder(this.#route, options);
         const draft = await this.#draft.stored(saved && textOrEmpty(saved.updated_at));
@@ -148,6 +150,15 @@ export class BookingEditorState extends ScreenState {
       loadAgainLater(error, () => void this.load(), this.closed);
       if (isFirst) await this.#recover(error);
     }
+  }
+
+  /** The light of its day is asked for at once: where it can, it shows together with the form. */
+  async #fetchOrder(id: number, signal: AbortSignal): Promise<JsonObject> {
+    const order = await this.#api.fetchOrder(id, signal);
+    const { city } = readEvent(asJsonMap(order.event));
+    const sun = new SunSummaryCardState(new PhotoCalendarApi(this.#app.api));
+    if (city) void sun.load({ city_name: city }, textOrEmpty(order.date));
+    return order;
   }
 
   /** Shows the order around what was typed into the form since it was shown last. */

@@ -4,6 +4,7 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { openShootPlanRoute, shootPlanPathForBooking } from '../frame/entry-routes.ts';
@@ -33,9 +34,11 @@ export function BookingEditorPage(route: OrderRoute) {
 function Form({ state }: { state: BookingEditorState }) {
   return (
     <>
-      {state.offersDraft && (
-        <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
-      )}
+      <ArrivingContent>
+        {state.offersDraft && (
+          <DraftRestoreBar onRestore={() => state.restoreDraft()} onDiscard={() => state.discardDraft()} />
+        )}
+      </ArrivingContent>
       {state.isNew && <PasteCard state={state} />}
       {/* What is typed while a message is read would give way to the message. */}
       <div inert={state.paste.busy.value}>

@@ -1,6 +1,7 @@
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import css from './paste-card.module.css';
@@ -37,14 +38,16 @@ export function PasteCard({ state: { paste, form } }: { state: BookingEditorStat
             testId="bk-paste-go"
           />
         </div>
-        <div class={css.notes}>
-          <InlineMessageBox message={error} />
-          {notes && !(error && isComplete) && <NoticeBanner message={filled} />}
-          {notes?.includes('character_ambiguous') && (
-            <NoticeBanner message="同名角色不止一个，请点“从角色 Tag 选”确认是哪一个。" />
-          )}
-          <NoticeBanner message="只按规则识别文字，不会发给任何人；识别结果要你确认后才保存。" />
-        </div>
+        <ArrivingContent>
+          <div class={css.notes}>
+            <InlineMessageBox message={error} />
+            {notes && !(error && isComplete) && <NoticeBanner message={filled} />}
+            {notes?.includes('character_ambiguous') && (
+              <NoticeBanner message="同名角色不止一个，请点“从角色 Tag 选”确认是哪一个。" />
+            )}
+            <NoticeBanner message="只按规则识别文字，不会发给任何人；识别结果要你确认后才保存。" />
+          </div>
+        </ArrivingContent>
       </CardBox>
     </div>
   );

@@ -8,6 +8,7 @@ import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput, type TextInputProps } from '../../ui/inputs/text-inputs.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
@@ -33,13 +34,15 @@ export function PricePresetsPage() {
       <PageTitleRow title="价位设置" trailing={<ImportButton state={state} />} />
       <BookingsNoticeStrip />
       <SectionHeading title="我的预设" />
-      {!presets && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
-      {presets?.length === 0 && <p class={css.none}>还没有价位预设。</p>}
-      <div class={css.list}>
-        {presets?.map((preset) => (
-          <PresetCard key={preset.id} preset={preset} state={state} onEdit={() => edit(preset)} />
-        ))}
-      </div>
+      <ArrivingContent>
+        {!presets && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
+        {presets?.length === 0 && <p class={css.none}>还没有价位预设。</p>}
+        <div class={css.list}>
+          {presets?.map((preset) => (
+            <PresetCard key={preset.id} preset={preset} state={state} onEdit={() => edit(preset)} />
+          ))}
+        </div>
+      </ArrivingContent>
       <NoticeBanner message="导入只读取你卡片里的价目表，不会改动卡片。" />
       <div ref={form} class={css.form}>
         <FormCard form={state.form} onSave={() => void state.save()} />

@@ -70,11 +70,13 @@ function DateField({ state: { form } }: { state: BookingEditorState }) {
 function SunCard({ state }: { state: BookingEditorState }) {
   const city = state.city.value;
   const date = state.form.fields.date.value;
-  if (!city || !date) return null;
   return (
-    <div class={css.sun}>
-      <SunSummaryCard where={{ city_name: city }} date={date} testId="bk-order-sun" />
-    </div>
+    <SunSummaryCard
+      where={city ? { city_name: city } : {}}
+      date={date}
+      class={css.sun}
+      testId="bk-order-sun"
+    />
   );
 }
 

@@ -33,3 +33,24 @@ test('the card shows the light of the day asked for last, or nothing', async () 
   await card.load(where, '2026-5-4');
   expect([...answers.keys()].filter((date) => date > '2026-05-03')).toEqual([]);
 });
+
+test('what one page has asked for stands on the next at once; a failure is asked for again', async () => {
+  let answer: TestAnswer = { status: 502, json: {} };
+  const { client, phone } = await testClient(() => answer);
+  const load = async () => {
+    const card = new SunSummaryCardState(new PhotoCalendarApi(client));
+    const loading = card.load({ city_name: '杭州' }, '2026-05-01');
+    const atOnce = card.reply.value;
+    await loading;
+    return [atOnce?.day, card.reply.value?.day];
+  };
+  expect(await load()).toEqual([undefined, undefined]);
+  answer = { json: { ok: true, day: 1 } };
+  expect(await Promise.all([load(), load()])).toEqual([
+    [undefined, 1],
+    [undefined, 1],
+  ]);
+  const asked = phone.requests.length;
+  expect(await load()).toEqual([1, 1]);
+  expect(phone.requests).toHaveLength(asked);
+});

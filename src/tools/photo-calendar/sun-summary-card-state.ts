@@ -18,6 +18,9 @@ export class SunSummaryCardState extends ScreenState {
 
   async load(where: CalendarWhere, date: string): Promise<void> {
     const isKnown = Object.keys(where).length > 0 && dayForm.test(date);
+    // What another page has asked for stands here from the first drawing on.
+    const there = isKnown && this.#api.knownSummary(where, date);
+    if (there) this.#reply.value = there;
     try {
       const reply = await this.newest('summary', async (signal) =>
         isKnown ? await this.#api.fetchSummary(where, date, signal) : null,

@@ -157,7 +157,9 @@ export function ErrorSlot({ message, busy, testId }: ErrorSlotProps) {
   const last = useRef('');
   if (message || !busy) last.current = message;
   useEffect(() => {
-    if (message) slot.current?.scrollIntoView({ block: 'nearest' });
+    if (!message) return;
+    slot.current!.scrollIntoView({ block: 'nearest' });
+    ignoreTaps();
   }, [message]);
   return (
     <div ref={slot} class={css.slot}>

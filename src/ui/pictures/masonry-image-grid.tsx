@@ -1,5 +1,6 @@
 import type { ComponentChildren, RefObject, VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { scrollerOf } from '../touch/scroller-of.ts';
 import { blocksOf, placeTiles, type TileBlock, type TilePlace, tileRatio } from './masonry-columns.ts';
 import css from './masonry-image-grid.module.css';
 
@@ -134,7 +135,7 @@ function useSteadyView(
     if (former.places[0]?.width === places[0]?.width && former.items.every((item, i) => item === items[i]))
       return;
     const scroller = scrollerOf(element.current!);
-    if (!scroller || scroller.scrollTop === 0) return;
+    if (scroller.scrollTop === 0) return;
     const top = scroller.getBoundingClientRect().top - element.current!.getBoundingClientRect().top;
     const seen = former.places.findIndex(
       (place, index) => place.top + place.height > top && items.includes(former.items[index]!),
@@ -144,11 +145,4 @@ function useSteadyView(
     const now = places[items.indexOf(former.items[seen]!)];
     if (now) scroller.scrollTop += now.top - former.places[seen]!.top;
   }, [element, items, places]);
-}
-
-function scrollerOf(element: HTMLElement): HTMLElement | undefined {
-  for (let one = element.parentElement; one; one = one.parentElement) {
-    if (/auto|scroll/.test(getComputedStyle(one).overflowY)) return one;
-  }
-  return undefined;
 }

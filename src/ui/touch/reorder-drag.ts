@@ -1,3 +1,5 @@
+import { scrollerOf } from './scroller-of.ts';
+
 /** How near an end of the scrolling area the finger makes it scroll on. */
 const scrollZone = 48;
 const scrollStep = 8;
@@ -105,10 +107,4 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
     undo.abort();
     cancelAnimationFrame(frame);
   };
-}
-
-function scrollerOf(list: HTMLElement): HTMLElement {
-  let element = list.parentElement;
-  while (element && !/auto|scroll/.test(getComputedStyle(element).overflowY)) element = element.parentElement;
-  return element ?? list;
 }

@@ -1,0 +1,57 @@
+import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { ignoreTaps } from '../touch/ignore-taps.ts';
+import { scrollerOf } from '../touch/scroller-of.ts';
+import css from './arriving-content.module.css';
+
+/** So soon after a page has come nobody has aimed at anything in it yet. */
+const freshMs = 500;
+/** Further down than this part of the screen, more stands above than below. */
+const lowerPart = 0.625;
+
+/**
+ * A place among controls for what comes later than they do, grows or goes. It must not move what a finger
+ * aims at: what stands below or above it keeps its place on the screen; the rest, and what has just come,
+ * ignores taps for a moment.
+ */
+export function ArrivingContent({ children }: { children: ComponentChildren }) {
+  const place = useRef<HTMLDivElement>(null);
+  const begin = useRef(performance.now());
+  // Read while the page still is as it was. Behind another screen nobody aims at anything.
+  const before = place.current?.closest('[inert]') ? undefined : place.current?.getBoundingClientRect();
+  useLayoutEffect(() => {
+    const isFresh = performance.now() - begin.current < freshMs;
+    if (before) settle(place.current!, before, isFresh);
+  });
+  return (
+    <div ref={place} class={css.place}>
+      {children}
+    </div>
+  );
+}
+
+function settle(place: HTMLElement, before: DOMRect, isFresh: boolean): void {
+  const scroller = scrollerOf(place);
+  const view = scroller.getBoundingClientRect();
+  const grown = place.getBoundingClientRect().height - before.height;
+  // Above the screen the browser itself sees to it that nothing moves.
+  if (grown === 0 || before.bottom <= view.top || before.bottom >= view.bottom) return;
+  if (!isFresh && keepsWhatIsBelow(place, before, scroller)) scroller.scrollTop += grown;
+
+  const { top, bottom, left, right } = place.getBoundingClientRect();
+  const movedFrom = Math.abs(top - before.top) > 1 ? view.top : top;
+  const movedTo = Math.abs(bottom - before.bottom) > 1 ? view.bottom : bottom;
+  const edges = [movedFrom - top, right - view.right, bottom - movedTo, view.left - left];
+  ignoreTaps(place).style.inset = edges.map((edge) => `${edge}px`).join(' ');
+}
+
+function keepsWhatIsBelow(place: HTMLElement, before: DOMRect, scroller: HTMLElement): boolean {
+  const field = document.activeElement;
+  if (field?.matches('input, textarea') && scroller.contains(field) && !place.contains(field)) {
+    return (place.compareDocumentPosition(field) & Node.DOCUMENT_POSITION_FOLLOWING) > 0;
+  }
+  // A spinner, or an older answer: there more was to be expected.
+  if (before.height > 0 && place.offsetHeight > before.height) return false;
+  const view = scroller.getBoundingClientRect();
+  return before.bottom - view.top < view.height * lowerPart;
+}

@@ -43,6 +43,9 @@ export class ClientNames extends ScreenState {
   choose(name: string): void {
     this.#form.change('client_cn', name);
     this.#names.value = [];
+    // What was still asked for would lie over the next fields again.
+    clearTimeout(this.#timer);
+    void this.newest('names', async () => undefined);
   }
 
   #askSoon(): void {

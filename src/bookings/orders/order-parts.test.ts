@@ -51,6 +51,17 @@ test('earlier clients are asked for after a pause, and only the newest answer co
   expect(clients.offered.value).toEqual([]);
 });
 
+test('once a name is chosen, answers still on their way offer nothing more', async () => {
+  const { api, phone } = await open(() => ({ json: { ok: true, clients: ['小白', '小满'] } }));
+  const clients = new ClientNames(api, new OrderForm(phone.deps.clock));
+  clients.focus(true);
+  await vi.advanceTimersByTimeAsync(300);
+  clients.type('小');
+  clients.choose('小满');
+  await vi.advanceTimersByTimeAsync(300);
+  expect(clients.offered.value).toEqual([]);
+});
+
 test('images come and go with the service, and stay when it refuses', async () => {
   const images = [{ image_id: 1, url: '/api/bookings/images/1' }, { image_id: 2 }];
   let refuses = false;

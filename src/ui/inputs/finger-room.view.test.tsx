@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { showView } from '../layers/show-view.ts';
+import { ActionPillButton, RoundSymbolButton, TextLinkButton } from './buttons.tsx';
+import { ChoiceChipGroup, SegmentedChoice } from './choices.tsx';
+
+const nothing = () => {};
+const options = [
+  ['a', '甲'],
+  ['b', '乙'],
+] as const;
+
+test('small buttons and chips take a finger that misses them by a little', () => {
+  const view = showView(
+    <div style={{ display: 'grid', justifyItems: 'start', gap: '40px', padding: '40px' }}>
+      <ActionPillButton label="归档" compact onTap={nothing} />
+      <TextLinkButton label="忘记密码" onTap={nothing} />
+      <RoundSymbolButton symbol="+" label="加" onTap={nothing} />
+      <ChoiceChipGroup options={options} value="a" onSelect={nothing} />
+      <SegmentedChoice options={options} value="a" onSelect={nothing} />
+    </div>,
+  );
+  const controls = [...view.querySelectorAll('button')];
+  expect(controls).toHaveLength(7);
+  for (const control of controls) {
+    const { x, y, width, height } = control.getBoundingClientRect();
+    for (const edge of [-21, 21])
+      expect(document.elementFromPoint(x + width / 2, y + height / 2 + edge)?.closest('button')).toBe(
+        control,
+      );
+  }
+});

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { connectionFailed } from '../net/api-error.ts';
+import { connectionFailed, refusedReply } from '../net/api-error.ts';
 import { deferred } from '../platform/test-dependencies.ts';
 import { type ListPage, PagedList } from './paged-list.ts';
 
@@ -82,4 +82,19 @@ test('a page that failed comes by itself a while later, however often somebody s
   list.close();
   await vi.advanceTimersByTimeAsync(60_000);
   expect([list.items.value, asked.length]).toEqual([['a', 'b'], 4]);
+});
+
+test('a page that the service refuses is asked for again only when somebody goes on', async () => {
+  const { list, asked, answers, settle } = openList();
+  void list.load('all');
+  answers[0]!.resolve({ items: ['a'], next: '2' });
+  await settle();
+  void list.loadMore();
+  answers[1]!.reject(refusedReply(400));
+  await settle();
+  for (let stroke = 0; stroke < 5; stroke++) await list.loadMore();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked).toHaveLength(2);
+  void list.loadMore();
+  expect(asked).toHaveLength(3);
 });

@@ -41,7 +41,9 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
   readonly total = computed(() => this.#loaded.value?.total);
   /** What the shown items were asked for with. */
   readonly query = computed(() => this.#loaded.value?.query);
-  readonly hasMore = computed(() => this.#loaded.value?.next !== undefined);
+  /** What leads to the next page. */
+  protected readonly next = computed(() => this.#loaded.value?.next);
+  readonly hasMore = computed(() => this.next.value !== undefined);
   readonly #loading = signal<'' | 'list' | 'more'>('');
   readonly loading: ReadonlySignal<'' | 'list' | 'more'> = this.#loading;
   readonly #loadError = signal('');
@@ -69,8 +71,8 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
   }
 
   /**
-   * The next page, unless something is loading. After a failure it comes by itself a while later, or at once
-   * when the user asks `again`: scrolling on must not send a request with each stroke.
+   * The next page, unless something is loading. After a failure it waits a while, or until the user asks
+   * `again`: scrolling on must not send a request with each stroke. What may pass is tried again by itself.
    */
   async loadMore(again = false): Promise<void> {
     const held = this.#loaded.peek();
@@ -80,9 +82,13 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
       // What was changed or removed while the page was on its way stays so.
       return { ...held, next: page.next, items: this.join(this.items.peek() ?? [], page.items) };
     });
-    if (!error || (await this.#options.recover?.(error)) || !error.isOutage || !this.isShown) return;
-    this.#retry = setTimeout(() => void this.loadMore(true), this.#retryMs);
+    if (!error) return;
+    this.#retry = setTimeout(() => {
+      this.#stopRetry();
+      if (error.isOutage) void this.loadMore();
+    }, this.#retryMs);
     this.#retryMs = Math.min(this.#retryMs * 2, longestRetryMs);
+    await this.#options.recover?.(error);
   }
 
   /** How a further page continues the list. */

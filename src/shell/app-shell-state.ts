@@ -79,6 +79,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     controller.opener = this;
     this.register(() => {
       if (controller.opener === this) controller.opener = undefined;
+      this.navigation.close();
       this.navLayout.close();
       this.web.close();
     });

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { TestPhone } from '../../platform/test-dependencies.ts';
 import { nativeRootForLink } from './native-routes.ts';
 import { NavigationState } from './navigation-state.ts';
@@ -67,6 +67,19 @@ test('back leads through native screens and web pages in the order in which they
   expect(loadCount()).toBe(loads);
   navigation.back();
   expect(lastBacks).toEqual([false]);
+});
+
+test('the web page leaves the phone to a native first screen, unless somebody wants it', () => {
+  vi.useFakeTimers();
+  const { loadCount } = startAt('/mini-apps');
+  expect(loadCount()).toBe(0);
+  vi.advanceTimersByTime(5000);
+  expect(loadCount()).toBe(1);
+  const other = startAt('/mini-apps');
+  other.navigation.showWeb();
+  vi.advanceTimersByTime(5000);
+  expect([other.loadCount(), other.navigation.route.value]).toEqual([1, '/mini-apps']);
+  vi.useRealTimers();
 });
 
 test('at the end back asks once more, and again after two seconds', () => {

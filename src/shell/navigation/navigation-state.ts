@@ -50,6 +50,8 @@ const onItsWay = { ...notKept };
 /** Native screens that stay drawn, so that back finds them as they were left. */
 const keptScreens = 5;
 const longestHistory = 50;
+/** Web pages share the processor with the app: one that nobody sees leaves it to the first screen. */
+const firstScreenMs = 3000;
 /** A page that leads on within this time after it came to the front is no place to go back to. */
 const glimpseMs = 3000;
 
@@ -67,6 +69,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   #earlierStart: number | undefined;
   #uncoveredAt = Number.NEGATIVE_INFINITY;
   #lastId = 0;
+  #waitingWeb: ReturnType<typeof setTimeout> | undefined;
   readonly #lastBack: LastBack;
 
   /** All that are drawn, the shown one among them. */
@@ -81,20 +84,26 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     this.#lastBack = new LastBack(options.clock);
   }
 
-  /** The first place. The web page loads behind a native screen too. */
+  /** The first place. The web page loads behind a native screen too, once that has had its time. */
   start(path: string): void {
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
-    if (page) {
-      // Back leads from it to the start page, not to the same again on the web.
-      routes.openPage(page, link);
-      this.#loadWeb('/');
+    if (page) routes.openPage(page, link);
+    // Back leads from such a page to the start page, not to the same again.
+    const first = page ? '/' : path;
+    const root = routes.rootFor(parseRouteLink(first));
+    if (!root) {
+      this.#loadWeb(first);
       return;
     }
-    const root = routes.rootFor(link);
-    if (root) this.#showNew(root, path, []);
-    this.#loadWeb(path);
+    this.#showNew(root, first, []);
+    this.#webPath.value = first;
+    this.#waitingWeb = setTimeout(() => this.#loadWeb(first), firstScreenMs);
+  }
+
+  close(): void {
+    clearTimeout(this.#waitingWeb);
   }
 
   /** Opens an in-app path: a native page or screen where there is one, else the service's page. */
@@ -131,6 +140,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   /** Brings the web page to the front as it is. */
   showWeb(): void {
     if (!this.#shown.peek()) return;
+    if (this.#waitingWeb) this.#loadWeb(this.#webPath.peek());
     this.#remember();
     this.#webStart = this.#options.web.position;
     this.#uncoverWeb(this.#screens.peek());
@@ -221,6 +231,8 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   }
 
   #loadWeb(path: string): void {
+    clearTimeout(this.#waitingWeb);
+    this.#waitingWeb = undefined;
     this.#earlierStart = undefined;
     this.#webPath.value = path;
     this.#options.web.load(path);

@@ -6,6 +6,8 @@ export interface MiniApp {
   readonly path: string;
   readonly icon: readonly string[];
   readonly subs?: readonly string[];
+  /** What it is good for: with it the home page offers it. */
+  readonly title?: string;
   readonly memberOnly?: boolean;
 }
 
@@ -31,6 +33,7 @@ export const miniApps: readonly MiniApp[] = [
     key: 'bookings',
     label: '排单表',
     group: 'bookings',
+    title: '漫展约拍，\n一张表排清楚',
     path: '/mini-apps/bookings',
     icon: [...calendar, 'p:m9 15 2 2 4-4'],
     subs: ['日历', '漫展', '收支'],
@@ -53,6 +56,7 @@ export const miniApps: readonly MiniApp[] = [
     key: 'reference_queues',
     label: '例图队列',
     group: 'mini_app',
+    title: '带去现场，\n逐张对照',
     path: '/mini-apps/reference-queues',
     icon: ['r:3,5,12,14,2', 'p:M18 7v10M21 9v6', 'p:m3 16 4-4 4 4'],
     subs: ['参考图', '拍摄策划单'],
@@ -61,6 +65,7 @@ export const miniApps: readonly MiniApp[] = [
     key: 'publish',
     label: '发布助手',
     group: 'mini_app',
+    title: '切图拼图，\n一次发好',
     path: '/mini-apps/publish',
     icon: ['p:M4 12 20 4l-5 16-4-6-7-2Z', 'p:m11 14 9-10'],
     subs: ['切图', '拼图', '文案'],
@@ -77,6 +82,7 @@ export const miniApps: readonly MiniApp[] = [
     key: 'shooting_tools',
     label: '拍摄工具',
     group: 'mini_app',
+    title: '光线和时间，\n出门前算好',
     path: '/mini-apps/shooting-tools',
     icon: [
       'c:12,12,4',
@@ -102,6 +108,7 @@ export const miniApps: readonly MiniApp[] = [
     key: 'library',
     label: '私人图库',
     group: 'mine',
+    title: '只有自己\n看得到',
     path: '/library',
     icon: ['r:4,5,7,7,1.5', 'r:13,5,7,7,1.5', 'r:4,14,7,6,1.5', 'r:13,14,7,6,1.5'],
     memberOnly: true,

@@ -19,6 +19,7 @@ const knownOf = (value: unknown) => [...new Set(textsOf(value))].filter((key) =>
 const entryOf = (app: MiniApp, isMember: boolean) => ({
   key: app.key,
   label: app.label,
+  title: app.title ?? '',
   group: app.group,
   path: app.path,
   icon: app.icon,
@@ -35,7 +36,7 @@ function replyOf(isMember: boolean, layout: Layout = {}): Json {
     entries: miniApps.map((app) => entryOf(app, isMember)),
     layout: { order: [...new Set([...order, ...keys])], pinned, hidden },
     visible: ordered.filter((key) => !hidden.includes(key)),
-    home_cards: [],
+    home_cards: miniApps.filter(({ title }) => title).map(({ key }) => key),
     customized: { slots: layout.slots !== undefined, layout: layout.order !== undefined },
     fixed: { more: { label: '更多' } },
   };

@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
-import { signIn, startTavlo } from './tavlo.ts';
+import { signIn, signInAsGuest, startTavlo } from './tavlo.ts';
 
 /** Finds the controls of a page by their keys, and presses the phone's back button. */
 const phone = (page: Page) => ({
@@ -39,8 +39,7 @@ test('a user follows a link, moves through tools, drawer and tabs, and comes bac
   await back();
   await on('more-edit').waitFor();
   await back();
-  // While a web page is on its way, the keyboard reaches nobody.
-  await page.frameLocator('[data-web-view]').getByText('找到下一场创作的灵感').waitFor();
+  await on('home-list').waitFor();
   await back();
   await page.getByText('再按一次退出 Tavlo').waitFor();
 });
@@ -56,7 +55,7 @@ test('a link waits for sign-in and agreements, outlives a reload, and opens once
   await on('consent-accept').click();
   await title('拍摄策划单').waitFor();
   await page.reload();
-  await page.frameLocator('[data-web-view]').getByText('找到下一场创作的灵感').waitFor();
+  await on('home-list').waitFor();
 });
 
 test('each screen takes the focus and says its title, and back returns to the control that was used', async () => {
@@ -93,11 +92,8 @@ test('a guest is asked to sign in, and lands where the tap was to lead', async (
   await on('guest-login-later').click();
   await on('tab-miniApps').click();
   const prompt = page.getByRole('dialog', { name: '登录后可以使用排单表、例图队列等工具' });
-  await prompt.getByTestId('guest-login-go').click();
-  await on('login-account').fill(demoAccount.account);
-  await on('login-password').fill(demoAccount.password);
-  await on('login-agree').click();
-  await on('login-submit').click();
+  await prompt.waitFor();
+  await signInAsGuest(page);
   await on('more-edit').click();
   await on('more-pin-publish').click();
   await on('more-done').click();

@@ -111,6 +111,25 @@ export async function signIn(page: Page, account: string = demoAccount.account):
   await page.getByTestId('main-shell').waitFor();
 }
 
+/** The same over what a guest was doing. */
+export async function signInAsGuest(page: Page, account: string = demoAccount.account): Promise<void> {
+  await page.getByTestId('guest-login-go').click();
+  await page.getByTestId('login-account').fill(account);
+  await page.getByTestId('login-password').fill(demoAccount.password);
+  await page.getByTestId('login-agree').click();
+  await page.getByTestId('login-submit').click();
+}
+
+/** A finger that goes down over the middle of the screen. */
+export async function pullDown(page: Page, distance: number): Promise<void> {
+  const client = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
+  await touch('touchStart', 200);
+  for (let way = 20; way <= distance; way += 20) await touch('touchMove', 200 + way);
+  await touch('touchEnd');
+}
+
 /** An uncaught error in the app fails the road that met it. */
 function failOnErrors(context: BrowserContext, page: Page): void {
   const errors: Error[] = [];

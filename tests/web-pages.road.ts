@@ -1,23 +1,12 @@
 import { fileURLToPath } from 'node:url';
-import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { pullDown, startTavlo } from './tavlo.ts';
 
 const picture = fileURLToPath(new URL('../service/samples/202609180002-thumb.webp', import.meta.url));
 
-/** A finger that goes down over the middle of the screen. */
-async function pullDown(page: Page, distance: number): Promise<void> {
-  const client = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
-    client.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
-  await touch('touchStart', 200);
-  for (let way = 20; way <= distance; way += 20) await touch('touchMove', 200 + way);
-  await touch('touchEnd');
-}
-
 async function openWithWebSettings(now?: string) {
   // Where the app has no screen of its own, the service's page shows.
-  const tavlo = await startTavlo({ now, switches: { native_settings: false } });
+  const tavlo = await startTavlo({ now, switches: { native_home: false, native_settings: false } });
   const page = await tavlo.openApp();
   const web = page.frameLocator('[data-web-view]');
   const on = (id: string) => page.getByTestId(id);

@@ -1,5 +1,6 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiClient } from '../net/api-client.ts';
+import { News } from '../state/news.ts';
 import type { FollowInfo } from './artwork-api.ts';
 import { oncePerSession } from './session-store.ts';
 import { UserChanges } from './user-changes.ts';
@@ -44,3 +45,9 @@ export function followOf(api: ApiClient, userId: number): Follow {
   held.set(userId, follow);
   return follow;
 }
+
+const news = new News();
+
+/** The user has followed or left somebody: the works of those they follow are others now. */
+export const tellFollowsChanged = (): void => news.tell();
+export const onFollowsChanged = (listener: () => void): (() => void) => news.listen(listener);

@@ -4,7 +4,7 @@ import { ApiError } from '../net/api-error.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 import { ArtworkApi } from './artwork-api.ts';
-import type { Follow } from './follows.ts';
+import { type Follow, tellFollowsChanged } from './follows.ts';
 import { worksOf } from './work-store.ts';
 
 export type ReactionApp = Pick<AppScope, 'api' | 'requireSignedIn' | 'handleApiErrorWithRecovery'>;
@@ -89,6 +89,7 @@ export async function toggleFollow(app: ReactionApp, follow: Follow, returnTo?: 
     send: () =>
       follow.changes.run(async () => {
         follow.take(await new ArtworkApi(app.api).setFollow(follow.userId, isFollowing));
+        tellFollowsChanged();
       }),
     undo: () => follow.take({ isFollowing: !isFollowing, followerCount: count }),
   });

@@ -3,7 +3,7 @@ import type { Work } from '../images/work.ts';
 import { PagedList } from '../state/paged-list.ts';
 
 /** A list of works by pages: none comes twice, and a deleted one is gone from it. */
-export class WorkList<Query = undefined> extends PagedList<Work, Query> {
+export class WorkList<Query = undefined, Cursor = string> extends PagedList<Work, Query, Cursor> {
   readonly works = computed(() => this.items.value?.filter((work) => !work.gone.value));
 
   protected override join(held: readonly Work[], more: readonly Work[]): readonly Work[] {

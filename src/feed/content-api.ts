@@ -1,11 +1,14 @@
 import { parseRegionList, type Region } from '../account/editors/regions.ts';
+import { followOf } from '../artwork/follows.ts';
 import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
+import { presentMoment } from '../artwork/user-changes.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { type FeedQuery, toQueryParams } from './feed-query.ts';
+import { type FeaturedTag, type HomeSections, readFeaturedTag } from './home/home-sections.ts';
 
 /** A tag as the service names it in a search or a suggestion. */
 export interface TagMatch {
@@ -73,6 +76,40 @@ export class ContentApi {
   async fetchRegions(text: string, signal?: AbortSignal): Promise<readonly Region[]> {
     const options = { requireOk: false, query: { q: text }, signal };
     return parseRegionList((await this.#api.requestJson('GET', '/api/regions', options)).items);
+  }
+
+  /** What people search for at present. */
+  async fetchTrendingTags(signal?: AbortSignal): Promise<readonly TagMatch[]> {
+    const options = { requireOk: false, query: { limit: '8', lang: 'zh' }, signal };
+    return readTagMatches((await this.#api.requestJson('GET', '/api/tags/trending', options)).items);
+  }
+
+  fetchFeaturedTags(signal?: AbortSignal): Promise<readonly FeaturedTag[]> {
+    const options = { requireOk: false, query: { lang: 'zh' }, signal };
+    return readWorks(this.#api, '/api/home/featured-tags', options, ({ items }, worksIn) =>
+      asJsonMapList(items).map((item) => readFeaturedTag(item, worksIn([item.cover])[0])),
+    );
+  }
+
+  fetchHomeSections(signal?: AbortSignal): Promise<HomeSections> {
+    const askedAt = presentMoment();
+    const options = { requireOk: false, query: { lang: 'zh' }, signal };
+    return readWorks(this.#api, '/api/app/v1/home', options, (reply, worksIn) => ({
+      creators: asJsonMapList(reply.creators).map((creator) => {
+        const follow = followOf(this.#api, jsonIntOrNull(creator.user_id) ?? 0);
+        const isFollowing = creator.is_following === true;
+        follow.hear({ isFollowing, isSelf: creator.is_self === true }, askedAt);
+        return {
+          follow,
+          name: textOrEmpty(creator.display_name),
+          avatarUrl: textOrEmpty(creator.avatar_url),
+          imageCount: jsonIntOrNull(creator.image_count) ?? 0,
+          works: worksIn(creator.works),
+        };
+      }),
+      notices: asJsonMapList(reply.notices),
+      articles: asJsonMapList(reply.articles),
+    }));
   }
 
   async fetchArticles(page: number, signal?: AbortSignal): Promise<ArticlePage> {

@@ -29,6 +29,9 @@ export function onNetworkBack(listener: () => void): () => void {
   return () => window.removeEventListener('online', listener);
 }
 
+/** The user has asked the phone for less motion. */
+export const asksForLessMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
 declare class CloseWatcher extends EventTarget {
   destroy(): void;
 }

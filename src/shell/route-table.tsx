@@ -40,6 +40,10 @@ const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? und
 const MorePage = lazyView(() => import('./more/more-page.tsx').then((module) => module.MorePage));
 
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
+  home: screen(
+    () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
+    (_link, { navLayout }) => ({ tools: navLayout.homeTools }),
+  ),
   search: screen(
     () => import('../feed/search/example-gallery-screen.tsx').then((module) => module.ExampleGalleryScreen),
     ({ query }, shell, drawn) => ({ query, searchBar: shell.searchBarOf(drawn) }),

@@ -1,9 +1,12 @@
+import type { HomeTool } from '../../feed/home/tool-banners.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, textOrEmpty } from '../../net/json.ts';
 import type { TabSlot } from '../navigation/main-tabs.ts';
 
 /** Something that can stand in the navigation bar or on the page "更多". */
 export interface MiniAppEntry extends TabSlot {
+  readonly chip: string;
+  readonly title: string;
   readonly group: string;
   readonly subs: readonly string[];
   readonly memberOnly: boolean;
@@ -23,6 +26,8 @@ export interface MiniAppsLayout extends PageOrder {
   readonly entries: readonly MiniAppEntry[];
   /** What the page shows, in this order, as the service worked it out. */
   readonly visible: readonly string[];
+  /** What the home page offers, in this order. */
+  readonly homeCards: readonly string[];
   readonly slotsCustomized: boolean;
   readonly moreLabel: string;
 }
@@ -36,6 +41,7 @@ export function readMiniAppsLayout(reply: JsonObject): MiniAppsLayout {
     pinned: asStringList(lists.pinned),
     hidden: asStringList(lists.hidden),
     visible: asStringList(reply.visible),
+    homeCards: asStringList(reply.home_cards),
     slotsCustomized: asJsonMap(reply.customized).slots === true,
     moreLabel: textOrEmpty(asJsonMap(asJsonMap(reply.fixed).more).label) || '更多',
   };
@@ -43,9 +49,12 @@ export function readMiniAppsLayout(reply: JsonObject): MiniAppsLayout {
 
 function readMiniAppEntry(item: JsonObject): MiniAppEntry {
   const path = textOrEmpty(item.path);
+  const label = textOrEmpty(item.label);
   return {
     id: textOrEmpty(item.key),
-    label: textOrEmpty(item.label),
+    label,
+    chip: textOrEmpty(item.chip) || label,
+    title: textOrEmpty(item.title),
     group: textOrEmpty(item.group),
     path,
     href: textOrEmpty(item.href) || path,
@@ -67,6 +76,15 @@ export const slotsOf = (layout: MiniAppsLayout | undefined): readonly MiniAppEnt
 
 export const entryWithId = (layout: MiniAppsLayout, id: string): MiniAppEntry | undefined =>
   layout.entries.find((entry) => entry.id === id);
+
+/** The entries of the home page; what the service does not know is left out. */
+export const homeToolsOf = (layout: MiniAppsLayout): readonly HomeTool[] =>
+  layout.homeCards.flatMap((id): HomeTool[] => {
+    const entry = entryWithId(layout, id);
+    if (!entry) return [];
+    const { chip, href, icon, subs, title } = entry;
+    return [{ id, title: chip, subtitle: title || subs.join(' · '), path: href, icon }];
+  });
 
 /** Those that the page "更多" may show: not what the drawer or the navigation bar has already. */
 export function pageIds(layout: MiniAppsLayout, ids: readonly string[]): string[] {

@@ -1,5 +1,6 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
+import { asksForLessMotion } from '../../platform/phone-events.ts';
 import { PathIcon } from '../look/icons.tsx';
 import css from './back-to-top.module.css';
 
@@ -53,7 +54,7 @@ const running = new WeakMap<HTMLElement, Animation>();
 
 /** The browser's own smooth scrolling has no fixed duration; a touch or the wheel ends this one. */
 function scrollToTop(element: HTMLElement): void {
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) element.scrollTop = 0;
+  if (asksForLessMotion()) element.scrollTop = 0;
   running.get(element)?.cancel();
   const from = element.scrollTop;
   const effect = new KeyframeEffect(null, null, { duration: 450, easing: 'cubic-bezier(0.42, 0, 0.58, 1)' });

@@ -132,8 +132,9 @@ function useSteadyView(
   useLayoutEffect(() => {
     const former = before.current;
     before.current = { items, places };
-    if (former.places[0]?.width === places[0]?.width && former.items.every((item, i) => item === items[i]))
-      return;
+    const isFirst = former.places.length === 0;
+    const isSameWidth = former.places[0]?.width === places[0]?.width;
+    if (isFirst || (isSameWidth && former.items.every((item, i) => item === items[i]))) return;
     const scroller = scrollerOf(element.current!);
     if (scroller.scrollTop === 0) return;
     const top = scroller.getBoundingClientRect().top - element.current!.getBoundingClientRect().top;

@@ -1,0 +1,98 @@
+import { median } from './first-screen.mjs';
+
+const mib = 2 ** 20;
+
+/** The home page, and its works as far as there are any. */
+export async function measure({ openSignedIn, report }) {
+  const page = await openSignedIn({ slowdown: 4 });
+  await page.addInitScript(followPage);
+  const times = [];
+  for (let run = 0; run < 5; run++) {
+    await page.reload();
+    times.push(await page.evaluate(() => window.measured.firstWorks));
+  }
+  report('home: from the reply until the first works show', median(times), 'ms', 300);
+
+  const works = await scrollThrough(page);
+  const { longestStep, pictureBytes } = await page.evaluate(() => window.measured);
+  report(`home: longest step while ${works} works are scrolled and loaded`, longestStep, 'ms', 50);
+  report('home: pictures held after that', pictureBytes / mib, 'MiB', 24);
+
+  const heart = page.locator('[data-testid^="tile-like-"]').last();
+  await heart.scrollIntoViewIfNeeded();
+  await page.waitForTimeout(1000);
+  const changed = heart.evaluate(changesBeside);
+  await heart.tap();
+  report('home: what a like redraws beside its heart', await changed, 'elements', 0);
+  await page.context().close();
+}
+
+/** Down the page until there is nothing new. */
+async function scrollThrough(page) {
+  const session = await page.context().newCDPSession(page);
+  const tiles = page.locator('[data-testid="home-grid-recommended"] [data-testid^="masonry-"]');
+  const stroke = { x: 200, y: 600, yDistance: -6000, speed: 5000, gestureSourceType: 'mouse' };
+  let count = 0;
+  await page.evaluate(() => window.measured.beginSteps());
+  for (let idle = 0; idle < 5; ) {
+    await session.send('Input.synthesizeScrollGesture', stroke);
+    const now = await tiles.count();
+    idle = now > count ? 0 : idle + 1;
+    count = now;
+  }
+  return count;
+}
+
+/** Runs in the page before the app does. */
+function followPage() {
+  const measured = { longestStep: 0, pictureBytes: 0 };
+  window.measured = measured;
+
+  const pictures = new Map();
+  const { createObjectURL, revokeObjectURL } = URL;
+  URL.createObjectURL = (blob) => {
+    const address = createObjectURL.call(URL, blob);
+    pictures.set(address, blob.size);
+    measured.pictureBytes += blob.size;
+    return address;
+  };
+  URL.revokeObjectURL = (address) => {
+    measured.pictureBytes -= pictures.get(address) ?? 0;
+    pictures.delete(address);
+    revokeObjectURL.call(URL, address);
+  };
+
+  // The browser tells of steps from 50 ms on.
+  const steps = new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) measured.longestStep = Math.max(measured.longestStep, duration);
+  });
+  measured.beginSteps = () => steps.observe({ type: 'longtask' });
+
+  measured.firstWorks = new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (!document.querySelector('[data-testid="home-grid-recommended"] [data-testid^="masonry-"]')) return;
+      observer.disconnect();
+      // After the frame that paints them.
+      requestAnimationFrame(() =>
+        setTimeout(() => {
+          const replies = performance
+            .getEntriesByType('resource')
+            .filter(({ name }) => /\/api\/(images|home|catalog|app\/v1\/home)/.test(name));
+          resolve(performance.now() - Math.max(...replies.map(({ responseEnd }) => responseEnd)));
+        }),
+      );
+    });
+    observer.observe(document, { childList: true, subtree: true });
+  });
+}
+
+/** How many elements of the page the next second changes, but for the heart and what is in it. */
+function changesBeside(heart) {
+  const changed = new Set();
+  const observer = new MutationObserver((changes) => {
+    for (const { target } of changes) if (!heart.contains(target)) changed.add(target);
+  });
+  const list = heart.closest('[data-testid="home-list"]');
+  observer.observe(list, { subtree: true, childList: true, attributes: true, characterData: true });
+  return new Promise((resolve) => setTimeout(() => resolve(changed.size), 1000));
+}

@@ -1,0 +1,52 @@
+import { computed, signal } from '@preact/signals';
+import type { Work } from '../../images/work.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import type { ContentApi, TagMatch } from '../content-api.ts';
+import type { FeedTabs } from './feed-tabs.ts';
+import { buildHighlightSets, type HighlightSet, hasTag, pickFeaturedWorks } from './highlights.ts';
+
+/** The carousel at the top of the home page. */
+export class HighlightsState extends ScreenState {
+  readonly #api: ContentApi;
+  readonly #tabs: FeedTabs;
+  readonly #sets = signal<readonly HighlightSet[] | undefined>(undefined);
+  /** Nothing until it is known what there is to show. */
+  readonly sets = computed(() => this.#sets.value?.filter(({ cover }) => !cover.gone.value));
+
+  constructor(api: ContentApi, tabs: FeedTabs) {
+    super();
+    this.#api = api;
+    this.#tabs = tabs;
+  }
+
+  /** `works`: the tabs, which are loading at the same time. */
+  async load(works: Promise<unknown>): Promise<void> {
+    const sets = await this.newest('sets', async (signal) => {
+      const [trending] = await Promise.all([
+        this.#api.fetchTrendingTags(signal).catch(() => undefined),
+        works,
+      ]);
+      // Without an answer, what is shown stays.
+      if (!trending && this.#sets.peek()?.length) return undefined;
+      return this.#build(trending ?? [], signal);
+    });
+    if (sets) this.#sets.value = sets;
+  }
+
+  async #build(trending: readonly TagMatch[], signal: AbortSignal): Promise<readonly HighlightSet[]> {
+    const { latest, recommended } = this.#tabs;
+    const featured = pickFeaturedWorks(recommended.firstPage.peek());
+    const loaded = [...featured, ...(recommended.works.peek() ?? []), ...(latest.works.peek() ?? [])];
+    const unseen = trending.filter(({ tagId }) => !loaded.some((work) => hasTag(work, tagId)));
+    const samples = await Promise.all(
+      unseen.map(({ tagId }) => this.#api.fetchTagSampleImages(tagId, signal).catch(() => [])),
+    );
+    const covers = new Map<number, Work>();
+    for (const [index, works] of samples.entries()) {
+      const taken = new Set(covers.values());
+      const cover = works.find((work) => work.isDisplayable && !taken.has(work));
+      if (cover) covers.set(unseen[index]!.tagId, cover);
+    }
+    return buildHighlightSets({ trending, featured, loaded, covers });
+  }
+}

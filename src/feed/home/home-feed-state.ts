@@ -1,0 +1,62 @@
+import { computed, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { ContentApi } from '../content-api.ts';
+import { FeedTabs } from './feed-tabs.ts';
+import { HighlightsState } from './highlights-state.ts';
+import { SectionsState } from './sections-state.ts';
+
+type HomeApp = Pick<
+  AppScope,
+  'api' | 'deps' | 'handleApiErrorWithRecovery' | 'isGuest' | 'lowDataMode' | 'session'
+>;
+
+/** The home page: its parts load side by side, and each keeps what it shows until it has something new. */
+export class HomeFeedState extends ScreenState {
+  readonly searchText = signal('');
+  readonly sections: SectionsState;
+  readonly tabs: FeedTabs;
+  readonly highlights: HighlightsState;
+
+  /** All has failed: what is said of the page is said of its works too. */
+  readonly hasNothing = computed(() => {
+    const { loadError, reply } = this.sections;
+    const works = this.tabs.list.value;
+    return !reply.value && !!loadError.value && !works.items.value && !!works.loadError.value;
+  });
+
+  constructor(app: HomeApp) {
+    super();
+    const recover = askOnce((error) => app.handleApiErrorWithRecovery(error, { returnTo: '/' }));
+    this.sections = new SectionsState(app.api, recover);
+    this.tabs = new FeedTabs(app, recover);
+    this.highlights = new HighlightsState(new ContentApi(app.api), this.tabs);
+    for (const part of [this.sections, this.tabs, this.highlights]) this.register(() => part.close());
+    // A guest who signs in finds their own page.
+    const { session } = app;
+    const first = session.peek();
+    this.register(session.subscribe((now) => now !== first && app.api.tokens.isSignedIn && void this.load()));
+  }
+
+  async load(): Promise<void> {
+    const works = this.tabs.load();
+    await Promise.all([works, this.sections.load(), this.highlights.load(works)]);
+  }
+
+  /** There is a network again; what is shown stays as it is. */
+  loadMissing(): void {
+    const hasAll = this.sections.reply.peek() && this.tabs.list.peek().items.peek();
+    if (!hasAll) void this.load();
+  }
+}
+
+/** Requests that run side by side fail for one reason: the user is asked about it once. */
+function askOnce(recover: ErrorRecovery): ErrorRecovery {
+  const open = new Map<string, Promise<boolean>>();
+  return (error) => {
+    const answer =
+      open.get(error.code) ?? Promise.resolve(recover(error)).finally(() => open.delete(error.code));
+    open.set(error.code, answer);
+    return answer;
+  };
+}

@@ -1,0 +1,39 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiClient } from '../../net/api-client.ts';
+import { PageState } from '../../state/page-state.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
+import { loadTagTree, type TagTree } from '../../state/tag-catalogue.ts';
+import { ContentApi } from '../content-api.ts';
+import type { FeaturedTag, HomeSections } from './home-sections.ts';
+
+interface SectionsReply extends HomeSections {
+  readonly featuredTags: readonly FeaturedTag[];
+  readonly tagTree: TagTree;
+}
+
+/** What stands on the home page between the carousel and the works. */
+export class SectionsState extends PageState<SectionsReply> {
+  readonly #client: ApiClient;
+  readonly #hasAnswer = signal(false);
+  /** The first load has ended, well or badly: what stands below them moves no more. */
+  readonly hasAnswer: ReadonlySignal<boolean> = this.#hasAnswer;
+
+  constructor(client: ApiClient, recover: ErrorRecovery) {
+    super(recover);
+    this.#client = client;
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<SectionsReply> {
+    const api = new ContentApi(this.#client);
+    try {
+      const [sections, featuredTags, tagTree] = await Promise.all([
+        api.fetchHomeSections(signal),
+        api.fetchFeaturedTags(signal),
+        loadTagTree(this.#client),
+      ]);
+      return { ...sections, featuredTags, tagTree };
+    } finally {
+      if (!signal.aborted) this.#hasAnswer.value = true;
+    }
+  }
+}

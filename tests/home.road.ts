@@ -1,0 +1,76 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
+
+const patience = { timeout: 10_000 };
+
+/** The start page and its tabs of works. */
+function startPage(page: Page) {
+  const on = (id: string) => page.getByTestId(id);
+  const list = on('home-list');
+  const tilesOf = (tab: string) => on(`home-grid-${tab}`).getByTestId(/^masonry-/);
+  const idsOf = async (tab: string) => {
+    await tilesOf(tab).first().waitFor();
+    return tilesOf(tab).evaluateAll((tiles) => tiles.map((tile) => tile.dataset.testid!.slice(8)));
+  };
+  return { on, list, tilesOf, idsOf, top: () => list.evaluate((element) => element.scrollTop) };
+}
+
+test('works on the start page take hearts, change with those one follows, and are found again', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { on, list, tilesOf, idsOf, top } = startPage(page);
+  await on('home-shelf-latest').tap();
+  const [newest] = await idsOf('latest');
+  await on(`tile-like-${newest}`).tap();
+  await list.evaluate((element) => element.scrollTo(0, 0));
+  await pullDown(page, 120);
+  await on('home-shelf-following').tap();
+  const before = await idsOf('following');
+  await list.getByRole('button', { name: '关注', exact: true }).first().tap();
+  const added = async () => (await idsOf('following')).filter((id) => !before.includes(id));
+  await expect.poll(added, patience).not.toEqual([]);
+  await on('home-shelf-latest').tap();
+  await on(`tile-like-${newest}`).and(page.getByLabel('取消点赞')).waitFor();
+
+  await on('home-shelf-recommended').tap();
+  const shown = async () => {
+    await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+    return tilesOf('recommended').count();
+  };
+  await expect.poll(shown, patience).toBeGreaterThan(60);
+  const tile = tilesOf('recommended').nth(50);
+  await tile.scrollIntoViewIfNeeded();
+  const place = await top();
+  await tile.tap();
+  await on('top-back').tap();
+  await list.waitFor();
+  expect([await top(), (await idsOf('recommended')).length > 60]).toEqual([place, true]);
+});
+
+test('without a network the start page stays as it is and says so', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const { on, idsOf } = startPage(page);
+  const before = await idsOf('recommended');
+  await page.context().setOffline(true);
+  await pullDown(page, 120);
+  await on('snack-message').getByText('网络连接失败，请检查网络后重试。').waitFor();
+  await on('home-more-为你推荐').tap();
+  expect(await idsOf('recommended')).toEqual(before);
+  await page.context().setOffline(false);
+  await on('home-more-为你推荐').tap();
+  await expect.poll(() => idsOf('recommended'), patience).not.toEqual(before);
+});
+
+test('a guest who signs in to follow somebody stays on the page, and follows them', async () => {
+  const { openApp } = await startTavlo({ switches: { guest_browse: true } });
+  const page = await openApp({ as: 'guest' });
+  const { on } = startPage(page);
+  const follow = on('home-follow-1103');
+  await follow.tap();
+  await signInAsGuest(page);
+  await follow.getByText('已关注').waitFor();
+  await on('home-shelf-following').tap();
+  await on('home-grid-following').waitFor();
+});

@@ -16,6 +16,8 @@ export async function testApp(service?: TestService) {
     session,
     isGuest: signal(false),
     lowDataMode: signal(false),
+    billingAccount: signal(undefined),
+    refreshBillingAccount: async () => {},
     requireSignedIn: async () => true,
     openRoute: (path: string) => void opened.push(path),
     openPath: (path: string) => void opened.push(`web ${path}`),

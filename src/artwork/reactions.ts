@@ -24,22 +24,25 @@ const running = new WeakMap<object, Set<GuestAction>>();
 
 /**
  * A like, a favourite, a follow: one at a time for each work or user, so that the last answer is also the
- * last word. Further taps meanwhile are the same tap. A refused one goes back and says why.
+ * last word. Further taps meanwhile are the same tap. A refused one goes back and says why. True once the
+ * service has it.
  */
-async function toggle(app: ReactionApp, target: object, change: Toggle): Promise<void> {
+async function toggle(app: ReactionApp, target: object, change: Toggle): Promise<boolean> {
   const mine = running.get(target) ?? new Set();
   running.set(target, mine);
-  if (mine.has(change.action)) return;
+  if (mine.has(change.action)) return false;
   mine.add(change.action);
   try {
-    if (!(await app.requireSignedIn(change.action))) return;
+    if (!(await app.requireSignedIn(change.action))) return false;
     change.show();
     await change.send();
+    return true;
   } catch (error) {
     change.undo();
     if (!(error instanceof ApiError)) throw error;
     const { returnTo } = change;
     if (!(await app.handleApiErrorWithRecovery(error, { returnTo }))) showSnackMessage(error.message);
+    return false;
   } finally {
     mine.delete(change.action);
   }
@@ -63,8 +66,18 @@ export async function toggleLike(app: ReactionApp, work: Work, returnTo?: string
 }
 
 export async function toggleFavorite(app: ReactionApp, work: Work, returnTo?: string): Promise<void> {
-  const favorite = !work.favorite.peek();
-  await toggle(app, work, {
+  await setFavorite(app, work, !work.favorite.peek(), returnTo);
+}
+
+/** True once the service has it so. */
+export function setFavorite(
+  app: ReactionApp,
+  work: Work,
+  favorite: boolean,
+  returnTo?: string,
+): Promise<boolean> {
+  const before = work.favorite.peek();
+  return toggle(app, work, {
     action: 'favorite',
     returnTo,
     show: () => work.react({ favorite }),
@@ -72,7 +85,7 @@ export async function toggleFavorite(app: ReactionApp, work: Work, returnTo?: st
       worksOf(app.api).changing(work, async () => {
         work.react({ favorite: await new ArtworkApi(app.api).setFavorite(work.imageId, favorite) });
       }),
-    undo: () => work.react({ favorite: !favorite }),
+    undo: () => work.react({ favorite: before }),
   });
 }
 

@@ -1,8 +1,12 @@
+import { followOf } from '../artwork/follows.ts';
+import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
+import { presentMoment } from '../artwork/user-changes.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
+import { type JsonObject, unreadableReply } from '../net/api-error.ts';
 import { jsonIntOrNull } from '../net/json.ts';
+import { type Profile, readProfile } from './profile/profile-record.ts';
 
 /** A work's place on a board. The score belongs to the board, not to the work. */
 export interface RankedWork {
@@ -17,6 +21,29 @@ export class ProfileApi {
 
   constructor(client: ApiClient) {
     this.#client = client;
+  }
+
+  /** Who is signed in. */
+  async fetchOwnUserId(signal?: AbortSignal): Promise<number> {
+    const reply = await this.#client.requestJson('GET', '/api/user/handle', { signal });
+    const uid = jsonIntOrNull(reply.uid) ?? 0;
+    if (uid <= 0) throw unreadableReply(200);
+    return uid;
+  }
+
+  async fetchProfile(userId: number, signal?: AbortSignal): Promise<Profile> {
+    const askedAt = presentMoment();
+    const reply = await this.#client.requestJson('GET', `/api/app/v1/profile/${userId}`, { signal });
+    const profile = readProfile(reply, this.#client.tokens.isSignedIn);
+    const { counts, isFollowing, isOwn } = profile;
+    const known = { isFollowing, isSelf: isOwn, followerCount: counts.followers };
+    followOf(this.#client, profile.userId).hear(known, askedAt);
+    return profile;
+  }
+
+  /** One page of a profile's list, whose path the profile names. */
+  fetchListPage(path: string, cursor?: string, signal?: AbortSignal): Promise<ImagePage> {
+    return fetchImagePage(this.#client, path, cursor, { requireOk: false, signal });
   }
 
   async fetchFollowingCount(signal?: AbortSignal): Promise<number> {

@@ -7,6 +7,12 @@ export function validateInAppPath(text: string | null | undefined): string | und
   return text;
 }
 
+/** A request's path that a reply names: the user's token goes nowhere but to the service's own requests. */
+export function validateApiPath(text: string): string | undefined {
+  const path = validateInAppPath(text) ?? '';
+  return URL.parse(path, 'https://in-app.invalid')?.pathname.startsWith('/api/') ? path : undefined;
+}
+
 /** Control characters, blanks, backslash and delete stand in no address that may be opened. */
 export function hasForbiddenCharacter(text: string): boolean {
   for (let index = 0; index < text.length; index++) {

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
+import { parseVipBarInfo } from '../billing/vip-bar.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
 import { ScreenBackContext, ScreenContext } from '../ui/layers/layers.tsx';
 import { useOwnFocus } from '../ui/layers/own-focus.ts';
@@ -13,7 +14,6 @@ import { AppShellState } from './app-shell-state.ts';
 import { AppTopBar } from './bars/app-top-bar.tsx';
 import { BottomTabBar } from './bars/bottom-tab-bar.tsx';
 import { AccountDrawer } from './drawer/account-drawer.tsx';
-import { parseVipBarInfo } from './drawer/vip-bar.ts';
 import css from './main-screen.module.css';
 import { normalizedRoutePath } from './navigation/links.ts';
 import { isMainTabPath, mainTabForPath, mainTabs } from './navigation/main-tabs.ts';

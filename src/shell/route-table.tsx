@@ -56,6 +56,14 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../feed/ranking/ranking-screen.tsx').then((module) => module.RankingScreen),
     none,
   ),
+  profile: screen(
+    () => import('../feed/profile/profile-page.tsx').then((module) => module.ProfilePage),
+    (link, { actions }) => ({
+      userId: numberAt(link, 1),
+      tab: link.segments[0] === 'profile' ? queryText(link, 'tab') : link.segments[0],
+      onScan: () => void actions.scan(),
+    }),
+  ),
   miniApps: (_link, { navLayout }) => <MorePage navLayout={navLayout} />,
   bookingCalendar: screen(
     () => import('../bookings/calendar/calendar-page.tsx').then((module) => module.BookingCalendarPage),

@@ -1,10 +1,10 @@
 import type { AccountSummary } from '../../app-scope.ts';
+import { unknownMembership, type VipBarInfo } from '../../billing/vip-bar.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { UserAvatar } from '../../ui/pictures/images.tsx';
 import css from './account-drawer.module.css';
 import { type DrawerEntry, guestMenu, memberMenu } from './menu.ts';
-import type { VipBarInfo } from './vip-bar.ts';
 
 interface AccountDrawerProps {
   readonly isGuest: boolean;
@@ -82,10 +82,7 @@ function Header({ account, onOpenPath }: HeaderProps) {
   );
 }
 
-/** Nobody who has paid is called a free member while the answer is on its way. */
-const notKnown: VipBarInfo = { isVip: false, title: '会员', detail: '', action: '' };
-
-function MembershipCard({ info = notKnown, onTap }: { info?: VipBarInfo; onTap: () => void }) {
+function MembershipCard({ info = unknownMembership, onTap }: { info?: VipBarInfo; onTap: () => void }) {
   const { isVip, title, detail, action } = info;
   return (
     <Pressable

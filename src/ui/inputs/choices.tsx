@@ -97,6 +97,8 @@ interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly children?: ComponentChildren;
   /** Colours of their own, as variables for `choiceClass`. */
   readonly styleOf?: (value: T) => Record<string, string>;
+  /** Stands behind the label. */
+  readonly noteOf?: (value: T) => ComponentChildren;
 }
 
 /** The choices under all others, for a look of one's own. */
@@ -128,6 +130,7 @@ export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T
           onClick={() => onSelect?.(option)}
         >
           <span class={css.label}>{label}</span>
+          {props.noteOf?.(option)}
         </button>
       ))}
     </div>

@@ -1,13 +1,16 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { JsonObject } from '../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 
-/** The membership card of the drawer. */
+/** What the app says of the user's membership, in the drawer and on the own profile. */
 export interface VipBarInfo {
   readonly isVip: boolean;
   readonly title: string;
   readonly detail: string;
   readonly action: string;
 }
+
+/** Nobody who has paid is called a free member while the answer is on its way. */
+export const unknownMembership: VipBarInfo = { isVip: false, title: '会员', detail: '', action: '' };
 
 /** Reads the billing reply: its own texts where it has them, else what the entitlement says. */
 export function parseVipBarInfo(billing: JsonObject | undefined, now: number): VipBarInfo {

@@ -1,0 +1,65 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { validateApiPath } from '../../net/in-app-path.ts';
+import { asJsonMap, asStringList, isJsonObject, jsonIntOr, textOrEmpty } from '../../net/json.ts';
+
+const countKeys = ['works', 'followers', 'following', 'likes'] as const;
+
+export type ProfileCounts = Readonly<Record<(typeof countKeys)[number], number>>;
+
+/** A user, as others and the user see them. */
+export interface Profile {
+  readonly userId: number;
+  readonly username: string;
+  /** The username where there is no other name. */
+  readonly name: string;
+  readonly avatarUrl: string;
+  readonly isAvatarInReview: boolean;
+  readonly isOwn: boolean;
+  /** Nothing where the service doesn't say it. */
+  readonly isFollowing: boolean | undefined;
+  /** Guests may always try: they are asked to sign in. */
+  readonly canFollow: boolean;
+  readonly counts: ProfileCounts;
+  readonly tabs: readonly string[];
+  /** Where the works of a tab come from; nothing for a tab without a list. */
+  readonly lists: ReadonlyMap<string, string>;
+  /** "高级会员", "免费会员"; empty where the service doesn't say it. */
+  readonly membership: string;
+  readonly role: string;
+  readonly bio: string;
+  readonly activeRegions: string;
+}
+
+export function readProfile(reply: JsonObject, isSignedIn: boolean): Profile {
+  const user = asJsonMap(reply.user);
+  const isOwn = reply.is_own === true;
+  const isKnown = 'is_following' in reply;
+  const counts = asJsonMap(reply.counts);
+  const lists = Object.entries(asJsonMap(reply.lists)).flatMap(([tab, value]) => {
+    const path = typeof value === 'string' && validateApiPath(value);
+    return path ? [[tab, path] as const] : [];
+  });
+  const username = textOrEmpty(user.username);
+  return {
+    userId: jsonIntOr(user.user_id, 0),
+    username,
+    name: textOrEmpty(user.display_name) || username,
+    avatarUrl: textOrEmpty(user.avatar_url),
+    isAvatarInReview: user.avatar_review_pending === true,
+    isOwn,
+    isFollowing: isKnown ? reply.is_following === true : undefined,
+    canFollow: !isOwn && (isKnown || !isSignedIn),
+    counts: Object.fromEntries(countKeys.map((key) => [key, jsonIntOr(counts[key], 0)])) as ProfileCounts,
+    tabs: Array.isArray(reply.tabs) ? asStringList(reply.tabs) : ['works'],
+    lists: new Map(lists),
+    membership: membershipOf(reply.membership),
+    role: textOrEmpty(asJsonMap(reply.role_badge).label),
+    bio: textOrEmpty(reply.bio),
+    activeRegions: textOrEmpty(reply.active_regions),
+  };
+}
+
+function membershipOf(value: unknown): string {
+  if (!isJsonObject(value)) return '';
+  return textOrEmpty(value.tier_code) === '1' ? '高级会员' : '免费会员';
+}

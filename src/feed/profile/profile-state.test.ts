@@ -1,0 +1,121 @@
+import { expect, test, vi } from 'vitest';
+import { followOf } from '../../artwork/follows.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { readProfile } from './profile-record.ts';
+import { ProfileState } from './profile-state.ts';
+
+const record: JsonObject = {
+  ok: true,
+  user: { user_id: 7, username: 'lin' },
+  is_own: true,
+  counts: { works: 3, followers: 5, likes: '9' },
+  tabs: ['favorites', 'works', 'drafts', 'history'],
+  lists: {
+    works: '/api/p/works',
+    favorites: '/api/p/favorites',
+    drafts: '',
+    history: '/api/../pages/history',
+  },
+};
+const items = (...ids: string[]) =>
+  ids.map((image_id) => ({ image_id, is_favorite: true, taken_down: image_id === 'gone' }));
+
+/** A service with one profile; a test changes what it answers. */
+async function openProfile(userId?: number, tab?: string, profile: JsonObject = {}) {
+  const answers: Record<string, TestAnswer> = {
+    '/api/user/handle': { json: { ok: true, uid: 7 } },
+    '/api/app/v1/profile/7': { json: { ...record, ...profile } },
+    '/api/p/works': { json: { items: items('a', 'b'), next_cursor: '2', has_more: true } },
+    '/api/p/favorites': { json: { items: items('c', 'gone', 'e') } },
+  };
+  const { app, phone, ...seen } = await testApp(({ url }) => answers[url.pathname] ?? { json: { ok: true } });
+  const state = new ProfileState(app, userId, tab);
+  await state.load();
+  const asked = () =>
+    phone.requests.splice(0).map(({ method, url }) => `${method} ${url.pathname}${url.search}`);
+  const shown = () => state.shown.value.works.value?.map(({ imageId }) => imageId).join(' ');
+  return { app, state, answers, asked, shown, ...seen };
+}
+
+test('the own page asks who the user is, and each tab loads when it is opened', async () => {
+  const { state, asked, shown } = await openProfile();
+  expect(asked()).toEqual(['GET /api/user/handle', 'GET /api/app/v1/profile/7', 'GET /api/p/works?lang=zh']);
+  expect(state.tabNames.value).toEqual(['works', 'history', 'favorites', 'drafts']);
+  // Without a path, or with one that leads away from the service's requests, a tab is empty.
+  for (const tab of ['drafts', 'history', 'works']) {
+    state.choose(tab);
+    await vi.waitFor(() => expect(state.shown.value.isLoading.value).toBe(false));
+    expect([tab, shown()]).toEqual([tab, tab === 'works' ? 'a b' : '']);
+  }
+  expect(asked()).toEqual([]);
+});
+
+test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {
+  const { state, answers, shown } = await openProfile(7, 'favorites');
+  expect([state.isOwnView.value, state.tabNames.value[0], shown()]).toEqual([false, 'favorites', 'c gone e']);
+  answers['/api/app/v1/profile/7'] = { json: { ...record, tabs: undefined } };
+  await state.load();
+  expect([state.tabNames.value, shown()]).toEqual([['works'], 'a b']);
+});
+
+test('a list that fails to load anew stays, goes on where it was, and concerns no other tab', async () => {
+  const { state, answers, asked, shown } = await openProfile();
+  const page = answers['/api/p/works']!;
+  answers['/api/p/works'] = { status: 500, json: { ok: false, message: '忙' } };
+  await state.load();
+  expect([shown(), state.shown.value.loadError.value]).toEqual(['a b', '忙']);
+  state.choose('favorites');
+  expect(state.shown.value.loadError.value).toBe('');
+  await vi.waitFor(() => expect(shown()).toBe('c gone e'));
+  answers['/api/p/works'] = page;
+  asked();
+  await state.works.loadMore();
+  expect(asked()).toEqual(['GET /api/p/works?lang=zh&cursor=2']);
+});
+
+test.each([
+  ['works', true, 'works', {}],
+  ['works', false, 'profile', { uid: '7' }],
+  ['favorites', true, 'favorites', {}],
+  ['favorites', false, 'single', {}],
+])('a work of "%s" (own: %s) opens among those that can be seen', async (tab, is_own, source, query) => {
+  const { state, answers } = await openProfile(7, 'history', { is_own });
+  answers[`/api/p/${tab}`] = { json: { items: items('c', 'gone', 'e') } };
+  state.choose(tab);
+  await vi.waitFor(() => expect(state.shown.value.works.value).toHaveLength(3));
+  const [first, , last] = state.shown.value.works.value!;
+  expect(state.openingOf(last!)).toEqual({ works: [first, last], index: 1, source, query });
+});
+
+test('a favourite that was taken down goes once the service has let it go', async () => {
+  const { state, answers, asked, shown, recovered } = await openProfile(undefined, 'favorites');
+  const gone = state.shown.value.works.value![1]!;
+  const path = '/api/image/gone/favorite';
+  answers[path] = { status: 500, json: { ok: false, message: '忙' } };
+  await state.unfavorite(gone);
+  expect([shown(), gone.favorite.value, recovered.length]).toEqual(['c gone e', true, 1]);
+  answers[path] = { json: { ok: true, is_favorite: false } };
+  asked();
+  await state.unfavorite(gone);
+  expect([shown(), asked()]).toEqual(['c e', [`DELETE ${path}`]]);
+});
+
+test.each([
+  ['a guest', {}, false, true],
+  ['a user whom the service tells nothing', {}, true, false],
+  ['a user who does not follow', { is_following: false }, true, true],
+  ['oneself', { is_own: true, is_following: false }, true, false],
+])('%s finds the button to follow, or not', (_, reply, isSignedIn, canFollow) => {
+  expect(readProfile(reply, isSignedIn).canFollow).toBe(canFollow);
+});
+
+test('a follow and the page agree, and a guest who has signed in finds it anew', async () => {
+  const { app, session, asked } = await openProfile(7, 'works', { is_own: false, is_following: true });
+  const { isFollowing, followerCount } = followOf(app.api, 7);
+  expect([isFollowing.value, followerCount.value]).toEqual([true, 5]);
+  asked();
+  (session as { value: number }).value++;
+  await vi.waitFor(() => expect(asked()).toContain('GET /api/app/v1/profile/7'));
+});

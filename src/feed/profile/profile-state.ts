@@ -1,0 +1,154 @@
+import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { listPageOf } from '../../artwork/image-page.ts';
+import type { WorkSource } from '../../artwork/open-artwork.ts';
+import { setFavorite } from '../../artwork/reactions.ts';
+import { WorkList } from '../../artwork/work-list.ts';
+import type { Work } from '../../images/work.ts';
+import { PageState } from '../../state/page-state.ts';
+import type { ErrorRecovery } from '../../state/screen-state.ts';
+import { ProfileApi } from '../profile-api.ts';
+import type { Profile } from './profile-record.ts';
+
+type ProfileApp = Pick<
+  AppScope,
+  | 'api'
+  | 'billingAccount'
+  | 'handleApiErrorWithRecovery'
+  | 'refreshBillingAccount'
+  | 'requireSignedIn'
+  | 'session'
+>;
+
+/** One tab of a profile, with its own works and its own failure. */
+export class ProfileTab extends WorkList<Profile> {
+  readonly name: string;
+  /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
+  readonly isLoading = computed(
+    () => this.loading.value !== '' || (!this.items.value && this.loadError.value === ''),
+  );
+
+  constructor(api: ProfileApi, name: string, recover: ErrorRecovery) {
+    super({
+      fetch: async ({ lists }, cursor, signal) => {
+        const path = lists.get(name);
+        return path ? listPageOf(await api.fetchListPage(path, cursor, signal)) : { items: [] };
+      },
+      recover,
+    });
+    this.name = name;
+  }
+}
+
+/** How the user's own tabs stand, before any others. */
+const ownOrder = ['works', 'history', 'favorites'];
+
+/** A user's page: who they are, and their works in tabs. */
+export class ProfileState extends PageState<Profile> {
+  /** The path of this page, for what leads away from it and back. */
+  readonly path: string;
+  readonly #app: ProfileApp;
+  readonly #api: ProfileApi;
+  readonly #userId: number | undefined;
+  readonly #tabs: ProfileTab[] = [];
+  readonly #shown: Signal<ProfileTab>;
+  readonly shown: ReadonlySignal<ProfileTab>;
+  /** Also behind another tab: the page's head is made of them. */
+  readonly works: ProfileTab;
+  readonly favorites: ProfileTab;
+  /** The user's own page, not the one that others see of them. */
+  readonly isOwnView = computed(() => this.#userId === undefined && this.reply.value?.isOwn === true);
+  readonly tabNames = computed(() => {
+    const tabs = this.reply.value?.tabs ?? [];
+    if (!this.isOwnView.value) return tabs;
+    return [...new Set([...ownOrder.filter((name) => tabs.includes(name)), ...tabs])];
+  });
+
+  /** Without an id it is the page of whoever is signed in. */
+  constructor(app: ProfileApp, userId?: number, tab = 'works') {
+    const path = userId === undefined ? '/profile' : `/profile/${userId}`;
+    super((error) => app.handleApiErrorWithRecovery(error, { returnTo: path }));
+    this.path = path;
+    this.#app = app;
+    this.#api = new ProfileApi(app.api);
+    this.#userId = userId;
+    this.works = this.#tabNamed('works');
+    this.favorites = this.#tabNamed('favorites');
+    this.#shown = signal(this.#tabNamed(tab));
+    this.shown = this.#shown;
+    const first = app.session.peek();
+    // A guest who signs in here sees more than before.
+    this.register(
+      app.session.subscribe((now) => now !== first && app.api.tokens.isSignedIn && void this.load()),
+    );
+  }
+
+  #tabNamed(name: string): ProfileTab {
+    const held = this.#tabs.find((tab) => tab.name === name);
+    if (held) return held;
+    const tab = new ProfileTab(this.#api, name, this.recover);
+    this.#tabs.push(tab);
+    this.register(() => tab.close());
+    return tab;
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<Profile> {
+    const app = this.#app;
+    if (this.#userId === undefined && !app.billingAccount.peek()) void app.refreshBillingAccount();
+    return this.#api.fetchProfile(this.#userId ?? (await this.#api.fetchOwnUserId(signal)), signal);
+  }
+
+  protected override accept({ tabs }: Profile): void {
+    if (!tabs.includes(this.shown.peek().name)) this.#shown.value = this.works;
+  }
+
+  /** The page, and the works of the tab that is shown. */
+  override async load(): Promise<void> {
+    await super.load();
+    if (this.shown.peek().query.peek() !== this.reply.peek()) await this.loadWorks();
+  }
+
+  choose(name: string): void {
+    const tab = this.#tabNamed(name);
+    this.#shown.value = tab;
+    // Works belong to the page with which they came: of a newer one they load anew.
+    if (!tab.loading.peek() && tab.query.peek() !== this.reply.peek()) void this.loadWorks();
+  }
+
+  async loadWorks(): Promise<void> {
+    const profile = this.reply.peek();
+    if (profile) await this.shown.peek().load(profile);
+  }
+
+  /** What a tap on a work opens: the work among those of its tab that can be seen. */
+  openingOf(work: Work) {
+    const works =
+      this.shown
+        .peek()
+        .works.peek()
+        ?.filter((one) => !one.takenDown.peek()) ?? [];
+    const source = this.#sourceOfWorks;
+    const query: Record<string, string> =
+      source === 'profile' ? { uid: String(this.reply.peek()?.userId) } : {};
+    return { works, index: works.indexOf(work), source, query };
+  }
+
+  get #sourceOfWorks(): WorkSource {
+    const isOwn = this.reply.peek()?.isOwn === true;
+    const { name } = this.shown.peek();
+    if (name === 'history') return 'history';
+    if (name === 'favorites') return isOwn ? 'favorites' : 'single';
+    return isOwn ? 'works' : 'profile';
+  }
+
+  /** Of a favourite that was taken down only the mark is left: its owner can take it off. */
+  get canUnfavorite(): boolean {
+    return this.#sourceOfWorks === 'favorites';
+  }
+
+  async unfavorite(work: Work): Promise<void> {
+    const tab = this.shown.peek();
+    if (await setFavorite(this.#app, work, false, this.path))
+      tab.update((works) => works.filter((one) => one !== work));
+  }
+}

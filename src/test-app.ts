@@ -16,6 +16,7 @@ export async function testApp(service?: TestService) {
     session,
     isGuest: signal(false),
     lowDataMode: signal(false),
+    account: signal(undefined),
     billingAccount: signal(undefined),
     refreshBillingAccount: async () => {},
     requireSignedIn: async () => true,

@@ -6,7 +6,7 @@ import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { type JsonObject, unreadableReply } from '../net/api-error.ts';
 import { jsonIntOrNull } from '../net/json.ts';
-import { type Profile, readProfile } from './profile/profile-record.ts';
+import { type ProfileRecord, readProfile } from './profile/profile-record.ts';
 
 /** A work's place on a board. The score belongs to the board, not to the work. */
 export interface RankedWork {
@@ -31,7 +31,7 @@ export class ProfileApi {
     return uid;
   }
 
-  async fetchProfile(userId: number, signal?: AbortSignal): Promise<Profile> {
+  async fetchProfile(userId: number, signal?: AbortSignal): Promise<ProfileRecord> {
     const askedAt = presentMoment();
     const reply = await this.#client.requestJson('GET', `/api/app/v1/profile/${userId}`, { signal });
     const profile = readProfile(reply, this.#client.tokens.isSignedIn);

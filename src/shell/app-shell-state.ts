@@ -164,8 +164,10 @@ export class AppShellState extends ScreenState implements PathOpener {
   open(path: string, options?: OpenRouteOptions): void {
     const valid = validateInAppPath(path);
     if (!valid) return;
-    // Where the app uploads itself, the service's page must not open instead.
-    if (parseRouteLink(valid).path === '/upload') void this.actions.upload(valid);
+    const { path: action } = parseRouteLink(valid);
+    // Where the app has a page of its own for it, the service's must not open instead.
+    if (action === '/upload') void this.actions.upload(valid);
+    else if (action === '/settings') void this.actions.openSettings();
     else this.navigation.open(valid, options);
   }
 

@@ -2,10 +2,10 @@ import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import css from './creator-card-entry.module.css';
-import type { Profile } from './profile-record.ts';
+import type { ProfileRecord } from './profile-record.ts';
 
 /** The way to the card that this user gives to their clients. */
-export function CreatorCardEntry({ profile: { name, username } }: { profile: Profile }) {
+export function CreatorCardEntry({ profile: { name, username } }: { profile: ProfileRecord }) {
   const { api, openRoute } = useAppScope();
   const { host } = new URL(api.hosts.canonicalSiteUrl('/'));
   const open = () => openRoute(`/u/${encodeURIComponent(username)}`);

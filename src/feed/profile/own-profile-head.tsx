@@ -5,11 +5,11 @@ import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './own-profile-head.module.css';
 import { Bio, ProfileAvatar, ProfileChips, RegionsLine } from './profile-parts.tsx';
-import type { Profile, ProfileCounts } from './profile-record.ts';
-import { shareProfile } from './share-profile.ts';
+import type { ProfileCounts, ProfileRecord } from './profile-record.ts';
+import { shareProfileLink } from './share-profile-link.ts';
 
 interface OwnProfileHeadProps {
-  readonly profile: Profile;
+  readonly profile: ProfileRecord;
   readonly cover: Work | undefined;
   readonly onScan: () => void;
 }
@@ -38,7 +38,7 @@ export function OwnProfileHead({ profile, cover, onScan }: OwnProfileHeadProps) 
             icon={icons.share}
             label="分享主页"
             testId="profile-share"
-            onTap={() => void shareProfile(app, userId)}
+            onTap={() => void shareProfileLink(app, userId)}
           />
         </div>
         <div class={css.person}>

@@ -10,11 +10,11 @@ import { UnderDevelopmentBadge } from '../../ui/pages/cards.tsx';
 import { CreatorCardEntry } from './creator-card-entry.tsx';
 import css from './profile-head.module.css';
 import { Bio, ProfileAvatar, ProfileChips, RegionsLine } from './profile-parts.tsx';
-import type { Profile } from './profile-record.ts';
-import { shareProfile } from './share-profile.ts';
+import type { ProfileRecord } from './profile-record.ts';
+import { shareProfileLink } from './share-profile-link.ts';
 
 interface ProfileHeadProps {
-  readonly profile: Profile;
+  readonly profile: ProfileRecord;
   readonly covers: readonly Work[];
   /** Of the page on which it stands. */
   readonly path: string;
@@ -58,7 +58,7 @@ export function ProfileHead({ profile, covers, path }: ProfileHeadProps) {
   );
 }
 
-function ProfileActions({ profile, path }: { profile: Profile; path: string }) {
+function ProfileActions({ profile, path }: { profile: ProfileRecord; path: string }) {
   const app = useAppScope();
   const { canFollow, isOwn, userId } = profile;
   const follow = followOf(app.api, userId);
@@ -102,7 +102,7 @@ function ProfileActions({ profile, path }: { profile: Profile; path: string }) {
         class={css.share!}
         label="分享主页"
         testId="profile-share"
-        onTap={() => void shareProfile(app, userId)}
+        onTap={() => void shareProfileLink(app, userId)}
       >
         <PathIcon commands={icons.share} size={20} />
       </Pressable>
@@ -117,7 +117,7 @@ const countLabels = [
   ['likes', '获赞'],
 ] as const;
 
-function Counts({ profile: { counts, userId } }: { profile: Profile }) {
+function Counts({ profile: { counts, userId } }: { profile: ProfileRecord }) {
   const { followerCount } = followOf(useAppScope().api, userId);
   // The user's own follow counts at once.
   const shown = { ...counts, followers: followerCount.value ?? counts.followers };

@@ -14,7 +14,7 @@ import { MembershipBar } from './membership-bar.tsx';
 import { OwnProfileHead } from './own-profile-head.tsx';
 import { ProfileHead } from './profile-head.tsx';
 import css from './profile-page.module.css';
-import type { Profile } from './profile-record.ts';
+import type { ProfileRecord } from './profile-record.ts';
 import { ProfileState, type ProfileTab } from './profile-state.ts';
 import { ProfileTabBar } from './profile-tab-bar.tsx';
 import { showTakedownSheet } from './takedown-sheet.tsx';
@@ -60,7 +60,7 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
 
 interface HeadProps {
   readonly state: ProfileState;
-  readonly profile: Profile;
+  readonly profile: ProfileRecord;
   readonly onScan: () => void;
 }
 
@@ -93,7 +93,7 @@ function TabWorks({ state, tab, scroller }: TabWorksProps) {
     } else if (await showTakedownSheet(state.canUnfavorite)) await state.unfavorite(work);
   };
   return (
-    <div class={`${css.works} ${tab.items.value ? '' : css.firstLoad}`}>
+    <div class={css.works}>
       {buildLoadStateBody({
         isEmpty: works.length === 0,
         loading: tab.isLoading.value,
@@ -110,7 +110,7 @@ function TabWorks({ state, tab, scroller }: TabWorksProps) {
             onLike={(work) => void toggleLike(app, work, state.path)}
           />
         ),
-        onRetry: () => void state.loadWorks(),
+        onRetry: () => void state.loadList(),
       })}
       {tab.loading.value === 'more' && works.length > 0 && (
         <div class={css.more}>

@@ -1,10 +1,10 @@
 import { PillTag } from '../../ui/pages/cards.tsx';
 import { AvatarCircle } from '../../ui/pictures/images.tsx';
 import css from './profile-parts.module.css';
-import type { Profile } from './profile-record.ts';
+import type { ProfileRecord } from './profile-record.ts';
 
 interface AvatarProps {
-  readonly profile: Profile;
+  readonly profile: ProfileRecord;
   readonly size: number;
   readonly textSize: number;
 }
@@ -18,10 +18,16 @@ export function ProfileAvatar({ profile, ...sizes }: AvatarProps) {
 }
 
 /** What the service says of a user in a word each. On the own page the membership comes first. */
-export function ProfileChips({ profile, isOwnView }: { profile: Profile; isOwnView: boolean }) {
+export function ProfileChips({ profile, isOwnView }: { profile: ProfileRecord; isOwnView: boolean }) {
   const { isAvatarInReview, membership, role } = profile;
+  const isMember = membership === 'premium';
   const ofMembership = membership && (
-    <PillTag text={membership} fill="var(--soft-pink)" colour="var(--soft-pink-text)" testId="profile-vip" />
+    <PillTag
+      text={isMember ? '高级会员' : '免费会员'}
+      fill={isMember ? 'var(--soft-pink)' : 'var(--fill-selected)'}
+      colour={isMember ? 'var(--soft-pink-text)' : 'var(--text-secondary)'}
+      testId="profile-vip"
+    />
   );
   return (
     <div class={css.chips}>

@@ -7,7 +7,7 @@ const countKeys = ['works', 'followers', 'following', 'likes'] as const;
 export type ProfileCounts = Readonly<Record<(typeof countKeys)[number], number>>;
 
 /** A user, as others and the user see them. */
-export interface Profile {
+export interface ProfileRecord {
   readonly userId: number;
   readonly username: string;
   /** The username where there is no other name. */
@@ -23,14 +23,14 @@ export interface Profile {
   readonly tabs: readonly string[];
   /** Where the works of a tab come from; nothing for a tab without a list. */
   readonly lists: ReadonlyMap<string, string>;
-  /** "高级会员", "免费会员"; empty where the service doesn't say it. */
-  readonly membership: string;
+  /** Nothing where the service doesn't say it. */
+  readonly membership: 'premium' | 'free' | undefined;
   readonly role: string;
   readonly bio: string;
   readonly activeRegions: string;
 }
 
-export function readProfile(reply: JsonObject, isSignedIn: boolean): Profile {
+export function readProfile(reply: JsonObject, isSignedIn: boolean): ProfileRecord {
   const user = asJsonMap(reply.user);
   const isOwn = reply.is_own === true;
   const isKnown = 'is_following' in reply;
@@ -52,14 +52,11 @@ export function readProfile(reply: JsonObject, isSignedIn: boolean): Profile {
     counts: Object.fromEntries(countKeys.map((key) => [key, jsonIntOr(counts[key], 0)])) as ProfileCounts,
     tabs: Array.isArray(reply.tabs) ? asStringList(reply.tabs) : ['works'],
     lists: new Map(lists),
-    membership: membershipOf(reply.membership),
+    membership: isJsonObject(reply.membership) ? tierOf(reply.membership) : undefined,
     role: textOrEmpty(asJsonMap(reply.role_badge).label),
     bio: textOrEmpty(reply.bio),
     activeRegions: textOrEmpty(reply.active_regions),
   };
 }
 
-function membershipOf(value: unknown): string {
-  if (!isJsonObject(value)) return '';
-  return textOrEmpty(value.tier_code) === '1' ? '高级会员' : '免费会员';
-}
+const tierOf = ({ tier_code }: JsonObject) => (textOrEmpty(tier_code) === '1' ? 'premium' : 'free');

@@ -1,3 +1,4 @@
+import type { Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { followOf } from '../../artwork/follows.ts';
 import type { JsonObject } from '../../net/api-error.ts';
@@ -42,10 +43,10 @@ async function openProfile(userId?: number, tab?: string, profile: JsonObject = 
 test('the own page asks who the user is, and each tab loads when it is opened', async () => {
   const { state, asked, shown } = await openProfile();
   expect(asked()).toEqual(['GET /api/user/handle', 'GET /api/app/v1/profile/7', 'GET /api/p/works?lang=zh']);
-  expect(state.tabNames.value).toEqual(['works', 'history', 'favorites', 'drafts']);
+  expect(state.orderedTabs.value).toEqual(['works', 'history', 'favorites', 'drafts']);
   // Without a path, or with one that leads away from the service's requests, a tab is empty.
   for (const tab of ['drafts', 'history', 'works']) {
-    state.choose(tab);
+    state.selectTab(tab);
     await vi.waitFor(() => expect(state.shown.value.isLoading.value).toBe(false));
     expect([tab, shown()]).toEqual([tab, tab === 'works' ? 'a b' : '']);
   }
@@ -54,10 +55,15 @@ test('the own page asks who the user is, and each tab loads when it is opened', 
 
 test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {
   const { state, answers, shown } = await openProfile(7, 'favorites');
-  expect([state.isOwnView.value, state.tabNames.value[0], shown()]).toEqual([false, 'favorites', 'c gone e']);
+  expect([state.isOwnView.value, state.orderedTabs.value[0], shown()]).toEqual([
+    false,
+    'favorites',
+    'c gone e',
+  ]);
   answers['/api/app/v1/profile/7'] = { json: { ...record, tabs: undefined } };
   await state.load();
-  expect([state.tabNames.value, shown()]).toEqual([['works'], 'a b']);
+  await vi.waitFor(() => expect(shown()).toBe('a b'));
+  expect(state.orderedTabs.value).toEqual(['works']);
 });
 
 test('a list that fails to load anew stays, goes on where it was, and concerns no other tab', async () => {
@@ -66,7 +72,7 @@ test('a list that fails to load anew stays, goes on where it was, and concerns n
   answers['/api/p/works'] = { status: 500, json: { ok: false, message: '忙' } };
   await state.load();
   expect([shown(), state.shown.value.loadError.value]).toEqual(['a b', '忙']);
-  state.choose('favorites');
+  state.selectTab('favorites');
   expect(state.shown.value.loadError.value).toBe('');
   await vi.waitFor(() => expect(shown()).toBe('c gone e'));
   answers['/api/p/works'] = page;
@@ -83,7 +89,7 @@ test.each([
 ])('a work of "%s" (own: %s) opens among those that can be seen', async (tab, is_own, source, query) => {
   const { state, answers } = await openProfile(7, 'history', { is_own });
   answers[`/api/p/${tab}`] = { json: { items: items('c', 'gone', 'e') } };
-  state.choose(tab);
+  state.selectTab(tab);
   await vi.waitFor(() => expect(state.shown.value.works.value).toHaveLength(3));
   const [first, , last] = state.shown.value.works.value!;
   expect(state.openingOf(last!)).toEqual({ works: [first, last], index: 1, source, query });
@@ -111,11 +117,19 @@ test.each([
   expect(readProfile(reply, isSignedIn).canFollow).toBe(canFollow);
 });
 
-test('a follow and the page agree, and a guest who has signed in finds it anew', async () => {
-  const { app, session, asked } = await openProfile(7, 'works', { is_own: false, is_following: true });
+test('the button to follow knows what the page has heard', async () => {
+  const { app } = await openProfile(7, 'works', { is_own: false, is_following: true });
   const { isFollowing, followerCount } = followOf(app.api, 7);
   expect([isFollowing.value, followerCount.value]).toEqual([true, 5]);
+});
+
+test('a new name shows without touching the works, and whoever signs in finds all anew', async () => {
+  const { state, app, session, answers, asked } = await openProfile();
+  answers['/api/app/v1/profile/7'] = { json: { ...record, bio: '新' } };
   asked();
-  (session as { value: number }).value++;
-  await vi.waitFor(() => expect(asked()).toContain('GET /api/app/v1/profile/7'));
+  (app.account as Signal).value = {};
+  await vi.waitFor(() => expect(state.reply.value?.bio).toBe('新'));
+  expect(asked()).toEqual(['GET /api/user/handle', 'GET /api/app/v1/profile/7']);
+  session.value++;
+  await vi.waitFor(() => expect(asked().at(-1)).toBe('GET /api/p/works?lang=zh'));
 });

@@ -8,10 +8,11 @@ import type { Work } from '../../images/work.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { ProfileApi } from '../profile-api.ts';
-import type { Profile } from './profile-record.ts';
+import type { ProfileRecord } from './profile-record.ts';
 
 type ProfileApp = Pick<
   AppScope,
+  | 'account'
   | 'api'
   | 'billingAccount'
   | 'handleApiErrorWithRecovery'
@@ -21,7 +22,7 @@ type ProfileApp = Pick<
 >;
 
 /** One tab of a profile, with its own works and its own failure. */
-export class ProfileTab extends WorkList<Profile> {
+export class ProfileTab extends WorkList<ProfileRecord> {
   readonly name: string;
   /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
   readonly isLoading = computed(
@@ -44,7 +45,7 @@ export class ProfileTab extends WorkList<Profile> {
 const ownOrder = ['works', 'history', 'favorites'];
 
 /** A user's page: who they are, and their works in tabs. */
-export class ProfileState extends PageState<Profile> {
+export class ProfileState extends PageState<ProfileRecord> {
   /** The path of this page, for what leads away from it and back. */
   readonly path: string;
   readonly #app: ProfileApp;
@@ -58,7 +59,7 @@ export class ProfileState extends PageState<Profile> {
   readonly favorites: ProfileTab;
   /** The user's own page, not the one that others see of them. */
   readonly isOwnView = computed(() => this.#userId === undefined && this.reply.value?.isOwn === true);
-  readonly tabNames = computed(() => {
+  readonly orderedTabs = computed(() => {
     const tabs = this.reply.value?.tabs ?? [];
     if (!this.isOwnView.value) return tabs;
     return [...new Set([...ownOrder.filter((name) => tabs.includes(name)), ...tabs])];
@@ -81,6 +82,12 @@ export class ProfileState extends PageState<Profile> {
     this.register(
       app.session.subscribe((now) => now !== first && app.api.tokens.isSignedIn && void this.load()),
     );
+    this.register(app.account.subscribe(() => this.#renewOwn()));
+  }
+
+  /** The user has changed something that only their own page tells; the works stay as they are. */
+  #renewOwn(): void {
+    if (this.isOwnView.peek()) void this.follow();
   }
 
   #tabNamed(name: string): ProfileTab {
@@ -92,44 +99,45 @@ export class ProfileState extends PageState<Profile> {
     return tab;
   }
 
-  protected async fetch(signal: AbortSignal): Promise<Profile> {
+  protected async fetch(signal: AbortSignal): Promise<ProfileRecord> {
     const app = this.#app;
     if (this.#userId === undefined && !app.billingAccount.peek()) void app.refreshBillingAccount();
     return this.#api.fetchProfile(this.#userId ?? (await this.#api.fetchOwnUserId(signal)), signal);
   }
 
-  protected override accept({ tabs }: Profile): void {
-    if (!tabs.includes(this.shown.peek().name)) this.#shown.value = this.works;
+  protected override accept({ tabs }: ProfileRecord): void {
+    if (!tabs.includes(this.shown.peek().name)) this.selectTab('works');
   }
 
   /** The page, and the works of the tab that is shown. */
   override async load(): Promise<void> {
     await super.load();
-    if (this.shown.peek().query.peek() !== this.reply.peek()) await this.loadWorks();
+    await this.#renewList();
   }
 
-  choose(name: string): void {
-    const tab = this.#tabNamed(name);
-    this.#shown.value = tab;
-    // Works belong to the page with which they came: of a newer one they load anew.
-    if (!tab.loading.peek() && tab.query.peek() !== this.reply.peek()) void this.loadWorks();
+  selectTab(name: string): void {
+    this.#shown.value = this.#tabNamed(name);
+    void this.#renewList();
   }
 
-  async loadWorks(): Promise<void> {
+  /** Works belong to the page with which they came: of a newer one they load anew. */
+  async #renewList(): Promise<void> {
+    const { loading, query } = this.shown.peek();
+    if (loading.peek() !== 'list' && query.peek() !== this.reply.peek()) await this.loadList();
+  }
+
+  async loadList(): Promise<void> {
     const profile = this.reply.peek();
     if (profile) await this.shown.peek().load(profile);
   }
 
   /** What a tap on a work opens: the work among those of its tab that can be seen. */
   openingOf(work: Work) {
-    const works =
-      this.shown
-        .peek()
-        .works.peek()
-        ?.filter((one) => !one.takenDown.peek()) ?? [];
+    const all = this.shown.peek().works.peek() ?? [];
+    const works = all.filter((one) => !one.takenDown.peek());
     const source = this.#sourceOfWorks;
-    const query: Record<string, string> =
-      source === 'profile' ? { uid: String(this.reply.peek()?.userId) } : {};
+    const uid = String(this.reply.peek()?.userId);
+    const query: Record<string, string> = source === 'profile' ? { uid } : {};
     return { works, index: works.indexOf(work), source, query };
   }
 

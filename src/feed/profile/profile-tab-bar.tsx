@@ -3,7 +3,7 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { UnderDevelopmentBadge } from '../../ui/pages/cards.tsx';
-import type { Profile } from './profile-record.ts';
+import type { ProfileRecord } from './profile-record.ts';
 import type { ProfileState } from './profile-state.ts';
 import css from './profile-tab-bar.module.css';
 
@@ -15,7 +15,7 @@ const ownLabels: Readonly<Record<string, string>> = {
 const labels: Readonly<Record<string, string>> = { works: '作品', history: '浏览历史', favorites: '收藏' };
 
 /** The lists of a user, by name, and what can be done with the open one. */
-export function ProfileTabBar({ state, profile }: { state: ProfileState; profile: Profile }) {
+export function ProfileTabBar({ state, profile }: { state: ProfileState; profile: ProfileRecord }) {
   const { openPath } = useAppScope();
   const isOwnView = state.isOwnView.value;
   const names = isOwnView ? ownLabels : labels;
@@ -27,9 +27,9 @@ export function ProfileTabBar({ state, profile }: { state: ProfileState; profile
   return (
     <div class={css.bar}>
       <ChoiceGroup
-        options={state.tabNames.value.map((tab) => [tab, names[tab] ?? tab] as const)}
+        options={state.orderedTabs.value.map((tab) => [tab, names[tab] ?? tab] as const)}
         value={shown}
-        onSelect={(tab) => state.choose(tab)}
+        onSelect={(tab) => state.selectTab(tab)}
         keyPrefix="profile-tab"
         label="作品列表"
         class={css.tabs}

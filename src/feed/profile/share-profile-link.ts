@@ -2,7 +2,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 /** Hands the page's link to another app, else to the clipboard; at the least it can be read. */
-export async function shareProfile({ api, deps }: Pick<AppScope, 'api' | 'deps'>, userId: number) {
+export async function shareProfileLink({ api, deps }: Pick<AppScope, 'api' | 'deps'>, userId: number) {
   const link = api.hosts.canonicalSiteUrl(`/profile/${String(userId).padStart(10, '0')}`);
   if (await deps.systemServices.shareText(link)) return;
   const isCopied = await deps.clipboard.writeText(link).catch(() => false);

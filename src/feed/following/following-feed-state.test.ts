@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { tellFollowsChanged } from '../../artwork/follows.ts';
 import { testApp } from '../../test-app.ts';
 import { FollowingFeedState } from './following-feed-state.ts';
 
@@ -22,4 +23,7 @@ test('works of those one follows come page by page, none twice, and the count on
     '',
     '?lang=zh&feed=following&limit=24&cursor=2',
   ]);
+  // Whom the user follows has changed on another page.
+  tellFollowsChanged();
+  await vi.waitFor(() => expect(feed.works.value).toHaveLength(2));
 });

@@ -1,5 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onFollowsChanged } from '../../artwork/follows.ts';
 import { listPageOf } from '../../artwork/image-page.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { ContentApi } from '../content-api.ts';
@@ -26,6 +27,7 @@ export class FollowingFeedState extends WorkList {
       },
       recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: '/following' }),
     });
+    this.register(onFollowsChanged(() => void this.load()));
   }
 
   override load(): Promise<void> {

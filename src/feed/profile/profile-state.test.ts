@@ -1,6 +1,6 @@
 import type { Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
-import { followOf } from '../../artwork/follows.ts';
+import { followOf, tellFollowsChanged } from '../../artwork/follows.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -123,13 +123,18 @@ test('the button to follow knows what the page has heard', async () => {
   expect([isFollowing.value, followerCount.value]).toEqual([true, 5]);
 });
 
-test('a new name shows without touching the works, and whoever signs in finds all anew', async () => {
+test('what changed elsewhere shows without touching the works, and whoever signs in finds all anew', async () => {
   const { state, app, session, answers, asked } = await openProfile();
-  answers['/api/app/v1/profile/7'] = { json: { ...record, bio: '新' } };
   asked();
-  (app.account as Signal).value = {};
-  await vi.waitFor(() => expect(state.reply.value?.bio).toBe('新'));
-  expect(asked()).toEqual(['GET /api/user/handle', 'GET /api/app/v1/profile/7']);
+  for (const [bio, tell] of [
+    ['new settings', () => ((app.account as Signal).value = {})],
+    ['another follow', tellFollowsChanged],
+  ] as const) {
+    answers['/api/app/v1/profile/7'] = { json: { ...record, bio } };
+    tell();
+    await vi.waitFor(() => expect(state.reply.value?.bio).toBe(bio));
+    expect(asked()).toEqual(['GET /api/user/handle', 'GET /api/app/v1/profile/7']);
+  }
   session.value++;
   await vi.waitFor(() => expect(asked().at(-1)).toBe('GET /api/p/works?lang=zh'));
 });

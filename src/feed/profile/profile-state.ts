@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onFollowsChanged } from '../../artwork/follows.ts';
 import { listPageOf } from '../../artwork/image-page.ts';
 import type { WorkSource } from '../../artwork/open-artwork.ts';
 import { setFavorite } from '../../artwork/reactions.ts';
@@ -83,6 +84,7 @@ export class ProfileState extends PageState<ProfileRecord> {
       app.session.subscribe((now) => now !== first && app.api.tokens.isSignedIn && void this.load()),
     );
     this.register(app.account.subscribe(() => this.#renewOwn()));
+    this.register(onFollowsChanged(() => this.#renewOwn()));
   }
 
   /** The user has changed something that only their own page tells; the works stay as they are. */

@@ -2,6 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
 import { WorkImageView } from '../../images/work-image.tsx';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './own-profile-head.module.css';
 import { Bio, ProfileAvatar, ProfileChips, RegionsLine } from './profile-parts.tsx';
@@ -45,7 +46,7 @@ export function OwnProfileHead({ profile, cover, onScan }: OwnProfileHeadProps) 
           <ProfileAvatar profile={profile} size={72} textSize={26} />
           <div class={css.about}>
             <div class={css.nameRow}>
-              <h1 class={css.name} data-testid="profile-name">
+              <h1 class={css.name} data-testid="profile-name" id={usePageTitleId()}>
                 {name}
               </h1>
               <Pressable

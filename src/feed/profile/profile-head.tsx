@@ -5,6 +5,7 @@ import { toggleFollow } from '../../artwork/reactions.ts';
 import type { Work } from '../../images/work.ts';
 import { WorkImageView } from '../../images/work-image.tsx';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { UnderDevelopmentBadge } from '../../ui/pages/cards.tsx';
 import { CreatorCardEntry } from './creator-card-entry.tsx';
@@ -43,7 +44,7 @@ export function ProfileHead({ profile, covers, path }: ProfileHeadProps) {
         <ProfileAvatar profile={profile} size={88} textSize={34} />
         <ProfileActions profile={profile} path={path} />
       </div>
-      <h1 class={css.name} data-testid="profile-name">
+      <h1 class={css.name} data-testid="profile-name" id={usePageTitleId()}>
         {name}
       </h1>
       <ProfileChips profile={profile} isOwnView={false} />

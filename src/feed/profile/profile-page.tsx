@@ -40,7 +40,9 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
         <>
           <Head state={state} profile={profile} onScan={onScan} />
           <ProfileTabBar state={state} profile={profile} />
-          <TabWorks key={shown.name} state={state} tab={shown} scroller={scroller} />
+          <div class={css.works}>
+            <TabWorks key={shown.name} state={state} tab={shown} scroller={scroller} />
+          </div>
         </>
       ) : (
         <div class={css.works}>
@@ -93,7 +95,7 @@ function TabWorks({ state, tab, scroller }: TabWorksProps) {
     } else if (await showTakedownSheet(state.canUnfavorite)) await state.unfavorite(work);
   };
   return (
-    <div class={css.works}>
+    <>
       {buildLoadStateBody({
         isEmpty: works.length === 0,
         loading: tab.isLoading.value,
@@ -117,7 +119,7 @@ function TabWorks({ state, tab, scroller }: TabWorksProps) {
           <Spinner label="正在加载" late />
         </div>
       )}
-    </div>
+    </>
   );
 }
 

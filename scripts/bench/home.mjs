@@ -64,7 +64,8 @@ function followPage() {
 
   // The browser tells of steps from 50 ms on.
   const steps = new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries()) measured.longestStep = Math.max(measured.longestStep, duration);
+    for (const { duration } of list.getEntries())
+      measured.longestStep = Math.max(measured.longestStep, duration);
   });
   measured.beginSteps = () => steps.observe({ type: 'longtask' });
 

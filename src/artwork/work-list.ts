@@ -5,6 +5,10 @@ import { PagedList } from '../state/paged-list.ts';
 /** A list of works by pages: none comes twice, and a deleted one is gone from it. */
 export class WorkList<Query = undefined, Cursor = string> extends PagedList<Work, Query, Cursor> {
   readonly works = computed(() => this.items.value?.filter((work) => !work.gone.value));
+  /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
+  readonly isLoading = computed(
+    () => this.loading.value !== '' || (!this.items.value && this.loadError.value === ''),
+  );
 
   protected override join(held: readonly Work[], more: readonly Work[]): readonly Work[] {
     return [...new Set([...held, ...more])];

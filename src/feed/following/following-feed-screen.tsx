@@ -23,7 +23,7 @@ export function FollowingFeedScreen() {
   const scroller = useRef<HTMLDivElement>(null);
   useLoadOn(scroller, state);
   const works = state.works.value ?? [];
-  const isLoading = state.loading.value !== '';
+  const isLoading = state.isLoading.value;
   const open = (index: number) =>
     openArtworkFromList(app, works, index, { source: 'search', query: toQueryParams(followingFeed, false) });
   return (

@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { onFollowsChanged } from '../../artwork/follows.ts';
 import { listPageOf } from '../../artwork/image-page.ts';
 import { WorkList } from '../../artwork/work-list.ts';
+import { onSignIn } from '../../state/on-sign-in.ts';
 import { ContentApi } from '../content-api.ts';
 import { anyWorks, type FeedQuery } from '../feed-query.ts';
 import { ProfileApi } from '../profile-api.ts';
@@ -15,7 +16,7 @@ export class FollowingFeedState extends WorkList {
   /** How many the user follows; nothing before the first load. */
   readonly followingCount: ReadonlySignal<number | undefined> = this.#followingCount;
 
-  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'isGuest'>) {
     super({
       fetch: async (_, cursor, signal) => {
         const page = new ContentApi(app.api).fetchImagePage(followingFeed, cursor, signal);
@@ -28,6 +29,7 @@ export class FollowingFeedState extends WorkList {
       recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: '/following' }),
     });
     this.register(onFollowsChanged(() => void this.load()));
+    this.register(onSignIn(app.isGuest, () => void this.load()));
   }
 
   override load(): Promise<void> {

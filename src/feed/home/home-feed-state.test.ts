@@ -29,7 +29,7 @@ async function openHome(workCount = 40) {
     const items = ids.slice(from, to).map((id) => ({ image_id: id, image_url: `/${id}` }));
     return { json: { items, next_cursor: to < ids.length ? String(to) : '' } };
   };
-  const { app, phone, recovered, session } = await testApp(({ method, url }) => {
+  const { app, phone, recovered } = await testApp(({ method, url }) => {
     const { pathname, searchParams: query } = url;
     const other = service.answer(query);
     if (other) return other;
@@ -43,7 +43,7 @@ async function openHome(workCount = 40) {
   closers.push(() => home.close());
   const asked = () => phone.requests.splice(0).map(({ url }) => url.pathname + url.search);
   const shown = () => home.tabs.list.value.works.value?.map(({ imageId }) => imageId);
-  return { app, home, phone, recovered, session, service, asked, shown };
+  return { app, home, phone, recovered, service, asked, shown };
 }
 
 test('all that the page shows is asked for at once', async () => {
@@ -130,9 +130,9 @@ test('the other tabs have one more page, and those one follows load anew after a
 });
 
 test('a guest who signs in finds their own page', async () => {
-  const { asked, home, session } = await openHome();
+  const { app, asked, home } = await openHome();
   await home.load();
   asked();
-  session.value++;
+  for (const isGuest of [true, false]) (app.isGuest as { value: boolean }).value = isGuest;
   await vi.waitFor(() => expect(asked()).toContain('/api/app/v1/home?lang=zh'));
 });

@@ -1,15 +1,13 @@
 import { computed, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onSignIn } from '../../state/on-sign-in.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { ContentApi } from '../content-api.ts';
 import { FeedTabs } from './feed-tabs.ts';
 import { HighlightsState } from './highlights-state.ts';
 import { SectionsState } from './sections-state.ts';
 
-type HomeApp = Pick<
-  AppScope,
-  'api' | 'deps' | 'handleApiErrorWithRecovery' | 'isGuest' | 'lowDataMode' | 'session'
->;
+type HomeApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'isGuest' | 'lowDataMode'>;
 
 /** The home page: its parts load side by side, and each keeps what it shows until it has something new. */
 export class HomeFeedState extends ScreenState {
@@ -32,10 +30,7 @@ export class HomeFeedState extends ScreenState {
     this.tabs = new FeedTabs(app, recover);
     this.highlights = new HighlightsState(new ContentApi(app.api), this.tabs);
     for (const part of [this.sections, this.tabs, this.highlights]) this.register(() => part.close());
-    // A guest who signs in finds their own page.
-    const { session } = app;
-    const first = session.peek();
-    this.register(session.subscribe((now) => now !== first && app.api.tokens.isSignedIn && void this.load()));
+    this.register(onSignIn(app.isGuest, () => void this.load()));
   }
 
   async load(): Promise<void> {

@@ -124,7 +124,7 @@ test('the button to follow knows what the page has heard', async () => {
 });
 
 test('what changed elsewhere shows without touching the works, and whoever signs in finds all anew', async () => {
-  const { state, app, session, answers, asked } = await openProfile();
+  const { state, app, answers, asked } = await openProfile();
   asked();
   for (const [bio, tell] of [
     ['new settings', () => ((app.account as Signal).value = {})],
@@ -135,6 +135,6 @@ test('what changed elsewhere shows without touching the works, and whoever signs
     await vi.waitFor(() => expect(state.reply.value?.bio).toBe(bio));
     expect(asked()).toEqual(['GET /api/user/handle', 'GET /api/app/v1/profile/7']);
   }
-  session.value++;
+  for (const isGuest of [true, false]) (app.isGuest as Signal).value = isGuest;
   await vi.waitFor(() => expect(asked().at(-1)).toBe('GET /api/p/works?lang=zh'));
 });

@@ -6,6 +6,7 @@ import type { WorkSource } from '../../artwork/open-artwork.ts';
 import { setFavorite } from '../../artwork/reactions.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import type { Work } from '../../images/work.ts';
+import { onSignIn } from '../../state/on-sign-in.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { ProfileApi } from '../profile-api.ts';
@@ -17,18 +18,14 @@ type ProfileApp = Pick<
   | 'api'
   | 'billingAccount'
   | 'handleApiErrorWithRecovery'
+  | 'isGuest'
   | 'refreshBillingAccount'
   | 'requireSignedIn'
-  | 'session'
 >;
 
 /** One tab of a profile, with its own works and its own failure. */
 export class ProfileTab extends WorkList<ProfileRecord> {
   readonly name: string;
-  /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
-  readonly isLoading = computed(
-    () => this.loading.value !== '' || (!this.items.value && this.loadError.value === ''),
-  );
 
   constructor(api: ProfileApi, name: string, recover: ErrorRecovery) {
     super({
@@ -78,11 +75,7 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.favorites = this.#tabNamed('favorites');
     this.#shown = signal(this.#tabNamed(tab));
     this.shown = this.#shown;
-    const first = app.session.peek();
-    // A guest who signs in here sees more than before.
-    this.register(
-      app.session.subscribe((now) => now !== first && app.api.tokens.isSignedIn && void this.load()),
-    );
+    this.register(onSignIn(app.isGuest, () => void this.load()));
     this.register(app.account.subscribe(() => this.#renewOwn()));
     this.register(onFollowsChanged(() => this.#renewOwn()));
   }

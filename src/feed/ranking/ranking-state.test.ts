@@ -28,3 +28,20 @@ test('each board keeps its own works and its own failure, and loads once', async
   await vi.waitFor(() => expect(ranking.shown.value.loadError.value).toBe('忙'));
   expect([ranking.shown.value.ranked.value, phone.requests.length]).toEqual([[], 5]);
 });
+
+test('whoever signs in finds the boards anew, and an unasked one is never called empty', async () => {
+  const { app, phone } = await testApp(() => ({ json: { ok: true, items: [] } }));
+  const ranking = new RankingState(app);
+  expect(ranking.shown.value.isLoading.value).toBe(true);
+  await ranking.load();
+  ranking.choose('likes_week');
+  await vi.waitFor(() => expect(ranking.shown.value.isLoading.value).toBe(false));
+  phone.requests.splice(0);
+  for (const isGuest of [true, false]) (app.isGuest as { value: boolean }).value = isGuest;
+  await vi.waitFor(() =>
+    expect(phone.requests.map(({ url }) => url.searchParams.get('mode'))).toEqual([
+      'likes_new_work',
+      'likes_week',
+    ]),
+  );
+});

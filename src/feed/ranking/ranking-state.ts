@@ -1,18 +1,22 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onSignIn } from '../../state/on-sign-in.ts';
 import { PageState } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { ProfileApi, type RankedWork } from '../profile-api.ts';
 import { type RankingBoard, rankingBoards } from './ranking-boards.ts';
 
-type RankingApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+type RankingApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'isGuest'>;
 
 /** One board with its works. */
 export class BoardState extends PageState<readonly RankedWork[]> {
   readonly board: RankingBoard;
   readonly #api: ProfileApi;
-  readonly #isLoading = signal(false);
-  readonly isLoading: ReadonlySignal<boolean> = this.#isLoading;
+  readonly #isAsking = signal(false);
+  /** Not loaded yet counts too: nobody is told that there is nothing before it is known. */
+  readonly isLoading = computed(
+    () => this.#isAsking.value || (!this.reply.value && this.loadError.value === ''),
+  );
   /** A deleted work is gone, and those below it move up. */
   readonly ranked = computed(() => this.reply.value?.filter(({ work }) => !work.gone.value) ?? []);
 
@@ -23,12 +27,17 @@ export class BoardState extends PageState<readonly RankedWork[]> {
   }
 
   protected async fetch(signal: AbortSignal): Promise<readonly RankedWork[]> {
-    this.#isLoading.value = true;
+    this.#isAsking.value = true;
     try {
       return await this.#api.fetchRanking(this.board.mode, signal);
     } finally {
-      if (!signal.aborted) this.#isLoading.value = false;
+      if (!signal.aborted) this.#isAsking.value = false;
     }
+  }
+
+  /** Its works stay from the first time on. */
+  open(): void {
+    if (!this.reply.peek() && !this.#isAsking.peek()) void this.load();
   }
 }
 
@@ -42,15 +51,21 @@ export class RankingState extends ScreenState {
     super();
     this.#boards = rankingBoards.map((board) => new BoardState(app, board));
     for (const board of this.#boards) this.register(() => board.close());
+    this.register(onSignIn(app.isGuest, () => this.#renew()));
   }
 
   async load(): Promise<void> {
     await this.shown.value.load();
   }
 
+  /** The boards say nothing yet of what the one who has signed in likes, and may. */
+  #renew(): void {
+    for (const board of this.#boards)
+      if (board === this.shown.peek() || board.reply.peek()) void board.load();
+  }
+
   choose(mode: string): void {
     this.#shown.value = rankingBoards.findIndex((board) => board.mode === mode);
-    const board = this.shown.value;
-    if (!board.reply.value && !board.isLoading.value) void board.load();
+    this.shown.peek().open();
   }
 }

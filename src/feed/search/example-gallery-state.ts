@@ -5,6 +5,7 @@ import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
+import { onSignIn } from '../../state/on-sign-in.ts';
 import type { SearchBarState, SearchBarUser } from '../../state/search-bar-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ContentApi, type TagMatch } from '../content-api.ts';
@@ -88,22 +89,11 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     });
     for (const part of [this.filter, this.related, this.suggestions]) this.register(() => part.close());
     bar.user = this;
-    this.#followSignIn();
+    this.register(onSignIn(app.isGuest, () => void this.reload()));
   }
 
   #newSeed(): number {
     return newSeed(this.#app.deps.random);
-  }
-
-  /** Whoever signs in, wherever they are asked to, sees more than before. */
-  #followSignIn(): void {
-    let wasGuest = false;
-    this.register(
-      this.#app.isGuest.subscribe((isGuest) => {
-        if (wasGuest && !isGuest) void this.reload();
-        wasGuest = isGuest;
-      }),
-    );
   }
 
   buildQuery(): FeedQuery {

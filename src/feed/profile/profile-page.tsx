@@ -8,6 +8,7 @@ import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { MembershipBar } from './membership-bar.tsx';
@@ -35,28 +36,35 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
   const profile = state.reply.value;
   const shown = state.shown.value;
   return (
-    <ScrollArea scrollerRef={scroller} class={css.page} testId="profile-list" onRefresh={() => state.load()}>
-      {profile ? (
-        <>
-          <Head state={state} profile={profile} onScan={onScan} />
-          <ProfileTabBar state={state} profile={profile} />
+    <BackToTopOverlay scroller={scroller}>
+      <ScrollArea
+        scrollerRef={scroller}
+        class={css.page}
+        testId="profile-list"
+        onRefresh={() => state.load()}
+      >
+        {profile ? (
+          <>
+            <Head state={state} profile={profile} onScan={onScan} />
+            <ProfileTabBar state={state} profile={profile} />
+            <div class={css.works}>
+              <TabWorks key={shown.name} state={state} tab={shown} scroller={scroller} />
+            </div>
+          </>
+        ) : (
           <div class={css.works}>
-            <TabWorks key={shown.name} state={state} tab={shown} scroller={scroller} />
+            {buildLoadStateBody({
+              isEmpty: true,
+              loading: !state.loadError.value,
+              errorText: state.loadError.value,
+              emptyView: null,
+              content: null,
+              onRetry: () => void state.load(),
+            })}
           </div>
-        </>
-      ) : (
-        <div class={css.works}>
-          {buildLoadStateBody({
-            isEmpty: true,
-            loading: !state.loadError.value,
-            errorText: state.loadError.value,
-            emptyView: null,
-            content: null,
-            onRetry: () => void state.load(),
-          })}
-        </div>
-      )}
-    </ScrollArea>
+        )}
+      </ScrollArea>
+    </BackToTopOverlay>
   );
 }
 

@@ -7,6 +7,7 @@ import { useLoadOn } from '../../state/use-load-on.ts';
 import { SortModeSelector } from '../../ui/inputs/choices.tsx';
 import { useIsSeen, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
@@ -32,21 +33,23 @@ export function GalleryList({ state }: { state: ExampleGalleryState }) {
   }, [state, isSeen]);
   const total = state.total.value;
   return (
-    <ScrollArea scrollerRef={scroller} class={css.list} testId="search-list" onRefresh={() => state.load()}>
-      <div class={css.heading}>
-        <h1 class={css.title} id={usePageTitleId()}>
-          例图库
-        </h1>
-        {total !== undefined && (
-          <span class={css.total} data-testid="search-count">
-            {total} 张
-          </span>
-        )}
-      </div>
-      <Tags state={state} />
-      <Results state={state} />
-      <End state={state} />
-    </ScrollArea>
+    <BackToTopOverlay scroller={scroller}>
+      <ScrollArea scrollerRef={scroller} class={css.list} testId="search-list" onRefresh={() => state.load()}>
+        <div class={css.heading}>
+          <h1 class={css.title} id={usePageTitleId()}>
+            例图库
+          </h1>
+          {total !== undefined && (
+            <span class={css.total} data-testid="search-count">
+              {total} 张
+            </span>
+          )}
+        </div>
+        <Tags state={state} />
+        <Results state={state} />
+        <End state={state} />
+      </ScrollArea>
+    </BackToTopOverlay>
   );
 }
 

@@ -25,7 +25,8 @@ function readBar(billing: JsonObject | undefined, now: number) {
 export function MembershipBar() {
   const { billingAccount, deps, openRoute } = useAppScope();
   const { isVip, title, detail, action } = readBar(billingAccount.value, deps.clock.now());
-  const said = new Set([title, detail, action, isVip ? '会员中心' : '开通高级会员']);
+  const leadsTo = isVip || !billingAccount.value ? '会员中心' : '开通高级会员';
+  const said = new Set([title, detail, action, leadsTo]);
   return (
     <Pressable
       class={css.bar!}

@@ -1,8 +1,12 @@
+import type { ReadonlySignal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { PagedList } from './paged-list.ts';
 
-type AnyList = Pick<PagedList<unknown, never>, 'items' | 'hasMore' | 'loadMore'>;
+type AnyList = Pick<PagedList<unknown, never>, 'items' | 'hasMore' | 'loadMore'> & {
+  /** What is left of the items to be shown, where some may go. */
+  readonly works?: ReadonlySignal<unknown>;
+};
 
 /** Pages without anything new, one after another; then only a new stroke asks on. */
 const mostIdlePages = 3;
@@ -13,7 +17,7 @@ const mostIdlePages = 3;
  */
 export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList, distance = 600): void {
   const isRunning = useRef(false);
-  const items = list.items.value;
+  const items = (list.works ?? list.items).value;
   useEffect(() => {
     const element = scroller.current;
     if (!element) return;

@@ -1,6 +1,7 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
+import { onNetworkBack } from '../platform/phone-events.ts';
 import type { PagedList } from './paged-list.ts';
 
 type AnyList = Pick<PagedList<unknown, never>, 'items' | 'hasMore' | 'loadMore'> & {
@@ -38,8 +39,11 @@ export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList
     const follow = () => void loadOn();
     follow();
     element.addEventListener('scroll', follow, { passive: true });
+    // What failed for want of a network need not wait any longer.
+    const stopWaiting = onNetworkBack(() => isNearEnd() && void list.loadMore(true));
     return () => {
       isWanted = false;
+      stopWaiting();
       element.removeEventListener('scroll', follow);
     };
   }, [scroller, list, distance, items]);

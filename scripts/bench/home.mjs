@@ -3,7 +3,7 @@ import { median } from './first-screen.mjs';
 const mib = 2 ** 20;
 
 /** The home page, and its works as far as there are any. */
-export async function measure({ openSignedIn, report }) {
+export async function measure({ openPage, openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   await page.addInitScript(followPage);
   const times = [];
@@ -13,10 +13,12 @@ export async function measure({ openSignedIn, report }) {
   }
   report('home: from the reply until the first works show', median(times), 'ms', 300);
 
-  const works = await scrollThrough(page);
-  const { longestStep, pictureBytes } = await page.evaluate(() => window.measured);
-  report(`home: longest step while ${works} works are scrolled and loaded`, longestStep, 'ms', 50);
-  report('home: pictures held after that', pictureBytes / mib, 'MiB', 24);
+  const works = page.locator('[data-testid="home-grid-recommended"] [data-testid^="masonry-"]');
+  const step = await longestStep(page, works);
+  report(`home: longest step while ${await works.count()} works are scrolled and loaded`, step, 'ms', 50);
+  const bytes = await page.evaluate(() => window.measured.pictureBytes);
+  report('home: pictures held after that', bytes / mib, 'MiB', 24);
+  await measureBareList({ openPage, report });
 
   const heart = page.locator('[data-testid^="tile-like-"]').last();
   await heart.scrollIntoViewIfNeeded();
@@ -27,25 +29,43 @@ export async function measure({ openSignedIn, report }) {
   await page.context().close();
 }
 
-/** Down the page until there is nothing new. */
-async function scrollThrough(page) {
+/** The machine's own speed changes from run to run: a list of empty boxes is the floor. */
+async function measureBareList({ openPage, report }) {
+  const page = await openPage({ slowdown: 4 });
+  await page.goto(new URL('closed.html', page.url()).href);
+  await page.evaluate(() => {
+    const box = '<p style="height: 260px; background: #ddd">';
+    document.body.innerHTML = `<div style="height: 100vh; overflow: auto">${box.repeat(300)}</div>`;
+  });
+  report('the same over a list of empty boxes', await longestStep(page, page.locator('p')), 'ms');
+  await page.context().close();
+}
+
+/** Down the page, until it brings nothing new. The browser tells of steps from 50 ms on. */
+async function longestStep(page, items) {
+  await page.evaluate(() => {
+    window.longestStep = 0;
+    const observer = new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries())
+        window.longestStep = Math.max(window.longestStep, duration);
+    });
+    observer.observe({ type: 'longtask' });
+  });
   const session = await page.context().newCDPSession(page);
-  const tiles = page.locator('[data-testid="home-grid-recommended"] [data-testid^="masonry-"]');
   const stroke = { x: 200, y: 600, yDistance: -6000, speed: 5000, gestureSourceType: 'mouse' };
   let count = 0;
-  await page.evaluate(() => window.measured.beginSteps());
   for (let idle = 0; idle < 5; ) {
     await session.send('Input.synthesizeScrollGesture', stroke);
-    const now = await tiles.count();
+    const now = await items.count();
     idle = now > count ? 0 : idle + 1;
     count = now;
   }
-  return count;
+  return page.evaluate(() => window.longestStep);
 }
 
 /** Runs in the page before the app does. */
 function followPage() {
-  const measured = { longestStep: 0, pictureBytes: 0 };
+  const measured = { pictureBytes: 0 };
   window.measured = measured;
 
   const pictures = new Map();
@@ -61,13 +81,6 @@ function followPage() {
     pictures.delete(address);
     revokeObjectURL.call(URL, address);
   };
-
-  // The browser tells of steps from 50 ms on.
-  const steps = new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries())
-      measured.longestStep = Math.max(measured.longestStep, duration);
-  });
-  measured.beginSteps = () => steps.observe({ type: 'longtask' });
 
   measured.firstWorks = new Promise((resolve) => {
     const observer = new MutationObserver(() => {

@@ -66,7 +66,8 @@ test('without a network the start page stays as it is and says so', async () => 
 test('a guest who signs in to follow somebody stays on the page, and follows them', async () => {
   const { openApp } = await startTavlo({ switches: { guest_browse: true } });
   const page = await openApp({ as: 'guest' });
-  const { on } = startPage(page);
+  const { on, list } = startPage(page);
+  await list.waitFor();
   const follow = on('home-follow-1103');
   await follow.tap();
   await signInAsGuest(page);

@@ -13,12 +13,12 @@ export class CappedWorks extends WorkList<FeedQuery> {
     super({
       recover,
       fetch: async (query, cursor, signal) => {
-        const most = app.lowDataMode.peek() ? 18 : 48;
-        const room = most - (this.items.peek()?.length ?? 0);
+        const tabItemLimit = app.lowDataMode.peek() ? 18 : 48;
+        const room = tabItemLimit - (this.items.peek()?.length ?? 0);
         const limit = cursor ? Math.min(room, mostOnNextPage) : query.limit;
         const page = await api.fetchImagePage({ ...query, limit }, cursor, signal);
         const items = page.items.filter((work) => work.isDisplayable);
-        const hasRoom = !cursor && items.length < most;
+        const hasRoom = !cursor && items.length < tabItemLimit;
         return { items, next: (hasRoom && page.nextCursor) || undefined };
       },
     });

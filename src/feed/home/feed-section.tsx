@@ -27,7 +27,7 @@ interface FeedProps {
 /** The works at the end of the page, in tabs. */
 export function FeedSection({ tabs, scroller }: FeedProps) {
   const { isGuest, openRoute } = useAppScope();
-  const shown = tabs.shown.value;
+  const shown = tabs.effectiveFeedMode.value;
   const actions: Partial<Record<HomeFeedMode, readonly [string, () => void]>> = {
     recommended: ['换一批', () => void tabs.recommended.reshuffle()],
     latest: ['查看全部', () => openRoute('/search?sort=time')],
@@ -41,7 +41,7 @@ export function FeedSection({ tabs, scroller }: FeedProps) {
           <ChoiceGroup
             options={labels.filter(([mode]) => mode !== 'following' || !isGuest.value)}
             value={shown}
-            onSelect={(mode) => tabs.select(mode)}
+            onSelect={(mode) => tabs.selectTab(mode)}
             keyPrefix="home-shelf"
             label="例图"
             class={css.tabs}
@@ -78,7 +78,7 @@ function InPlaceOfWorks({ mode, tabs }: Pick<TabProps, 'mode' | 'tabs'>) {
   const { loadError, works } = tabs[mode];
   if (works.value) return works.value.length === 0 ? <NoWorks mode={mode} /> : null;
   if (!loadError.value) return <WorksPlaceholder />;
-  const retry = () => tabs.select(mode);
+  const retry = () => tabs.selectTab(mode);
   return <InfoCard title="加载失败" body={loadError.value} actionLabel="重试" onAction={retry} />;
 }
 

@@ -15,10 +15,10 @@ export class FeedTabs extends ScreenState {
   readonly following: CappedWorks;
   readonly #selected = signal<HomeFeedMode>('recommended');
   /** Guests follow nobody. */
-  readonly shown: ReadonlySignal<HomeFeedMode> = computed(() =>
+  readonly effectiveFeedMode: ReadonlySignal<HomeFeedMode> = computed(() =>
     this.#selected.value === 'following' && this.#app.isGuest.value ? 'recommended' : this.#selected.value,
   );
-  readonly list = computed<RecommendedWorks | CappedWorks>(() => this[this.shown.value]);
+  readonly list = computed<RecommendedWorks | CappedWorks>(() => this[this.effectiveFeedMode.value]);
   /** Its list is from before a refresh or another follow: it loads anew when it is looked at. */
   #isFollowingOld = false;
 
@@ -43,9 +43,9 @@ export class FeedTabs extends ScreenState {
     await Promise.all([this.#load('recommended'), this.#load('latest'), this.#renewFollowing()]);
   }
 
-  select(mode: HomeFeedMode): void {
+  selectTab(mode: HomeFeedMode): void {
     this.#selected.value = mode;
-    const shown = this.shown.peek();
+    const shown = this.effectiveFeedMode.peek();
     const { items, loading } = this[shown];
     const isOld = shown === 'following' && this.#isFollowingOld;
     if ((!items.peek() || isOld) && loading.peek() !== 'list') void this.#load(shown);
@@ -53,7 +53,7 @@ export class FeedTabs extends ScreenState {
 
   async #renewFollowing(): Promise<void> {
     this.#isFollowingOld = true;
-    if (this.shown.peek() === 'following') await this.#load('following');
+    if (this.effectiveFeedMode.peek() === 'following') await this.#load('following');
   }
 
   async #load(mode: HomeFeedMode): Promise<void> {

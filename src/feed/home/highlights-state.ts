@@ -3,7 +3,7 @@ import type { Work } from '../../images/work.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { ContentApi, TagMatch } from '../content-api.ts';
 import type { FeedTabs } from './feed-tabs.ts';
-import { buildHighlightSets, type HighlightSet, hasTag, pickFeaturedWorks } from './highlights.ts';
+import { buildHighlightSets, type HighlightSet, itemHasTag, pickFeaturedFeedItems } from './highlights.ts';
 
 /** The carousel at the top of the home page. */
 export class HighlightsState extends ScreenState {
@@ -35,18 +35,28 @@ export class HighlightsState extends ScreenState {
 
   async #build(trending: readonly TagMatch[], signal: AbortSignal): Promise<readonly HighlightSet[]> {
     const { latest, recommended } = this.#tabs;
-    const featured = pickFeaturedWorks(recommended.firstPage.peek());
+    const featured = pickFeaturedFeedItems(recommended.firstPage.peek());
     const loaded = [...featured, ...(recommended.works.peek() ?? []), ...(latest.works.peek() ?? [])];
-    const unseen = trending.filter(({ tagId }) => !loaded.some((work) => hasTag(work, tagId)));
+    const unseen = trending.filter(({ tagId }) => !loaded.some((work) => itemHasTag(work, tagId)));
+    return buildHighlightSets({
+      trending,
+      featured,
+      loaded,
+      covers: await this.#loadTagSamples(unseen, signal),
+    });
+  }
+
+  /** A work for each tag, none twice. A tag whose works don't come goes without. */
+  async #loadTagSamples(tags: readonly TagMatch[], signal: AbortSignal): Promise<ReadonlyMap<number, Work>> {
     const samples = await Promise.all(
-      unseen.map(({ tagId }) => this.#api.fetchTagSampleImages(tagId, signal).catch(() => [])),
+      tags.map(({ tagId }) => this.#api.fetchTagSampleImages(tagId, signal).catch(() => [])),
     );
     const covers = new Map<number, Work>();
     for (const [index, works] of samples.entries()) {
       const taken = new Set(covers.values());
       const cover = works.find((work) => work.isDisplayable && !taken.has(work));
-      if (cover) covers.set(unseen[index]!.tagId, cover);
+      if (cover) covers.set(tags[index]!.tagId, cover);
     }
-    return buildHighlightSets({ trending, featured, loaded, covers });
+    return covers;
   }
 }

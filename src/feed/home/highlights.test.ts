@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Work } from '../../images/work.ts';
-import { buildHighlightSets, pickFeaturedWorks } from './highlights.ts';
+import { buildHighlightSets, pickFeaturedFeedItems } from './highlights.ts';
 
 /** "a 1.5 3,4" is a work with its ratio and its tags. */
 function work(text: string): Work {
@@ -18,7 +18,7 @@ test.each([
   ['a 1, b, c 1.2, d 1, e 1, f 1', 'a c b d e'],
 ])('the featured works of "%s"', (works, picked) => {
   const all = works ? works.split(', ').map(work) : [];
-  expect(pickFeaturedWorks(all).map(({ imageId }) => imageId)).toEqual(picked ? picked.split(' ') : []);
+  expect(pickFeaturedFeedItems(all).map(({ imageId }) => imageId)).toEqual(picked ? picked.split(' ') : []);
 });
 
 test('each tag gets a picture of its own, and says what the search begins with', () => {

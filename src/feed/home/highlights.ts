@@ -12,11 +12,11 @@ export interface HighlightSet {
 const othersFeatured = 4;
 const ratioOf = (work: Work) => work.aspectRatio.value ?? 1;
 
-export const hasTag = (work: Work, tagId: number): boolean =>
+export const itemHasTag = (work: Work, tagId: number): boolean =>
   work.tags.value.some((tag) => tag.tagId === tagId);
 
 /** The first upright work, and with it the widest of the others. */
-export function pickFeaturedWorks(works: readonly Work[]): readonly Work[] {
+export function pickFeaturedFeedItems(works: readonly Work[]): readonly Work[] {
   const lead = works.find((work) => ratioOf(work) < 0.85) ?? works[0];
   const others = works.filter((work) => work !== lead).sort((a, b) => ratioOf(b) - ratioOf(a));
   return lead ? [lead, ...others.slice(0, othersFeatured)] : [];
@@ -38,13 +38,13 @@ export function buildHighlightSets(sources: HighlightSources): readonly Highligh
   const sets = trending.flatMap(({ tagId }): HighlightSet[] => {
     const fetched = covers.get(tagId);
     const isFree = (work: Work) => !used.has(work);
-    const own = loaded.find((work) => isFree(work) && hasTag(work, tagId)) ?? fetched;
+    const own = loaded.find((work) => isFree(work) && itemHasTag(work, tagId)) ?? fetched;
     const cover = own && isFree(own) ? own : featured.find(isFree);
     if (!cover) return [];
     used.add(cover);
     const tag = String(tagId);
     const query = { tags: tag, tag, cover: cover.imageId, sort: 'random' };
-    const shows = cover === fetched || hasTag(cover, tagId);
+    const shows = cover === fetched || itemHasTag(cover, tagId);
     const link = `/search?${shows ? new URLSearchParams(query) : `tag=${tag}`}`;
     return [{ cover, label: '近期热搜', link }];
   });

@@ -111,22 +111,22 @@ test('recommended works go on in another order when one ends, and rest when that
 test('the other tabs have one more page, and those one follows load anew after a change', async () => {
   const { app, asked, home, service, shown } = await openHome(60);
   await home.load();
-  home.tabs.select('latest');
+  home.tabs.selectTab('latest');
   await home.tabs.latest.loadMore();
   await home.tabs.latest.loadMore();
   expect(shown()).toEqual(names('w', 24));
-  home.tabs.select('following');
+  home.tabs.selectTab('following');
   await vi.waitFor(() => expect(shown()).toEqual(['f0', 'f1']));
-  home.tabs.select('recommended');
+  home.tabs.selectTab('recommended');
   service.followed.unshift('new');
   asked();
   await toggleFollow(app, followOf(app.api, 7));
-  home.tabs.select('following');
+  home.tabs.selectTab('following');
   await vi.waitFor(() => expect(shown()).toEqual(['new', 'f0', 'f1']));
   await home.load();
   expect(asked().filter((path) => path.includes('feed=following'))).toHaveLength(2);
   (app.isGuest as { value: boolean }).value = true;
-  expect(home.tabs.shown.value).toBe('recommended');
+  expect(home.tabs.effectiveFeedMode.value).toBe('recommended');
 });
 
 test('a guest who signs in finds their own page', async () => {

@@ -15,7 +15,7 @@ import { FeedSection, WorksPlaceholder } from './feed-section.tsx';
 import { HighlightCarousel } from './highlight-carousel.tsx';
 import { HomeFeedState } from './home-feed-state.ts';
 import css from './home-page.module.css';
-import { NoticeBar } from './notice-bar.tsx';
+import { HomeNoticeBar } from './notice-bar.tsx';
 import { SectionHeader } from './section-header.tsx';
 import type { SectionsState } from './sections-state.ts';
 import { type HomeTool, ToolBanners } from './tool-banners.tsx';
@@ -77,7 +77,7 @@ function Sections({ state }: { state: SectionsState }) {
   const { articles, creators, featuredTags, notices, tagTree } = reply;
   return (
     <>
-      {notices.length > 0 && <NoticeBar notices={notices} />}
+      {notices.length > 0 && <HomeNoticeBar notices={notices} />}
       {featuredTags.length > 0 && (
         <>
           <SectionHeader title="精选 Tag" action="查看全部" onAction={() => openRoute('/search')} />

@@ -11,16 +11,18 @@ import { useRotation } from './use-rotation.ts';
 
 const everyMs = 5000;
 
-interface NoticeBarProps {
+interface HomeNoticeBarProps {
   readonly notices: readonly JsonObject[];
 }
 
 /** The service's notices, one at a time. */
-export const NoticeBar = ({ notices }: NoticeBarProps) => (
-  <NearViewportGate>{(isNear) => <Notices notices={notices} isNear={isNear} />}</NearViewportGate>
+export const HomeNoticeBar = ({ notices }: HomeNoticeBarProps) => (
+  <div class={css.place}>
+    <NearViewportGate>{(isNear) => <Notices notices={notices} isNear={isNear} />}</NearViewportGate>
+  </div>
 );
 
-function Notices({ notices, isNear }: NoticeBarProps & { readonly isNear: boolean }) {
+function Notices({ notices, isNear }: HomeNoticeBarProps & { readonly isNear: boolean }) {
   const [isOpen, setOpen] = useState(false);
   const isPlaying = useIsSeen() && isNear && !isOpen;
   const rotation = useRotation(notices, { everyMs, isPlaying });

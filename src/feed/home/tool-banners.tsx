@@ -104,7 +104,11 @@ function BannerView({ banner, onTap }: { banner: Banner; onTap: () => void }) {
       data-testid={`home-banner-${id}`}
       onClick={onTap}
     >
-      {mark && <span class={css.mark}>{mark}</span>}
+      {mark && (
+        <span class={css.mark} aria-hidden="true">
+          {mark}
+        </span>
+      )}
       {icon && (
         <span class={css.icon}>
           <PathIcon commands={icon} size={56} />

@@ -78,7 +78,7 @@ export const entryWithId = (layout: MiniAppsLayout, id: string): MiniAppEntry | 
   layout.entries.find((entry) => entry.id === id);
 
 /** The entries of the home page; what the service does not know is left out. */
-export const homeToolsOf = (layout: MiniAppsLayout): readonly HomeTool[] =>
+export const homeToolEntries = (layout: MiniAppsLayout): readonly HomeTool[] =>
   layout.homeCards.flatMap((id): HomeTool[] => {
     const entry = entryWithId(layout, id);
     if (!entry) return [];

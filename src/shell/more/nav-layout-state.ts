@@ -3,7 +3,12 @@ import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { type ArrangeStep, arrangeableIds, regroup } from './arranging.ts';
-import { homeToolsOf, type MiniAppsLayout, type PageOrder, readMiniAppsLayout } from './mini-apps-layout.ts';
+import {
+  homeToolEntries,
+  type MiniAppsLayout,
+  type PageOrder,
+  readMiniAppsLayout,
+} from './mini-apps-layout.ts';
 
 type Arrange = (layout: MiniAppsLayout) => PageOrder;
 
@@ -15,7 +20,7 @@ export class NavLayoutState extends ScreenState {
   readonly #api: ApiClient;
   readonly #layout = signal<MiniAppsLayout | undefined>(undefined);
   readonly layout: ReadonlySignal<MiniAppsLayout | undefined> = this.#layout;
-  readonly homeTools = computed(() => this.#layout.value && homeToolsOf(this.#layout.value));
+  readonly homeTools = computed(() => this.#layout.value && homeToolEntries(this.#layout.value));
   /** The tools that the page "更多" showed last: it opens with them, and looks for new ones meanwhile. */
   lastCatalogue: readonly JsonObject[] | undefined;
   #changes: Promise<unknown> = Promise.resolve();

@@ -9,6 +9,8 @@ import { appAddress } from './pages-address.ts';
  */
 export function isForeignRequest(pages: URL, { headers }: IncomingMessage): boolean {
   const site = headers['sec-fetch-site'];
+  // What a page has fetched ahead of a visit passes for the user's own wish, and a web socket tells no site.
+  if ((site === 'none' && headers['sec-purpose']) || headers.upgrade === 'websocket') return true;
   const isFromApp = headers.referer?.startsWith(appAddress(pages).href) ?? false;
   return site === 'cross-site' || (site === 'same-site' && !isFromApp);
 }

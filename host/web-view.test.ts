@@ -357,6 +357,8 @@ test('another website, or another program here, cannot sign the pages in to an a
     '/hidden': `<meta name="referrer" content="no-referrer"><script>location = '${signIn}'</script>`,
     '/frame': `<iframe src="${signIn}"></iframe>`,
     '/picture': `<img src="${signIn}">`,
+    '/ahead': `<script type="speculationrules">{ "prefetch": [{ "urls": ["${signIn}"] }] }</script>`,
+    '/socket': `<script>new WebSocket('${signIn.replace('http', 'ws')}')</script><img src="${signIn}">`,
   };
   const site = http.createServer((request, response) => {
     const lure = lures[request.url!];

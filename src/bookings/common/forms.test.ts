@@ -5,7 +5,10 @@ import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { ExpenseEditorState } from '../money/expense-editor-state.ts';
+import { ExpenseForm } from '../money/expense-form.ts';
 import { PresetEditorState } from '../orders/preset-editor-state.ts';
+import { PresetForm } from '../orders/preset-form.ts';
+import { readPreset } from '../orders/price-preset.ts';
 import { TasksApi } from '../tasks/tasks-api.ts';
 import { TodoEditorState } from '../tasks/todo-editor-state.ts';
 import { handleMiniAppApiError } from './api-errors.ts';
@@ -90,4 +93,22 @@ test.each([
   service.refusal = { status: 403, json };
   expect(await form.save()).toBe(false);
   expect([form.errorText.value, recovered.map(({ code }) => code)]).toEqual([json.message, [json.code]]);
+});
+
+test.each([
+  ['expense', expense],
+  ['preset', preset],
+] as const)('what is being saved stays in its form until the service has it: %s', async (kind, held) => {
+  const { form, service } = await openForm(kind, held);
+  const openAnother = () => {
+    if (form instanceof ExpenseForm) form.edit({ ...expense, expense_id: 6, note: '另一笔' });
+    if (form instanceof PresetForm) form.loadPreset(readPreset({ ...preset, preset_id: 6, name: '双人' }));
+  };
+  service.refusal = { fault: 'socket' };
+  const saving = form.save();
+  openAnother();
+  expect(await saving).toBe(false);
+  service.refusal = undefined;
+  expect(await form.save()).toBe(true);
+  expect(Object.values(service.record)).toContain('改过');
 });

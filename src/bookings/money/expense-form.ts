@@ -54,8 +54,7 @@ export class ExpenseForm extends ScreenState {
   }
 
   clear(): void {
-    this.#firstSave.forget();
-    this.#load(undefined, {});
+    this.#open(undefined, {});
   }
 
   /** An empty form that was left open overnight is for the new day. */
@@ -67,11 +66,13 @@ export class ExpenseForm extends ScreenState {
   }
 
   edit(expense: JsonObject): void {
-    this.#firstSave.forget();
-    this.#load(expenseIdOf(expense), expense);
+    this.#open(expenseIdOf(expense), expense);
   }
 
-  #load(editedId: number | undefined, expense: JsonObject): void {
+  #open(editedId: number | undefined, expense: JsonObject): void {
+    // What is being saved stays: it may have to be saved once more.
+    if (this.busy.peek()) return;
+    this.#firstSave.forget();
     const amount = jsonIntOrNull(expense.amount) ?? 0;
     this.#today = dayKeyYmd(this.#clock.now());
     batch(() => {

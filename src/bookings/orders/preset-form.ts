@@ -94,8 +94,15 @@ export class PresetForm extends ScreenState {
     this.#fields.value = { ...this.#fields.value, [key]: value };
   }
 
-  /** Shows a preset for editing; without one the form is empty and makes a new one. */
+  /**
+   * Shows a preset for editing; without one the form is empty and makes a new one. What is being saved stays:
+   * it may have to be saved once more.
+   */
   loadPreset(preset?: PricePreset): void {
+    if (!this.busy.peek()) this.#show(preset);
+  }
+
+  #show(preset?: PricePreset): void {
     this.#firstSave.forget();
     this.#editingId.value = preset?.id;
     this.#shown = preset ? fieldsOf(preset) : emptyFields;
@@ -116,9 +123,7 @@ export class PresetForm extends ScreenState {
       await sendChange(this, () =>
         id === undefined ? this.#firstSave.send(body) : this.#change(id, fields),
       );
-      // Words typed meanwhile belong to no preset yet.
-      if (this.#fields.value === fields) this.loadPreset();
-      else this.#editingId.value = undefined;
+      this.#show();
     }, this.#recover);
   }
 

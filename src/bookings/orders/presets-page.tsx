@@ -109,46 +109,50 @@ function Summary({ parts }: { parts: readonly string[] }) {
 
 function FormCard({ form, onSave }: { form: PresetForm; onSave: () => void }) {
   const { people } = form.fields.value;
+  const busy = form.busy.value;
   return (
     <CardBox testId="bk-preset-form">
       <h2 class={css.formTitle}>{form.isNew ? '新增预设' : '编辑预设'}</h2>
-      <FieldGroup label="名称">
-        <PresetInput form={form} field="name" hint="例如：单人 4 张" maxLength={80} />
-      </FieldGroup>
-      <FieldGroup label="人数">
-        <ChoiceChipGroup
-          options={peopleLabels}
-          value={people}
-          onSelect={(chosen) => form.change('people', chosen)}
-          keyPrefix="bk-preset-people"
-        />
-      </FieldGroup>
-      <FieldPair>
-        <FieldGroup label="张数">
-          <PresetInput form={form} field="photoCount" keyboard="whole" maxLength={6} />
+      {/* What is typed belongs to the next preset once this one is saved. */}
+      <div inert={busy}>
+        <FieldGroup label="名称">
+          <PresetInput form={form} field="name" hint="例如：单人 4 张" maxLength={80} />
         </FieldGroup>
-        <FieldGroup label="价格（元）">
-          <PresetInput form={form} field="price" keyboard="decimal" />
+        <FieldGroup label="人数">
+          <ChoiceChipGroup
+            options={peopleLabels}
+            value={people}
+            onSelect={(chosen) => form.change('people', chosen)}
+            keyPrefix="bk-preset-people"
+          />
         </FieldGroup>
-      </FieldPair>
-      <FieldPair>
-        <FieldGroup label="定金比例（%）" help={<DepositPreview form={form} />}>
-          <PresetInput form={form} field="depositRatio" keyboard="whole" maxLength={6} />
-        </FieldGroup>
-        <FieldGroup label="交片天数">
-          <PresetInput form={form} field="deliverDays" keyboard="whole" maxLength={6} />
-        </FieldGroup>
-      </FieldPair>
+        <FieldPair>
+          <FieldGroup label="张数">
+            <PresetInput form={form} field="photoCount" keyboard="whole" maxLength={6} />
+          </FieldGroup>
+          <FieldGroup label="价格（元）">
+            <PresetInput form={form} field="price" keyboard="decimal" />
+          </FieldGroup>
+        </FieldPair>
+        <FieldPair>
+          <FieldGroup label="定金比例（%）" help={<DepositPreview form={form} />}>
+            <PresetInput form={form} field="depositRatio" keyboard="whole" maxLength={6} />
+          </FieldGroup>
+          <FieldGroup label="交片天数">
+            <PresetInput form={form} field="deliverDays" keyboard="whole" maxLength={6} />
+          </FieldGroup>
+        </FieldPair>
+      </div>
       <div class={css.error}>
         <InlineMessageBox message={form.errorText.value} />
       </div>
       <ChipWrap>
-        <ActionPillButton label="清空" compact onTap={() => form.loadPreset()} />
+        <ActionPillButton label="清空" compact onTap={busy ? undefined : () => form.loadPreset()} />
         <ActionPillButton
           label="保存预设"
           primary
           compact
-          busy={form.busy.value}
+          busy={busy}
           onTap={onSave}
           testId="bk-preset-save"
         />

@@ -89,49 +89,52 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
       <h2 class={css.title} id={titleId}>
         {isNew ? '新建待办' : '编辑待办'}
       </h2>
-      <FieldGroup label="标题">
-        <AppTextInput
-          value={state.title}
-          hint="例如：买胶带、给小白发精修"
-          maxLength={120}
-          faulty={state.isFaulty(state.title)}
-          testId="bk-todo-title"
-        />
-      </FieldGroup>
-      <FieldPair>
-        <FieldGroup label="截止日期">
-          <PickerField
-            value={formatMonthDayWeekday(state.dueDay.value)}
-            placeholder="不设截止"
-            icon={icons.calendar}
-            faulty={state.isFaulty(state.dueDay)}
-            testId="bk-todo-date"
-            onTap={() => void pickDay()}
-            onClear={() => state.setDueDay('')}
+      {/* Words that come after those that are being saved would go with the sheet. */}
+      <div inert={busy}>
+        <FieldGroup label="标题">
+          <AppTextInput
+            value={state.title}
+            hint="例如：买胶带、给小白发精修"
+            maxLength={120}
+            faulty={state.isFaulty(state.title)}
+            testId="bk-todo-title"
           />
         </FieldGroup>
-        <FieldGroup label="时间（非必选）">
-          <PickerField
-            value={state.dueTime.value}
-            placeholder="不设时间"
-            icon={icons.clock}
-            testId="bk-todo-time"
-            onTap={() => void pickTime()}
-            onClear={() => state.setDueTime('')}
+        <FieldPair>
+          <FieldGroup label="截止日期">
+            <PickerField
+              value={formatMonthDayWeekday(state.dueDay.value)}
+              placeholder="不设截止"
+              icon={icons.calendar}
+              faulty={state.isFaulty(state.dueDay)}
+              testId="bk-todo-date"
+              onTap={() => void pickDay()}
+              onClear={() => state.setDueDay('')}
+            />
+          </FieldGroup>
+          <FieldGroup label="时间（非必选）">
+            <PickerField
+              value={state.dueTime.value}
+              placeholder="不设时间"
+              icon={icons.clock}
+              testId="bk-todo-time"
+              onTap={() => void pickTime()}
+              onClear={() => state.setDueTime('')}
+            />
+          </FieldGroup>
+        </FieldPair>
+        <FieldGroup label="关联单子（可选）">
+          <DropDownField
+            options={bookingChoices(state.bookingOptions.value, state.bookingId.value)}
+            value={state.bookingId.value}
+            testId="bk-todo-booking"
+            onSelect={(id) => state.linkBooking(id)}
           />
         </FieldGroup>
-      </FieldPair>
-      <FieldGroup label="关联单子（可选）">
-        <DropDownField
-          options={bookingChoices(state.bookingOptions.value, state.bookingId.value)}
-          value={state.bookingId.value}
-          testId="bk-todo-booking"
-          onSelect={(id) => state.linkBooking(id)}
-        />
-      </FieldGroup>
-      <FieldGroup label="备注">
-        <AppTextInput value={state.note} lines={3} maxLength={1000} testId="bk-todo-note" />
-      </FieldGroup>
+        <FieldGroup label="备注">
+          <AppTextInput value={state.note} lines={3} maxLength={1000} testId="bk-todo-note" />
+        </FieldGroup>
+      </div>
       <div class={css.error}>
         <InlineMessageBox message={state.errorText.value} testId="bk-todo-error" />
       </div>

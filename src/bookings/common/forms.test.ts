@@ -4,8 +4,10 @@ import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
+import { EventEditorState } from '../events/event-editor-state.ts';
 import { ExpenseEditorState } from '../money/expense-editor-state.ts';
 import { ExpenseForm } from '../money/expense-form.ts';
+import { BookingEditorState } from '../orders/booking-editor-state.ts';
 import { PresetEditorState } from '../orders/preset-editor-state.ts';
 import { PresetForm } from '../orders/preset-form.ts';
 import { readPreset } from '../orders/price-preset.ts';
@@ -62,6 +64,7 @@ async function openForm(kind: keyof typeof forms, held: JsonObject) {
 
 const expense = { expense_id: 5, event_id: 4, category: 2, amount: 9800, date: '2026-05-01', note: '' };
 const preset = { preset_id: 5, name: '单人', people: 1, photo_count: 4, price: 29900, deposit_ratio: 30 };
+const order = { booking_id: 5, event_id: 5, updated_at: 'v1' };
 const todo = { kind: 'todo', todo_id: 5, title: '买胶带', note: '', due_date: '2026-05-02', booking: null };
 
 test.each([
@@ -111,4 +114,24 @@ test.each([
   service.refusal = undefined;
   expect(await form.save()).toBe(true);
   expect(Object.values(service.record)).toContain('改过');
+});
+
+test.each(['order', 'event'])('who may not delete just now is offered the way on: %s', async (kind) => {
+  const refusal = { ok: false, code: 'login_required', message: '请先登录。' };
+  const { app, recovered } = await testApp(({ method }) =>
+    method === 'DELETE'
+      ? { status: 401, json: refusal }
+      : { json: { ok: true, booking: order, event: order } },
+  );
+  const editor =
+    kind === 'order'
+      ? new BookingEditorState(app, { bookingId: 5 })
+      : new EventEditorState(app, { eventId: 5 });
+  await editor.load();
+  await (editor instanceof EventEditorState ? editor.deleteEvent() : editor.deleteOrder());
+  expect([editor.errorText.value, recovered.map(({ code }) => code)]).toEqual([
+    refusal.message,
+    [refusal.code],
+  ]);
+  editor.close();
 });

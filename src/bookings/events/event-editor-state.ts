@@ -226,10 +226,13 @@ export class EventEditorState extends ScreenState {
   async deleteEvent(): Promise<boolean> {
     const { eventId } = this;
     if (eventId === undefined) return false;
-    return this.run(async () => {
-      await sendChange(this, () => this.#api.deleteEvent(eventId));
-      await this.#draft.end();
-      tellLedgerChanged(this);
-    });
+    return this.run(
+      async () => {
+        await sendChange(this, () => this.#api.deleteEvent(eventId));
+        await this.#draft.end();
+        tellLedgerChanged(this);
+      },
+      recoverInForm(this, this.#recover),
+    );
   }
 }

@@ -270,12 +270,15 @@ export class BookingEditorState extends ScreenState {
     const { bookingId } = this;
     if (bookingId === undefined || this.busy.value) return;
     this.#doing.value = 'deleting';
-    await this.run(async () => {
-      await sendChange(this, () => this.#api.deleteOrder(bookingId));
-      await this.#draft.end();
-      tellLedgerChanged(this);
-      if (this.isShown) this.leave();
-    });
+    await this.run(
+      async () => {
+        await sendChange(this, () => this.#api.deleteOrder(bookingId));
+        await this.#draft.end();
+        tellLedgerChanged(this);
+        if (this.isShown) this.leave();
+      },
+      recoverInForm(this, this.#recover),
+    );
   }
 }
 

@@ -1,5 +1,5 @@
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { newcomer, type OpenLedger, openLedger } from './test-ledger.ts';
 
 let ledger: OpenLedger;
@@ -35,13 +35,18 @@ test('a save that arrives twice adds one order', async () => {
   const order = { client_cn: '小白', date: '2026-11-20' };
   const [first, second] = await Promise.all([ledger.post('orders', order), ledger.post('orders', order)]);
   expect(second.booking.booking_id).toBe(first.booking.booking_id);
+  // Someone who enters several places that look alike is quick too.
+  const later = performance.now() + 1000;
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(later);
+  const third = await ledger.post('orders', order).finally(() => clock.mockRestore());
+  expect(third.booking.booking_id).not.toBe(first.booking.booking_id);
 
   const { service, token } = ledger;
   const headers = { 'x-tavlo-idempotency-key': 'app-1' };
   const send = () =>
     service.call('POST', '/api/bookings/orders', { token, headers, body: { client_cn: '阿狸' } });
   expect((await send()).json).toEqual((await send()).json);
-  expect((await ledger.get('home')).standalone).toHaveLength(2);
+  expect((await ledger.get('home')).standalone).toHaveLength(3);
 });
 
 test('two phones: each change makes a new version, and what is gone stays gone', async () => {

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import type { Call, Json } from './area.ts';
 
-const doubleTapMs = 3000;
+/** No hand enters two records that look alike within this time. */
+const doubleTapMs = 500;
 const keptMs = 10 * 60_000;
 
 /**

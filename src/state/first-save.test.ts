@@ -5,6 +5,8 @@ import { FirstSave } from './first-save.ts';
 /** A list of records in which two may look alike. The next answer can be lost, before or after it arrived. */
 class Records {
   readonly rows = new Map<number, string>();
+  /** Changes with the user. */
+  readonly tokens = { epoch: 1 };
   lose: 'before' | 'after' | undefined;
 
   #write(id: number, { title }: JsonObject): number {
@@ -63,4 +65,16 @@ test('an equal record that another form has added or changed meanwhile is left a
   await records.form().change(1, place);
   await form.send({ title: '小白' });
   expect([...records.rows.values()]).toEqual(['空位', '空位', '小白']);
+});
+
+test("the records of one who was signed in before say nothing of the present user's", async () => {
+  const records = new Records();
+  await records.form().send(place);
+  records.rows.clear();
+  records.tokens.epoch++;
+  const form = records.form();
+  records.lose = 'after';
+  await form.send(place).catch(() => {});
+  await form.send({ title: '小白' });
+  expect([...records.rows.values()]).toEqual(['小白']);
 });

@@ -1,9 +1,14 @@
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
 
+/** Another user signs in with the same client, and may have records with the same ids. */
+interface SignedInClient {
+  readonly tokens: { readonly epoch: number };
+}
+
 interface FirstSaveOptions<Saved> {
   /** Whose records they are, and which: together they tell one list of records from another. */
-  readonly client: object;
+  readonly client: SignedInClient;
   readonly kind: string;
   /** The ids of all records of the service that look like this one. */
   readonly findEqual: (body: JsonObject) => Promise<readonly number[]>;
@@ -25,11 +30,12 @@ interface Sent {
 /** Records whose save was answered: none of them is one whose answer was lost, however alike. */
 const answeredIds = new WeakMap<object, Map<string, Set<number>>>();
 
-function answeredOf(client: object, kind: string): Set<number> {
-  const kinds = answeredIds.get(client) ?? new Map<string, Set<number>>();
-  answeredIds.set(client, kinds);
-  const ids = kinds.get(kind) ?? new Set();
-  kinds.set(kind, ids);
+function answeredOf(client: SignedInClient, kind: string): Set<number> {
+  const lists = answeredIds.get(client) ?? new Map<string, Set<number>>();
+  answeredIds.set(client, lists);
+  const key = `${client.tokens.epoch} ${kind}`;
+  const ids = lists.get(key) ?? new Set();
+  lists.set(key, ids);
   return ids;
 }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestPhone } from '../platform/test-dependencies.ts';
-import { MiniAppDraftStore } from './draft-store.ts';
+import { dropDraftsOfOthers, MiniAppDraftStore } from './draft-store.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -43,4 +43,24 @@ test('a draft of another version is deleted, a cleared one does not come back', 
   await old.clear();
   await vi.advanceTimersByTimeAsync(1000);
   expect(phone.storage.values.has(key)).toBe(false);
+});
+
+test('a form that hears its answer after somebody else has signed in leaves them no draft', async () => {
+  const phone = new TestPhone();
+  await dropDraftsOfOthers(phone.storage, 1);
+  const left = new MiniAppDraftStore(phone.deps, 'booking', 'new');
+  const draftAfterSignIn = async (uid: number) => {
+    await dropDraftsOfOthers(phone.storage, uid);
+    await left.moveTo(7, 'v1');
+    left.saveSoon({ client: '小白' });
+    left.close();
+    return phone.storage.values.has(key);
+  };
+  expect(await draftAfterSignIn(1)).toBe(true);
+  expect(await draftAfterSignIn(2)).toBe(false);
+  const own = new MiniAppDraftStore(phone.deps, 'booking', 7);
+  own.saveSoon({ client: '小满' });
+  await own.flush();
+  await left.clear();
+  expect(await own.load()).toEqual({ client: '小满' });
 });

@@ -6,6 +6,11 @@ import type { SecureStorage } from '../platform/secure-storage.ts';
 export const draftKeyPrefix = 'mini_draft_';
 const pauseMs = 400;
 
+const keyOf = (kind: string, id: string | number) => `${draftKeyPrefix}${kind}_${id}`;
+
+/** How often the drafts of a phone went because somebody else signed in. */
+const changesOfOwner = new WeakMap<SecureStorage, number>();
+
 /**
  * Keeps what the user typed into a form and did not save. A draft belongs to one version of its record
  * and is offered only while that version stands.
@@ -13,7 +18,9 @@ const pauseMs = 400;
 export class MiniAppDraftStore {
   readonly #storage: SecureStorage;
   readonly #undo: () => void;
-  readonly storageKey: string;
+  readonly #kind: string;
+  readonly #changesOfOwner: number | undefined;
+  #key: string;
   version: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #waiting: JsonObject | undefined;
@@ -25,7 +32,9 @@ export class MiniAppDraftStore {
     version = 'new',
   ) {
     this.#storage = platform.secureStorage;
-    this.storageKey = `${draftKeyPrefix}${kind}_${id}`;
+    this.#kind = kind;
+    this.#changesOfOwner = changesOfOwner.get(this.#storage);
+    this.#key = keyOf(kind, id);
     this.version = version;
     // An app in the background may be ended without a word.
     this.#undo = platform.lifecycle.onPaused(() => void this.flush());
@@ -43,19 +52,19 @@ export class MiniAppDraftStore {
     clearTimeout(this.#timer);
     const data = this.#waiting;
     this.#waiting = undefined;
-    if (!data) return;
+    if (!data || this.#isOver) return;
     const value = JSON.stringify({ version: this.version, data });
-    await this.#storage.write(this.storageKey, value).catch(() => {});
+    await this.#storage.write(this.#key, value).catch(() => {});
   }
 
   /** The stored draft, when it still fits the record; one of another version is deleted. */
   async load(): Promise<JsonObject | undefined> {
     try {
-      const text = await this.#storage.read(this.storageKey);
+      const text = await this.#storage.read(this.#key);
       if (!text) return undefined;
       const stored = asJsonMap(JSON.parse(text));
       if (textOrEmpty(stored.version) === this.version) return asJsonMap(stored.data);
-      await this.#storage.delete(this.storageKey);
+      await this.#storage.delete(this.#key);
     } catch {
       // an unreadable draft is none
     }
@@ -65,7 +74,20 @@ export class MiniAppDraftStore {
   async clear(): Promise<void> {
     clearTimeout(this.#timer);
     this.#waiting = undefined;
-    await this.#storage.delete(this.storageKey).catch(() => {});
+    if (!this.#isOver) await this.#storage.delete(this.#key).catch(() => {});
+  }
+
+  /** An answer may reach a form long after its user has left: the drafts are somebody else's then. */
+  get #isOver(): boolean {
+    return changesOfOwner.get(this.#storage) !== this.#changesOfOwner;
+  }
+
+  /** The form is for this record and version now: the draft of what it was before goes. */
+  async moveTo(id: string | number, version: string): Promise<void> {
+    const cleared = this.clear();
+    this.#key = keyOf(this.#kind, id);
+    this.version = version;
+    await cleared;
   }
 
   /** The form closes: its last words are written at once. */
@@ -84,6 +106,7 @@ const ownerKey = 'draft_owner_v1';
 export async function dropDraftsOfOthers(storage: SecureStorage, uid: number): Promise<void> {
   try {
     if ((await storage.read(ownerKey)) === String(uid)) return;
+    changesOfOwner.set(storage, (changesOfOwner.get(storage) ?? 0) + 1);
     for (const key of await storage.keys(draftKeyPrefix)) await storage.delete(key);
     await storage.write(ownerKey, String(uid));
   } catch {

@@ -27,24 +27,19 @@ export class FormDraft {
   readonly #offered = signal<JsonObject | undefined>(undefined);
   readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value !== undefined);
   readonly #stop: () => void;
-  #store: MiniAppDraftStore;
+  readonly #store: MiniAppDraftStore;
   /** What the service has, as the form writes it. */
   #saved: string | undefined;
   #isOver = false;
-  #isClosed = false;
 
   constructor(options: FormDraftOptions) {
     this.#options = options;
-    this.#store = this.#storeOf(options.id);
+    this.#store = new MiniAppDraftStore(options.deps, options.kind, options.id);
     if (options.firstSave) options.firstSave.onSending = () => void this.#writeNow();
     this.#stop = effect(() => {
       options.write();
       untracked(() => this.keep());
     });
-  }
-
-  #storeOf(id: string | number): MiniAppDraftStore {
-    return new MiniAppDraftStore(this.#options.deps, this.#options.kind, id);
   }
 
   get #text(): string {
@@ -117,15 +112,10 @@ export class FormDraft {
    * since waits as a draft of that.
    */
   async settle(sent: JsonObject, id: string | number, version: string): Promise<void> {
-    const former = this.#store;
     this.#offered.value = undefined;
     this.#saved = JSON.stringify(sent);
-    this.#store = this.#storeOf(id);
-    this.#store.version = version;
-    await former.clear();
+    await this.#store.moveTo(id, version);
     if (this.#isChanged) await this.#writeNow();
-    // A form that was left meanwhile has closed the former one alone.
-    (this.#isClosed ? this.#store : former).close();
   }
 
   /** The record is deleted. */
@@ -136,7 +126,6 @@ export class FormDraft {
 
   /** The form closes: its last words are written at once. */
   close(): void {
-    this.#isClosed = true;
     this.#stop();
     this.#store.close();
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Credits } from './credits.ts';
+import { type AiTask, Credits } from './credits.ts';
 
 const user = 7;
 
@@ -27,6 +27,19 @@ test('a task that is asked for twice at the same moment is charged once', async 
   expect(await analyze()).toBe(first);
   expect(balance()).toEqual([14, 0]);
   expect(credits.tasksOf(user)).toMatchObject([{ state: 'SUCCEEDED', maximum: 8, actual: 6 }]);
+});
+
+test('a task that fails for one request and succeeds for another with its key is charged', () => {
+  const { credits, balance } = openCredits(20);
+  const [first, again] = [0, 1].map(() => credits.hold(user, 'pose_analysis', 'app-1')) as [AiTask, AiTask];
+  credits.giveBack(first);
+  expect(balance()).toEqual([12, 8]);
+  credits.settle(again, 6);
+  expect(balance()).toEqual([14, 0]);
+
+  const both = [0, 1].map(() => credits.hold(user, 'pose_analysis', 'app-2'));
+  for (const task of both) credits.giveBack(task);
+  expect(balance()).toEqual([14, 0]);
 });
 
 test('the balance is the sum of the ledger at every step', () => {

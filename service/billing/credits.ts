@@ -42,6 +42,9 @@ interface CreditData {
   readonly tasks: AiTask[];
 }
 
+/** How many requests are at work on a task: one that is sent again joins the first. */
+const runs = new WeakMap<AiTask, number>();
+
 /** The credits of all users. A balance is the sum of its ledger and stands nowhere else. */
 export class Credits {
   readonly #ledger: Records<'id', LedgerEntry>;
@@ -87,7 +90,10 @@ export class Credits {
     const held = this.tasksOf(userId).find(
       (one) => one.task === task && one.key === key && one.state !== 'FAILED',
     );
-    if (held) return held;
+    if (held) {
+      runs.set(held, (runs.get(held) ?? 1) + 1);
+      return held;
+    }
     if (available < maximum) {
       throw new Refusal(402, 'insufficient_credits', `积分不足：需要 ${maximum}，当前可用 ${available}。`);
     }
@@ -106,8 +112,14 @@ export class Credits {
     Object.assign(task, { state: 'SUCCEEDED', actual });
   }
 
-  /** Frees everything that was held for a task that came to nothing. */
+  /** Frees everything that was held for a task, once all who were at work on it have come to nothing. */
   giveBack(task: AiTask): void {
+    const others = (runs.get(task) ?? 1) - 1;
+    runs.set(task, others);
+    if (others < 1) this.#release(task);
+  }
+
+  #release(task: AiTask): void {
     if (task.state !== 'RUNNING') return;
     this.#move(task.user_id, 'AI_RELEASE', task.maximum, -task.maximum);
     Object.assign(task, { state: 'FAILED', actual: 0 });
@@ -115,7 +127,7 @@ export class Credits {
 
   /** No task outlives the service: those that were running when it ended came to nothing. */
   giveBackLost(): void {
-    for (const task of this.#tasks.all) this.giveBack(task);
+    for (const task of this.#tasks.all) this.#release(task);
   }
 
   get #seconds(): number {

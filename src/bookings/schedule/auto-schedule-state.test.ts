@@ -186,3 +186,20 @@ test('times are written once; a lost answer still makes the others load again', 
   expect(said).toEqual(['请求失败（502），请稍后重试。', '已写入 1 单的时间']);
   forget();
 });
+
+test('a template whose answer was lost is kept once, also beside one that looks like it', async () => {
+  const template = (template_id: number) => ({ template_id, name: '上午', slots });
+  const templates = [template(1)];
+  const { state, sent } = await openSheet({
+    'GET slot-templates': () => ({ json: { ok: true, templates } }),
+    'POST slot-templates': () => {
+      templates.push(template(templates.length + 1));
+      return { fault: 'socket' };
+    },
+  });
+  state.templateName.value = '上午';
+  await state.saveTemplate();
+  await state.saveTemplate();
+  expect([sent('slot-templates').length, state.templateName.value]).toEqual([1, '']);
+  expect(state.templates.value).toEqual([template(2)]);
+});

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { FirstSave } from '../../state/first-save.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import type { SaveState } from '../../state/save-queue.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -12,6 +13,7 @@ import { allSlots, GuestChoice } from './guest-choice.ts';
 import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
 import type { ScheduleDrafts } from './schedule-drafts.ts';
 import { SlotPlan } from './slot-plan.ts';
+import { saveNewTemplates, templateIdOf } from './slot-template.ts';
 
 interface AutoScheduleOptions {
   readonly api: ScheduleApi;
@@ -43,6 +45,7 @@ export class AutoScheduleState extends ScreenState {
   readonly templates: ReadonlySignal<readonly JsonObject[]> = this.#templates;
   readonly #selectedTemplateId = signal<number | undefined>(undefined);
   readonly selectedTemplateId: ReadonlySignal<number | undefined> = this.#selectedTemplateId;
+  readonly #newTemplates: FirstSave<JsonObject>;
   /** How many other arrangements were asked for since the first. */
   #variant = 0;
 
@@ -60,6 +63,7 @@ export class AutoScheduleState extends ScreenState {
     this.dates = dates.length > 0 ? dates : [textOrEmpty(event.start_date)];
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
     this.selectedDay = this.#selectedDay;
+    this.#newTemplates = saveNewTemplates(options.api);
     // With many guests the line for errors is far from most buttons.
     this.register(this.errorText.subscribe((message) => showSnackMessage(message)));
   }
@@ -213,8 +217,8 @@ export class AutoScheduleState extends ScreenState {
     this.showError('');
     if (!name) return this.showError('请先填模板名。', this.templateName);
     const isDone = await this.run(async () => {
-      const reply = await this.#options.api.createSlotTemplate(name, this.plan.slots.value);
-      this.#templates.value = [...this.#templates.value, asJsonMap(reply.template)];
+      const template = await this.#newTemplates.send({ name, slots: this.plan.slots.value });
+      this.#templates.value = [...this.#templates.value, template];
       this.templateName.value = '';
     });
     if (isDone) showSnackMessage('已存为模板');
@@ -254,8 +258,6 @@ export class AutoScheduleState extends ScreenState {
     super.close();
   }
 }
-
-export const templateIdOf = (template: JsonObject): number | undefined => jsonIntOrNull(template.template_id);
 
 function guestOf(order: JsonObject, slotCount: number, choices: JsonObject | undefined): GuestChoice {
   const key = String(jsonIntOrNull(order.booking_id) ?? null);

@@ -21,37 +21,37 @@ export interface PreviewRequest extends ScheduleDraft {
 
 /** The requests that hand out appointment times for a day of an event. */
 export class ScheduleApi {
-  readonly #client: ApiClient;
+  readonly client: ApiClient;
 
   constructor(client: ApiClient) {
-    this.#client = client;
+    this.client = client;
   }
 
   fetchAutoScheduleDraft(eventId: number, date: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', eventPath(eventId, 'draft'), { query: { date }, signal });
+    return this.client.requestJson('GET', eventPath(eventId, 'draft'), { query: { date }, signal });
   }
 
   saveAutoScheduleDraft(eventId: number, draft: ScheduleDraft): Promise<JsonObject> {
-    return this.#client.requestJson('PUT', eventPath(eventId, 'draft'), { body: { ...draft } });
+    return this.client.requestJson('PUT', eventPath(eventId, 'draft'), { body: { ...draft } });
   }
 
   previewAutoSchedule(eventId: number, request: PreviewRequest, signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('POST', eventPath(eventId, 'preview'), { body: { ...request }, signal });
+    return this.client.requestJson('POST', eventPath(eventId, 'preview'), { body: { ...request }, signal });
   }
 
   applyAutoSchedule(eventId: number, date: string, assignment: readonly JsonObject[]): Promise<JsonObject> {
-    return this.#client.requestJson('POST', eventPath(eventId, 'apply'), { body: { date, assignment } });
+    return this.client.requestJson('POST', eventPath(eventId, 'apply'), { body: { date, assignment } });
   }
 
   fetchSlotTemplates(signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', templatesPath, { signal });
+    return this.client.requestJson('GET', templatesPath, { signal });
   }
 
   createSlotTemplate(name: string, slots: readonly ClockSlot[]): Promise<JsonObject> {
-    return this.#client.requestJson('POST', templatesPath, { body: { name, slots } });
+    return this.client.requestJson('POST', templatesPath, { body: { name, slots } });
   }
 
   deleteSlotTemplate(templateId: number): Promise<JsonObject> {
-    return this.#client.requestJson('DELETE', `${templatesPath}/${templateId}`);
+    return this.client.requestJson('DELETE', `${templatesPath}/${templateId}`);
   }
 }

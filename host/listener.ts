@@ -122,9 +122,12 @@ export function sendHead(response: ServerResponse, status: number, headers: Outg
   response.flushHeaders();
 }
 
+/** What changes nothing, and may be sent again. */
+export const isReading = ({ method = 'GET' }: IncomingMessage): boolean => /^(GET|HEAD)$/.test(method);
+
 /** Lets the browser see a lost connection; what it must not send again gets an answer that no frame shows. */
 export function loseConnection(request: IncomingMessage, response: ServerResponse): void {
-  if (response.headersSent || /^(GET|HEAD)$/.test(request.method ?? '')) {
+  if (response.headersSent || isReading(request)) {
     cut(response);
     return;
   }

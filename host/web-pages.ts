@@ -3,7 +3,7 @@ import { pipeline } from 'node:stream';
 import type { WebPageSettings } from '../src/platform/web-page-messages.ts';
 import { isForeignRequest } from './cross-origin.ts';
 import { filePage, isBareFile } from './file-page.ts';
-import { cut, loseConnection, sendHead } from './listener.ts';
+import { cut, isReading, loseConnection, sendHead } from './listener.ts';
 import { acceptedEncoding, packers, unpackers } from './packing.ts';
 import { adaptPolicies, HeadInsertion, headScript } from './page-head.ts';
 import { localPath, PageMapping, viewCookies } from './page-mapping.ts';
@@ -54,7 +54,6 @@ export class WebPages {
       return;
     }
     const { method = 'GET', url: path = '/' } = request;
-    const isReading = method === 'GET' || method === 'HEAD';
     const view = new PageMapping(here, this.#origins, request.headers);
     const isPage = isPageRequest(request.headers);
     const headers = view.requestHeaders(request.headers);
@@ -62,7 +61,7 @@ export class WebPages {
     const stopped = new AbortController();
     response.on('close', () => stopped.abort());
     try {
-      const body = isReading ? undefined : request;
+      const body = isReading(request) ? undefined : request;
       const asked = { method, path, headers, body, destination: view.destination, signal: stopped.signal };
       const reply = await this.#upstream.send(asked);
       this.#passOn(view, request, reply, response);
@@ -101,7 +100,7 @@ export class WebPages {
     if (!kind || !unpack) {
       // What the service says of a file's scripts does not come along.
       if (isPage) headers['content-security-policy'] = "script-src 'none'";
-      sendHead(response, reply.statusCode ?? 502, headers);
+      sendHead(response, statusFor(request, reply), headers);
       pipeline(reply, response, finish);
       return;
     }
@@ -113,7 +112,7 @@ export class WebPages {
     headers['content-type'] = kind === 'page' ? type : 'text/html';
     headers['content-security-policy'] = this.#policies(view, kind === 'page' ? reply.headers : {}, script);
     if (encoding !== 'identity') headers['content-encoding'] = encoding;
-    sendHead(response, reply.statusCode ?? 502, headers);
+    sendHead(response, statusFor(request, reply), headers);
     const withScript = kind === 'page' ? new HeadInsertion(element) : filePage(element, type);
     pipeline(reply, unpack(), withScript, packers[encoding](), response, finish);
   }
@@ -148,6 +147,10 @@ export class WebPages {
     return policies ? `${framing}, ${adaptPolicies(String(policies), script, own)}` : framing;
   }
 }
+
+/** After these a browser sends a form once more by itself, a payment too: it gets a plain refusal. */
+const statusFor = (request: IncomingMessage, { statusCode = 502 }: IncomingMessage): number =>
+  !isReading(request) && (statusCode === 408 || statusCode === 421) ? 400 : statusCode;
 
 /** A browser says what it wants the reply for; over plain http from another machine it does not. */
 function isPageRequest(headers: IncomingHttpHeaders): boolean {

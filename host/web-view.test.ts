@@ -477,6 +477,21 @@ test('a form is sent once, also when the service breaks off without an answer', 
   expect(sent.splice(0)).toEqual(['POST']);
 });
 
+test.each([408, 421])('a form that the service refuses with %i is sent once', async (status) => {
+  const sent: string[] = [];
+  const { page, open } = await startWithPages({
+    '/form': `<form action="/pay" method="post"><button>pay</button></form>`,
+    '/pay': (request, response) => {
+      sent.push(request.method!);
+      response.writeHead(status, { 'content-type': 'text/html' }).end('later');
+    },
+  });
+  const frame = await open('/form');
+  await frame.click('button');
+  await until(page, 'failed');
+  expect(sent).toEqual(['POST']);
+});
+
 test('several steps back show the page there, also when it has never gone', async () => {
   const { page, events, open } = await startWithPages({ '/first': 'first', '/next': 'next' });
   const seen: string[] = [];

@@ -1,6 +1,9 @@
-import type { ApiClient } from '../net/api-client.ts';
+import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
+import { type ApiClient, recordOf } from '../net/api-client.ts';
 import type { JsonObject } from '../net/api-error.ts';
-import { jsonIntOrNull } from '../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { uploadMultipart } from '../net/multipart-upload.ts';
+import { worksOf } from './work-store.ts';
 
 /** How the user stands to another one. */
 export interface FollowInfo {
@@ -15,7 +18,34 @@ export const readFollowInfo = (reply: JsonObject): FollowInfo => ({
   followerCount: jsonIntOrNull(reply.follower_count),
 });
 
-const imagePath = (imageId: string, action: string) => `/api/image/${encodeURIComponent(imageId)}/${action}`;
+/** Who made a work, as its page shows them. */
+export interface UploaderSummary {
+  readonly userId: number;
+  readonly displayName: string;
+  readonly username: string;
+  readonly avatarUrl: string;
+}
+
+/** Null for nobody to show. */
+function readUploader(userId: number, user: JsonObject): UploaderSummary | null {
+  if (Object.keys(user).length === 0) return null;
+  const username = textOrEmpty(user.username);
+  const displayName = textOrEmpty(user.display_name) || `@${username}`;
+  return { userId, displayName, username, avatarUrl: textOrEmpty(user.avatar_url) };
+}
+
+/** One of the user's queues of references, to put a work into. */
+export interface QueueChoice {
+  readonly queueId: string;
+  readonly name: string;
+  readonly itemCount: number | undefined;
+}
+
+const imagePath = (imageId: string, ...action: string[]) =>
+  ['/api/image', encodeURIComponent(imageId), ...action].join('/');
+
+/** A reply of these fails only when it says so. */
+const lenient = { requireOk: false };
 
 /** The requests about single works and the people who made them. */
 export class ArtworkApi {
@@ -23,6 +53,29 @@ export class ArtworkApi {
 
   constructor(client: ApiClient) {
     this.#client = client;
+  }
+
+  /** All that the service says of a work; it stands in the work itself afterwards. */
+  async fetchImageDetail(imageId: string): Promise<void> {
+    const works = worksOf(this.#client);
+    const { asking } = works;
+    const options = { ...lenient, query: { lang: 'zh' } };
+    const reply = await this.#client.requestJson('GET', imagePath(imageId, 'detail'), options);
+    works.put({ ...recordOf(reply, 'image'), image_id: imageId }, asking, { isDetail: true });
+  }
+
+  async fetchImagePlace(imageId: string): Promise<ImagePlace | null> {
+    const { place } = await this.#client.requestJson('GET', imagePath(imageId, 'place'), lenient);
+    return readImagePlace(place);
+  }
+
+  async fetchUploaderSummary(userId: number): Promise<UploaderSummary | null> {
+    const { user } = await this.#client.requestJson('GET', `/api/profile/${userId}`, lenient);
+    return readUploader(userId, asJsonMap(user));
+  }
+
+  async fetchFollowInfo(userId: number): Promise<FollowInfo> {
+    return readFollowInfo(await this.#client.requestJson('GET', `/api/user/${userId}/follow`, lenient));
   }
 
   async setLike(imageId: string, on: boolean): Promise<{ liked: boolean; likeCount: number }> {
@@ -39,5 +92,38 @@ export class ArtworkApi {
   async setFollow(userId: number, follow: boolean): Promise<FollowInfo> {
     const method = follow ? 'POST' : 'DELETE';
     return readFollowInfo(await this.#client.requestJson(method, `/api/user/${userId}/follow`));
+  }
+
+  async deleteImage(imageId: string): Promise<void> {
+    await this.#client.requestJson('DELETE', imagePath(imageId));
+  }
+
+  async uploadLighting(imageId: string, content: Blob, fileName: string): Promise<void> {
+    const files = [{ fieldName: 'file', fileName, content }];
+    await uploadMultipart(this.#client, imagePath(imageId, 'lighting'), { files });
+  }
+
+  async deleteLighting(imageId: string): Promise<void> {
+    await this.#client.requestJson('DELETE', imagePath(imageId, 'lighting'));
+  }
+
+  async deletePoseAnalysis(imageId: string): Promise<void> {
+    await this.#client.requestJson('DELETE', imagePath(imageId, 'pose'));
+  }
+
+  async fetchQueueChoices(signal?: AbortSignal): Promise<readonly QueueChoice[]> {
+    const reply = await this.#client.requestJson('GET', '/api/reference-queues', { ...lenient, signal });
+    return asJsonMapList(reply.queues).map(({ queue_id, name, item_count }) => ({
+      queueId: textOrEmpty(queue_id),
+      name: textOrEmpty(name),
+      itemCount: jsonIntOrNull(item_count),
+    }));
+  }
+
+  /** How many were added: none when the work was in there already. */
+  async addToReferenceQueue(queueId: string, imageId: string): Promise<number> {
+    const body = { image_ids: [imageId], reference_type: 'pose', lang: 'zh' };
+    const path = `/api/reference-queues/${encodeURIComponent(queueId)}/items`;
+    return jsonIntOrNull((await this.#client.requestJson('POST', path, { body })).added) ?? 0;
   }
 }

@@ -1,7 +1,7 @@
 import { batch } from '@preact/signals';
 import { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
+import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { oncePerSession } from './session-store.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
@@ -9,8 +9,10 @@ import { presentMoment, UserChanges } from './user-changes.ts';
 interface Held {
   readonly work: Work;
   readonly changes: UserChanges;
-  /** The session in which the service spoke of it last. */
-  epoch: number;
+  /** The session in which the service spoke of it last; nothing when it never did. */
+  epoch?: number;
+  /** The same for likes and favourites; nothing also when the answer to a change was lost. */
+  reactionsEpoch?: number;
 }
 
 /** When a request went out, and in which session. */
@@ -36,36 +38,53 @@ export class WorkStore {
     return { moment: presentMoment(), epoch: this.#tokens.epoch };
   }
 
+  /** The work of a link, about which nothing else may be known yet. */
+  ofId(imageId: string): Work {
+    return this.#hold(imageId).work;
+  }
+
+  #hold(imageId: string): Held {
+    const held = this.#held.get(imageId) ?? { work: new Work(imageId), changes: new UserChanges() };
+    // An empty id names no work that another list could mean.
+    if (imageId) this.#held.set(imageId, held);
+    return held;
+  }
+
   /**
    * Takes a work over from a reply, and gives the one object that stands for it. A detail knows a work's tags
    * and settings better than its likes: those of the list stay.
    */
   put(json: JsonObject, { moment, epoch }: Asked, { isDetail = false } = {}): Work {
-    const id = textOrEmpty(json.image_id);
-    const known = this.#held.get(id);
-    // What a guest was told says nothing of the user who has signed in since.
-    if (known && known.epoch > epoch) return known.work;
-    const held = known ?? { work: new Work(id), changes: new UserChanges(), epoch };
-    // An empty id names no work that another list could mean.
-    if (id) this.#held.set(id, held);
+    const held = this.#hold(textOrEmpty(json.image_id));
     const { work } = held;
-    const before = work.json.peek();
-    const isFresh = known?.epoch !== epoch;
+    // What a guest was told says nothing of the user who has signed in since.
+    if (held.epoch !== undefined && held.epoch > epoch) return work;
+    const isFresh = held.epoch !== epoch;
     held.epoch = epoch;
     batch(() => {
-      work.take(isFresh ? json : { ...before, ...json });
+      work.take(isFresh ? json : { ...work.json.peek(), ...json });
       if (held.changes.isOlder(moment)) return;
-      if (isFresh || 'is_favorite' in json) work.react({ favorite: json.is_favorite === true });
-      if (isDetail && !isFresh && 'is_liked' in before) return;
-      work.react({ liked: json.is_liked === true, likeCount: jsonIntOrNull(json.like_count) ?? 0 });
+      const isNews = held.reactionsEpoch !== epoch;
+      if (isNews || 'is_favorite' in json) work.react({ favorite: json.is_favorite === true });
+      const tellsLikes = 'is_liked' in json;
+      if (isNews || (tellsLikes && !isDetail))
+        work.react({ liked: json.is_liked === true, likeCount: jsonIntOrNull(json.like_count) ?? 0 });
+      if (tellsLikes) held.reactionsEpoch = epoch;
     });
     return work;
   }
 
   /** Runs a change of a work's reactions. Until it has ended, and for older replies, its result counts. */
-  changing<T>(work: Work, change: () => Promise<T>): Promise<T> {
+  async changing<T>(work: Work, change: () => Promise<T>): Promise<T> {
     const held = this.#held.get(work.imageId);
-    return held ? held.changes.run(change) : change();
+    if (!held) return change();
+    try {
+      return await held.changes.run(change);
+    } catch (error) {
+      // Whether it was done, the next reply tells.
+      if (error instanceof ApiError && error.isOutage) held.reactionsEpoch = undefined;
+      throw error;
+    }
   }
 }
 

@@ -1,6 +1,13 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import type { ImagePlace } from './image-place.ts';
+import {
+  type PoseGuidance,
+  parsePoseGuidance,
+  parseShootingParams,
+  type ShootingParams,
+} from './shooting-notes.ts';
 
 export interface TagChip {
   readonly name: string;
@@ -39,9 +46,14 @@ export class Work {
   readonly #gone = signal(false);
   /** Deleted: every list leaves it out. */
   readonly gone: ReadonlySignal<boolean> = this.#gone;
+  readonly #place = signal<ImagePlace | null | undefined>(undefined);
+  /** Null for nowhere; nothing while nobody has asked the service. */
+  readonly place: ReadonlySignal<ImagePlace | null | undefined> = this.#place;
 
   readonly thumbUrl = computed(() => textOrEmpty(this.json.value.thumb_url) || this.imageUrl.value);
   readonly imageUrl = computed(() => textOrEmpty(this.json.value.image_url));
+  /** The user who made it. */
+  readonly uploaderId = computed(() => jsonIntOrNull(this.json.value.uploader_id));
   readonly takenDown = computed(() => this.json.value.taken_down === true);
   readonly reviewPending = computed(() => this.json.value.review_pending === true);
   readonly hasLighting = computed(() => this.json.value.has_lighting === true);
@@ -56,6 +68,50 @@ export class Work {
   /** Only what the service allows in so many words. */
   can(capability: string): boolean {
     return asJsonMap(this.json.value.capabilities)[capability] === true;
+  }
+
+  // What only the page of the work itself is told. Lists hold a thousand works: nothing is kept for these.
+
+  get isAiArtwork(): boolean {
+    return this.json.value.is_ai_artwork === true;
+  }
+
+  get hasAiLabel(): boolean {
+    return this.json.value.has_ai_label === true;
+  }
+
+  get watermarkOn(): boolean {
+    return this.json.value.watermark !== false;
+  }
+
+  get lightingUrl(): string {
+    return textOrEmpty(this.json.value.lighting_url);
+  }
+
+  get poseSketchUrl(): string {
+    return textOrEmpty(this.json.value.pose_sketch_url);
+  }
+
+  get originalUrl(): string {
+    return textOrEmpty(this.json.value.original_url);
+  }
+
+  get originalViewable(): boolean {
+    return this.json.value.original_viewable === true && this.originalUrl !== '';
+  }
+
+  get shootingParams(): ShootingParams | undefined {
+    return parseShootingParams(this.json.value.shooting_params);
+  }
+
+  /** Nothing when the service does not say it. */
+  get shootingParamsPublic(): boolean | undefined {
+    const { shooting_params_public: isPublic } = this.json.value;
+    return typeof isPublic === 'boolean' ? isPublic : undefined;
+  }
+
+  get poseGuidance(): PoseGuidance | undefined {
+    return parsePoseGuidance(this.json.value);
   }
 
   /** There is a picture to show, and it may be shown. */
@@ -78,6 +134,10 @@ export class Work {
       if (favorite !== undefined) this.#favorite.value = favorite;
       if (likeCount !== undefined) this.#likeCount.value = likeCount;
     });
+  }
+
+  setPlace(place: ImagePlace | null): void {
+    this.#place.value = place;
   }
 
   delete(): void {

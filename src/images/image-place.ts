@@ -1,0 +1,24 @@
+import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+
+/** Where a work was made. */
+export interface ImagePlace {
+  /** Nothing for a place that the service does not list. */
+  readonly placeId: number | undefined;
+  readonly name: string;
+  readonly cityName: string;
+  readonly cityCode: string;
+  /** Still waits for its review. */
+  readonly isPending: boolean;
+}
+
+/** Null for nowhere. */
+export function readImagePlace(place: unknown): ImagePlace | null {
+  if (!isJsonObject(place)) return null;
+  return {
+    placeId: jsonIntOrNull(place.place_id),
+    name: textOrEmpty(place.name),
+    cityName: textOrEmpty(place.city_name),
+    cityCode: textOrEmpty(place.city_code),
+    isPending: place.pending === true,
+  };
+}

@@ -98,8 +98,8 @@ export class ArtworkApi {
     await this.#client.requestJson('DELETE', imagePath(imageId));
   }
 
-  async uploadLighting(imageId: string, content: Blob, fileName: string): Promise<void> {
-    const files = [{ fieldName: 'file', fileName, content }];
+  async uploadLighting(imageId: string, diagram: File): Promise<void> {
+    const files = [{ fieldName: 'file', fileName: diagram.name, content: diagram }];
     await uploadMultipart(this.#client, imagePath(imageId, 'lighting'), { files });
   }
 

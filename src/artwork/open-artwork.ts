@@ -1,5 +1,8 @@
+import { createElement } from 'preact';
 import type { AppScope } from '../app-scope.ts';
 import type { Work } from '../images/work.ts';
+import { pushPage } from '../ui/layers/layers.tsx';
+import { lazyView } from '../ui/pages/lazy-view.tsx';
 
 /** Where a list of works comes from: a work's page finds the neighbours by it. */
 export type WorkSource =
@@ -11,13 +14,24 @@ interface OpenArtworkOptions {
   readonly query?: Readonly<Record<string, string>>;
 }
 
+/** The page of a work. */
+export const ArtworkDetail = lazyView(() =>
+  import('./detail/artwork-detail-screen.tsx').then((module) => module.ArtworkDetailScreen),
+);
+
 /** Opens a work out of the list in which it was tapped. */
 export function openArtworkFromList(
-  app: Pick<AppScope, 'openPath'>,
-  works: readonly Work[],
-  index: number,
-  _options: OpenArtworkOptions = {},
+  app: Pick<AppScope, 'openPath' | 'isNativeFeatureOn'>,
+  images: readonly Work[],
+  initialIndex: number,
+  { source = 'single', query = {} }: OpenArtworkOptions = {},
 ): void {
-  const work = works[index];
-  if (work) app.openPath(`/artwork/${work.imageId}`);
+  const work = images[initialIndex];
+  if (!work) return;
+  if (!app.isNativeFeatureOn('detail')) {
+    app.openPath(work.path);
+    return;
+  }
+  const page = { images, initialIndex, source, query };
+  void pushPage((close) => createElement(ArtworkDetail, { ...page, onClose: () => close() }));
 }

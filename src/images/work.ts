@@ -65,6 +65,11 @@ export class Work {
     this.imageId = imageId;
   }
 
+  /** Of its page within the app. */
+  get path(): string {
+    return `/artwork/${this.imageId}`;
+  }
+
   /** Only what the service allows in so many words. */
   can(capability: string): boolean {
     return asJsonMap(this.json.value.capabilities)[capability] === true;

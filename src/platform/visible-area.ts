@@ -16,10 +16,11 @@ interface PageMeasures {
 /** The browser's own bars take less than this; an on-screen keyboard takes more. */
 const leastKeyboard = 100;
 
+const isEnlarged = ({ scale }: { readonly scale: number }) => scale > 1.01;
+
 /** A browser makes either the whole page smaller for its keyboard, or only the part that is seen. */
 export function visibleArea({ pageHeight, heightAtRest, isEditing, viewport }: PageMeasures): VisibleArea {
-  const isZoomed = viewport.scale > 1.01;
-  const isKeyboardOpen = isEditing && !isZoomed && heightAtRest - viewport.height > leastKeyboard;
+  const isKeyboardOpen = isEditing && !isEnlarged(viewport) && heightAtRest - viewport.height > leastKeyboard;
   const top = isKeyboardOpen ? Math.max(0, Math.round(viewport.offsetTop)) : 0;
   const bottom = isKeyboardOpen ? Math.max(0, Math.round(pageHeight - viewport.height - top)) : 0;
   return { top, bottom, isKeyboardOpen };
@@ -47,6 +48,16 @@ export function followVisibleArea(listener: (area: VisibleArea) => void): () => 
     viewport.removeEventListener('resize', update);
     viewport.removeEventListener('scroll', update);
   };
+}
+
+/** Tells whether someone has enlarged the whole page with two fingers, now and at each change. */
+export function followPageZoom(listener: (isZoomed: boolean) => void): () => void {
+  const viewport = window.visualViewport;
+  if (!viewport) return () => {};
+  const update = () => listener(isEnlarged(viewport));
+  update();
+  viewport.addEventListener('resize', update);
+  return () => viewport.removeEventListener('resize', update);
 }
 
 /** Also within a web page that the app shows in a frame of its own. */

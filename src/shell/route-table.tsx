@@ -1,5 +1,7 @@
 import type { ComponentChildren, ComponentType } from 'preact';
 import { accountPageForLink } from '../account/account-pages.tsx';
+import { LinkedArtwork } from '../artwork/linked-artwork.tsx';
+import { ArtworkDetail } from '../artwork/open-artwork.ts';
 import { jsonIntOrNull } from '../net/json.ts';
 import { whenIdle } from '../platform/phone-events.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
@@ -10,6 +12,7 @@ import type { AppShellState } from './app-shell-state.ts';
 import type { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink, type RouteLink } from './navigation/links.ts';
 import {
+  artworkIdOf,
   type NativePage,
   type NativeRoot,
   nativePageForLink,
@@ -117,7 +120,9 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
 };
 
 /** Pages that links open over the shell. */
-const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {};
+const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
+  artwork: (link, close) => <LinkedArtwork imageId={artworkIdOf(link) ?? ''} onClose={close} />,
+};
 
 const SettingsActionPage = lazyView(() =>
   import('./actions/settings-action-page.tsx').then((module) => module.SettingsActionPage),
@@ -125,7 +130,7 @@ const SettingsActionPage = lazyView(() =>
 
 /** What the first taps in the shell lead to is there before them. */
 export async function loadAhead(): Promise<void> {
-  for (const view of [MorePage, SettingsActionPage]) await whenIdle().then(view.preload);
+  for (const view of [MorePage, SettingsActionPage, ArtworkDetail]) await whenIdle().then(view.preload);
 }
 
 export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): ComponentChildren =>

@@ -1,6 +1,7 @@
+import { shareLink } from '../../artwork/share-link.ts';
 import { savedImageFileName } from '../../images/saved-image-name.ts';
 import type { SaveResult } from '../../platform/dependencies.ts';
-import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { AppController } from '../app-controller.ts';
 import { isUnder } from '../navigation/links.ts';
 import type { ShellWebPage, WebPageOwner } from '../navigation/shell-web-page.ts';
@@ -37,7 +38,7 @@ export async function runBridgeMessage(text: string, context: BridgeContext): Pr
       owner.showPlaceholder({ feature: action, workId, link });
       break;
     case 'share':
-      if (hasViewer) await shareLink(message, controller);
+      if (hasViewer) await share(message, controller);
       else owner.showPlaceholder({ feature: action, workId, link });
       break;
     case 'saveImage':
@@ -56,16 +57,9 @@ async function download(link: URL | undefined, { deps }: AppController): Promise
   else showSnackMessage(`这个文件暂时不能在 App 里保存，可以在浏览器打开 ${domain} 下载。`);
 }
 
-async function shareLink({ id, link }: BridgeMessage, { api, deps }: AppController): Promise<void> {
-  if (!link && !id) {
-    showSnackMessage('这个页面暂时不能分享。');
-    return;
-  }
-  const text = api.hosts.canonicalSiteUrl(link?.href ?? `/artwork/${id}`);
-  if (await deps.systemServices.shareText(text)) return;
-  const copy = () => void copyTextWithSnack(deps.clipboard, text, '链接已复制');
-  const action = { label: '复制', testId: 'web-copy-link', onTap: copy };
-  showSnackMessage(`打不开系统分享，可以复制链接：${text}`, { action });
+async function share({ id, link }: BridgeMessage, controller: AppController): Promise<void> {
+  if (link || id) await shareLink(controller, link?.href ?? `/artwork/${id}`);
+  else showSnackMessage('这个页面暂时不能分享。');
 }
 
 const saveMessages: Readonly<Record<SaveResult, string>> = {

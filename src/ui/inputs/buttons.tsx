@@ -19,6 +19,8 @@ interface PressableProps extends Omit<ButtonProps, 'label'> {
   readonly class: string;
   /** How it is called when it shows no text, or another one. */
   readonly label?: string;
+  /** For what stays on or off. */
+  readonly isOn?: boolean;
   readonly style?: CSSProperties;
   readonly children: ComponentChildren;
 }
@@ -42,6 +44,7 @@ export function Pressable(props: PressableProps) {
       disabled={busy || !onTap}
       aria-busy={busy || undefined}
       aria-label={props.label}
+      aria-pressed={props.isOn}
       data-testid={props.testId}
       onClick={press}
     >

@@ -41,6 +41,8 @@ interface PictureProps {
   readonly label?: string;
   /** Loads before all that wait. */
   readonly priority?: boolean;
+  /** Nothing of what lies under the picture is to be seen any more. */
+  readonly onShown?: () => void;
   readonly testId?: string;
 }
 
@@ -63,12 +65,22 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
           alt={props.label ?? ''}
           decoding={isFresh ? 'async' : 'sync'}
           draggable={false}
-          onLoad={() => setDrawn(address)}
+          onLoad={() => {
+            setDrawn(address);
+            if (!isFresh) props.onShown?.();
+          }}
+          onTransitionEnd={props.onShown}
           onError={refuse}
         />
       )}
     </span>
   );
+}
+
+/** Whether a view can show this picture at once. */
+export function isAtHand(link: string): boolean {
+  const url = source?.resolveLink(link);
+  return url !== undefined && source?.addressInMemory(url) !== undefined;
 }
 
 /** Like RemoteImage, from a link in the service's data; a link that may not be followed shows nothing. */

@@ -1,0 +1,69 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { ApiError } from '../../net/api-error.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { Pressable, TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import type { QueueChoice } from '../artwork-api.ts';
+import css from './add-to-queue-sheet.module.css';
+import { AddToQueueSheetState } from './add-to-queue-state.ts';
+
+interface AddToQueueSheetProps {
+  readonly imageId: string;
+  readonly onClose: () => void;
+  /** Why a queue has not taken the work. */
+  readonly onError: (error: ApiError) => unknown;
+}
+
+/** Lets the user choose the queue that a work is to join. */
+export const showAddToQueueSheet = (props: Omit<AddToQueueSheetProps, 'onClose'>) =>
+  showStyledBottomSheet((close) => <AddToQueueSheet {...props} onClose={() => close()} />, {
+    testId: 'queue-sheet',
+  });
+
+export function AddToQueueSheet(props: AddToQueueSheetProps) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new AddToQueueSheetState(app, props));
+  return (
+    <>
+      <SheetTitle text="加入例图队列" />
+      <QueueList state={state} />
+      <div class={css.foot}>
+        <TextLinkButton
+          label="管理例图队列"
+          weight={800}
+          testId="queue-manage"
+          onTap={() => app.openPath('/mini-apps/reference-queues')}
+        />
+      </div>
+    </>
+  );
+}
+
+function QueueList({ state }: { state: AddToQueueSheetState }) {
+  const error = state.loadError.value;
+  const queues = state.reply.value;
+  if (error) return <p class={css.error}>{error}</p>;
+  if (!queues) return <p class={css.note}>正在读取队列……</p>;
+  if (queues.length === 0) return <p class={css.note}>还没有例图队列</p>;
+  return (
+    <div class={css.list}>
+      {queues.map((queue) => (
+        <QueueRow
+          key={queue.queueId}
+          queue={queue}
+          isAdding={state.addingTo.value === queue}
+          onTap={() => void state.addToQueue(queue)}
+        />
+      ))}
+    </div>
+  );
+}
+
+function QueueRow({ queue, isAdding, onTap }: { queue: QueueChoice; isAdding: boolean; onTap: () => void }) {
+  return (
+    <Pressable class={css.row!} testId={`queue-${queue.queueId}`} onTap={onTap}>
+      <span class={css.name}>{queue.name}</span>
+      <span class={css.count}>{isAdding ? '加入中…' : queue.itemCount}</span>
+    </Pressable>
+  );
+}

@@ -1,0 +1,48 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { PageState } from '../../state/page-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { ArtworkApi, type QueueChoice } from '../artwork-api.ts';
+
+interface AddToQueueOptions {
+  readonly imageId: string;
+  readonly onClose: () => void;
+  readonly onError: (error: ApiError) => unknown;
+}
+
+/** The user's queues of references, one of which takes the work in. */
+export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
+  readonly #api: ArtworkApi;
+  readonly #options: AddToQueueOptions;
+  readonly #addingTo = signal<QueueChoice | undefined>(undefined);
+  readonly addingTo: ReadonlySignal<QueueChoice | undefined> = this.#addingTo;
+
+  constructor(app: Pick<AppScope, 'api'>, options: AddToQueueOptions) {
+    super();
+    this.#api = new ArtworkApi(app.api);
+    this.#options = options;
+  }
+
+  protected fetch(signal: AbortSignal): Promise<readonly QueueChoice[]> {
+    return this.#api.fetchQueueChoices(signal);
+  }
+
+  /** How it ended is told also when the sheet was pushed away meanwhile. */
+  async addToQueue(queue: QueueChoice): Promise<void> {
+    if (this.#addingTo.peek()) return;
+    const { imageId, onClose, onError } = this.#options;
+    this.#addingTo.value = queue;
+    try {
+      const added = await this.#api.addToReferenceQueue(queue.queueId, imageId);
+      onClose();
+      showSnackMessage(added < 1 ? `已在「${queue.name}」里` : `已加入「${queue.name}」`);
+    } catch (error) {
+      onClose();
+      if (!(error instanceof ApiError)) throw error;
+      onError(error);
+    } finally {
+      this.#addingTo.value = undefined;
+    }
+  }
+}

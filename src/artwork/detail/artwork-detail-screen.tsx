@@ -1,0 +1,61 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { buildActionMenuItems, showActionMenu, type WorkOrigin } from './action-menu.tsx';
+import css from './artwork-detail-screen.module.css';
+import { ArtworkDetailState } from './artwork-detail-state.ts';
+import { DetailSheet } from './detail-sheet.tsx';
+import { ImageStage } from './image-stage.tsx';
+
+export interface ArtworkDetailProps extends WorkOrigin {
+  /** The list in which the work was tapped, and its place there. */
+  readonly images: readonly Work[];
+  readonly initialIndex: number;
+  readonly onClose: () => void;
+}
+
+/** One work, large, over its whole list. */
+export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailProps) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));
+  const openMenu = () => void showActionMenu(buildActionMenuItems(app, state, { source, query }));
+  const followKeys = ({ key }: KeyboardEvent) => {
+    if (key === 'ArrowLeft' || key === 'ArrowRight') state.show(key === 'ArrowLeft' ? -1 : 1);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: who has no finger to swipe with turns with the keys.
+    <div class={css.page} onKeyDown={followKeys}>
+      <h1 class="for-readers" id={usePageTitleId()}>
+        作品
+      </h1>
+      <ImageStage state={state} />
+      <div class={css.bar}>
+        <Pressable class={`${css.button} ${css.more}`} label="更多" testId="detail-more" onTap={openMenu}>
+          <PathIcon commands={icons.more} size={18} filled />
+        </Pressable>
+        <Counter state={state} />
+        <Pressable class={css.button!} label="关闭" testId="detail-close" onTap={page.onClose}>
+          <PathIcon commands={icons.close} size={18} />
+        </Pressable>
+      </div>
+      <DetailSheet state={state} />
+    </div>
+  );
+}
+
+function Counter({ state }: { state: ArtworkDetailState }) {
+  const count = state.images.value.length;
+  if (count < 2) return null;
+  return (
+    <p class={css.counter} data-testid="detail-counter">
+      {state.index.value + 1} / {count}
+    </p>
+  );
+}
+
+/** One frame to draw what has changed, and the next to go on from there. */
+const afterDrawing = (listener: () => void) =>
+  void requestAnimationFrame(() => requestAnimationFrame(listener));

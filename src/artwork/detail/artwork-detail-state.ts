@@ -1,0 +1,132 @@
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { DetailSheetState } from './detail-sheet-state.ts';
+import { StageSwipe } from './stage-swipe.ts';
+import { WorkActions } from './work-actions.ts';
+import { WorkLoader } from './work-loader.ts';
+
+interface DetailPage {
+  /** The list out of which the work was opened. */
+  readonly images: readonly Work[];
+  readonly initialIndex: number;
+  readonly onClose: () => void;
+  /** Calls back once what stands now has been drawn. */
+  readonly afterDrawing: (listener: () => void) => void;
+}
+
+/** One work out of a list, with the way to its neighbours. */
+export class ArtworkDetailState extends ScreenState {
+  readonly #app: AppScope;
+  readonly #onClose: () => void;
+  readonly #currentImage: Signal<Work>;
+  readonly currentImage: ReadonlySignal<Work>;
+  /** A deleted one leaves the row, but not from under the user's eyes. */
+  readonly images: ReadonlySignal<readonly Work[]>;
+  readonly index = computed(() => this.images.value.indexOf(this.currentImage.value));
+  readonly #mirrored = signal(false);
+  readonly mirrored: ReadonlySignal<boolean> = this.#mirrored;
+  readonly #quarterTurns = signal(0);
+  /** Clockwise, 0 to 3. */
+  readonly quarterTurns: ReadonlySignal<number> = this.#quarterTurns;
+
+  readonly stage: StageSwipe;
+  readonly sheet = new DetailSheetState();
+  readonly loader: WorkLoader;
+  readonly #actions = new Map<Work, WorkActions>();
+  #runningActions = 0;
+  /** Somebody has signed in: what the page knows was told to a guest. */
+  #reloadPending = false;
+
+  constructor(app: AppScope, { images, initialIndex, onClose, afterDrawing }: DetailPage) {
+    super();
+    this.#app = app;
+    this.#onClose = onClose;
+    this.#currentImage = signal(images[initialIndex]!);
+    this.currentImage = this.#currentImage;
+    const all = [...new Set(images)];
+    this.images = computed(() => all.filter((work) => !work.gone.value || work === this.currentImage.value));
+    this.stage = new StageSwipe({
+      has: (step) => this.#neighbour(step) !== undefined,
+      show: (step) => this.show(step),
+      afterDrawing,
+    });
+    this.register(() => this.stage.close());
+    this.loader = new WorkLoader(app, (work) => work === this.currentImage.peek());
+    this.register(() => this.loader.close());
+    let session = app.session.peek();
+    this.register(
+      app.session.subscribe((next) => {
+        if (next === session) return;
+        session = next;
+        this.#reloadPending = true;
+        this.#refreshCurrentImage();
+      }),
+    );
+    this.register(this.sheet.isExpanded.subscribe((isExpanded) => isExpanded && void this.load()));
+  }
+
+  /** What has failed before is asked again. */
+  async load(): Promise<void> {
+    await this.loader.load(this.currentImage.peek());
+  }
+
+  #neighbour(step: number): Work | undefined {
+    return this.images.peek()[this.index.peek() + step];
+  }
+
+  /** Goes on to a neighbour; at the end of the row nothing happens. */
+  show(step: 1 | -1): void {
+    const next = this.#neighbour(step);
+    if (!next) return;
+    batch(() => {
+      this.#currentImage.value = next;
+      this.#mirrored.value = false;
+      this.#quarterTurns.value = 0;
+      this.sheet.setExpanded(false);
+    });
+    void this.load();
+  }
+
+  mirror(): void {
+    this.#mirrored.value = !this.#mirrored.peek();
+  }
+
+  turn(): void {
+    this.#quarterTurns.value = (this.#quarterTurns.peek() + 1) % 4;
+  }
+
+  /** What can be done with a work, and is being done. */
+  actionsOf(work: Work): WorkActions {
+    const actions =
+      this.#actions.get(work) ??
+      new WorkActions(this.#app, work, {
+        loader: this.loader,
+        during: (action) => this.#during(action),
+        onDeleted: () => {
+          if (work === this.currentImage.peek()) this.#onClose();
+        },
+      });
+    this.#actions.set(work, actions);
+    return actions;
+  }
+
+  /** The answer to an action must not be overtaken by what the page asks anew after signing in. */
+  async #during(action: () => Promise<unknown>): Promise<void> {
+    this.#runningActions++;
+    try {
+      await action();
+    } finally {
+      this.#runningActions--;
+      this.#refreshCurrentImage();
+    }
+  }
+
+  #refreshCurrentImage(): void {
+    if (!this.#reloadPending || this.#runningActions > 0 || !this.isShown) return;
+    this.#reloadPending = false;
+    this.loader.forget();
+    void this.load();
+  }
+}

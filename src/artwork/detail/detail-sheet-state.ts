@@ -1,0 +1,73 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import { AxisDragTracker } from '../../ui/touch/drag-tracking.tsx';
+
+/** How high the sheet's body stands, and between which heights it can be drawn. */
+export interface SheetHeights {
+  readonly now: number;
+  readonly collapsed: number;
+  readonly expanded: number;
+}
+
+/** Pixels a millisecond: a flick decides, wherever the sheet stands. */
+const flick = 0.6;
+
+/** The sheet over the picture: a bar at its foot, or the whole panel. It follows a finger between the two. */
+export class DetailSheetState {
+  /** One for the handle and the bar: a second finger on the other one changes nothing. */
+  readonly tracker = new AxisDragTracker('vertical');
+  readonly #isExpanded = signal(false);
+  readonly isExpanded: ReadonlySignal<boolean> = this.#isExpanded;
+  readonly #dragHeight = signal<number | undefined>(undefined);
+  /** Nothing unless a finger holds the sheet. */
+  readonly dragHeight: ReadonlySignal<number | undefined> = this.#dragHeight;
+  readonly #isPanelShown = signal(false);
+  /** Also while the sheet is on its way down; at rest there is only the bar. */
+  readonly isPanelShown: ReadonlySignal<boolean> = this.#isPanelShown;
+  /** As they were when the drag began. */
+  #heights: SheetHeights = { now: 0, collapsed: 0, expanded: 1 };
+
+  setExpanded(isExpanded: boolean): void {
+    batch(() => {
+      this.#isExpanded.value = isExpanded;
+      if (isExpanded) this.#isPanelShown.value = true;
+    });
+  }
+
+  toggle(): void {
+    this.setExpanded(!this.#isExpanded.peek());
+  }
+
+  /** What a tap on the sheet's bars does. The one that ends a drag is none. */
+  onTap(action: () => void): () => void {
+    return () => {
+      if (!this.tracker.justEnded) action();
+    };
+  }
+
+  /** `way`: downwards from where the finger came down. It may catch a sheet that is on its way. */
+  drag(way: number, measure: () => SheetHeights): void {
+    if (this.#dragHeight.peek() === undefined) this.#heights = measure();
+    const { now, collapsed, expanded } = this.#heights;
+    batch(() => {
+      this.#dragHeight.value = Math.min(expanded, Math.max(collapsed, now - way));
+      this.#isPanelShown.value = true;
+    });
+  }
+
+  endDrag(speed = 0): void {
+    const { now, collapsed, expanded } = this.#heights;
+    const height = this.#dragHeight.peek() ?? now;
+    const isUp = Math.abs(speed) > flick ? speed < 0 : (height - collapsed) / (expanded - collapsed) >= 0.5;
+    batch(() => {
+      this.#dragHeight.value = undefined;
+      this.setExpanded(isUp);
+      // It has no way left, and so no end of one to wait for.
+      if (!isUp && height - collapsed < 0.5) this.#isPanelShown.value = false;
+    });
+  }
+
+  /** The sheet has come to rest. */
+  rest(): void {
+    if (!this.#isExpanded.peek() && this.#dragHeight.peek() === undefined) this.#isPanelShown.value = false;
+  }
+}

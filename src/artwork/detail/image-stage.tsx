@@ -1,0 +1,87 @@
+import type { TargetedPointerEvent } from 'preact';
+import { useRef } from 'preact/hooks';
+import { SteadyWorkPicture } from '../../images/steady-work-picture.tsx';
+import type { Work } from '../../images/work.ts';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { isPageZoomed } from '../../ui/touch/page-zoom.ts';
+import type { ArtworkDetailState } from './artwork-detail-state.ts';
+import css from './image-stage.module.css';
+import type { StagePointer } from './stage-swipe.ts';
+
+/** The work itself, as large as it fits. A finger that moves aside leads on to its neighbours. */
+export function ImageStage({ state }: { state: ArtworkDetailState }) {
+  const work = state.currentImage.value;
+  const place = `${css.stage} ${state.sheet.isExpanded.value ? css.small : ''}`;
+  if (work.takenDown.value) {
+    return (
+      <div class={place}>
+        <p class={css.takenDown}>已下架</p>
+      </div>
+    );
+  }
+  return <SwipeArea state={state} work={work} class={place} />;
+}
+
+type StageEvent = TargetedPointerEvent<HTMLElement>;
+
+const pointerOf = (event: StageEvent): StagePointer => ({
+  id: event.pointerId,
+  x: event.clientX,
+  y: event.clientY,
+  time: event.timeStamp,
+});
+
+function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; work: Work; class: string }) {
+  const layer = useRef<HTMLDivElement>(null);
+  const { stage } = state;
+  const { px, ms } = stage.offset.value;
+  const isZoomed = isPageZoomed.value;
+  const press = (event: StageEvent) => {
+    if (isZoomed || (event.pointerType === 'mouse' && event.buttons !== 1)) return;
+    const area = event.currentTarget;
+    // The picture under the finger may be exchanged, and the finger may leave the stage.
+    area.setPointerCapture(event.pointerId);
+    const drawnAt = Number.parseFloat(getComputedStyle(layer.current!).translate) || 0;
+    stage.press(pointerOf(event), event.isPrimary, area.clientWidth, drawnAt);
+  };
+  return (
+    <div
+      class={`${place} ${isZoomed ? '' : css.ownTouches}`}
+      data-testid="detail-stage"
+      onPointerDown={press}
+      onPointerMove={(event) => stage.move(pointerOf(event))}
+      onPointerUp={(event) => stage.lift(pointerOf(event))}
+      onPointerCancel={(event) => stage.lift(pointerOf(event), true)}
+    >
+      <div
+        ref={layer}
+        class={css.layer}
+        style={{ translate: `${px}px`, transitionDuration: `${ms}ms` }}
+        data-testid="detail-stage-layer"
+      >
+        <Picture key={work.imageId} state={state} work={work} />
+      </div>
+    </div>
+  );
+}
+
+function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
+  const turns = state.quarterTurns.value;
+  const transform = `${state.mirrored.value ? 'scaleX(-1) ' : ''}rotate(${turns * 90}deg)`;
+  if (!work.thumbUrl.value) {
+    return (
+      <div class={css.unknown}>
+        <LoadErrorView message={state.loader.failureOf(work)} onRetry={() => void state.load()} />
+      </div>
+    );
+  }
+  return (
+    <div
+      class={`${css.picture} ${turns % 2 ? css.onItsSide : ''}`}
+      style={{ transform }}
+      data-testid={`stage-${work.imageId}`}
+    >
+      <SteadyWorkPicture work={work} width={innerWidth} height={innerHeight} />
+    </div>
+  );
+}

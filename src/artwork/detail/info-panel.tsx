@@ -1,0 +1,125 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { firstCharacters } from '../../ui/inputs/characters.ts';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { AvatarCircle } from '../../ui/pictures/images.tsx';
+import type { UploaderSummary } from '../artwork-api.ts';
+import { followOf } from '../follows.ts';
+import type { ArtworkDetailState } from './artwork-detail-state.ts';
+import css from './info-panel.module.css';
+import { WorkNotes } from './work-notes.tsx';
+import { WorkTools } from './work-tools.tsx';
+
+interface PanelProps {
+  readonly state: ArtworkDetailState;
+  readonly work: Work;
+}
+
+/** Who made the work, what the user thinks of it, and all that can be learned from it. */
+export function InfoPanel({ state, work }: PanelProps) {
+  const failure = state.loader.failureOf(work);
+  return (
+    <div class={css.panel} data-testid={`detail-info-${work.imageId}`}>
+      <UploaderRow state={state} work={work} />
+      <Reactions state={state} work={work} />
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.load()} />}
+      <WorkNotes work={work} />
+      <WorkTools state={state} work={work} />
+    </div>
+  );
+}
+
+function UploaderRow({ state, work }: PanelProps) {
+  const app = useAppScope();
+  const userId = work.uploaderId.value;
+  const uploader = state.loader.uploaderOf(work);
+  const follow = userId === undefined ? undefined : followOf(app.api, userId);
+  const isFollowing = follow?.isFollowing.value;
+  return (
+    <div class={css.uploader}>
+      {uploader && <Uploader uploader={uploader} followerCount={follow?.followerCount.value} />}
+      {follow && isFollowing !== undefined && !follow.isSelf.value && (
+        <Pressable
+          class={`${css.follow} ${isFollowing ? css.following : ''}`}
+          isOn={isFollowing}
+          testId="detail-follow"
+          onTap={() => void state.actionsOf(work).toggleFollow(follow.userId)}
+        >
+          {isFollowing ? '已关注' : '关注'}
+        </Pressable>
+      )}
+    </div>
+  );
+}
+
+function Uploader({ uploader, followerCount }: { uploader: UploaderSummary; followerCount?: number }) {
+  const app = useAppScope();
+  const { userId, displayName, username, avatarUrl } = uploader;
+  return (
+    <>
+      <Pressable
+        class={css.avatar!}
+        label={displayName}
+        testId="detail-uploader"
+        onTap={() => app.openRoute(`/profile/${userId}`)}
+      >
+        <AvatarCircle
+          link={avatarUrl}
+          name={firstCharacters(displayName.trim(), 1)}
+          size={44}
+          textSize={17}
+        />
+      </Pressable>
+      <div class={css.names}>
+        <p class={css.name}>{displayName}</p>
+        {username && <p class={css.handle}>@{username}</p>}
+        {followerCount !== undefined && <p class={css.handle}>{followerCount} 位粉丝</p>}
+      </div>
+    </>
+  );
+}
+
+function Reactions({ state, work }: PanelProps) {
+  const { loader } = state;
+  const actions = state.actionsOf(work);
+  const isLiked = work.liked.value;
+  const isFavorite = work.favorite.value;
+  return (
+    <div class={css.reactions}>
+      {loader.offers(work, 'can_like') && (
+        <Pressable
+          class={`${css.reaction} ${isLiked ? css.liked : ''}`}
+          isOn={isLiked}
+          testId="detail-like"
+          onTap={() => void actions.toggleLike()}
+        >
+          <PathIcon commands={icons.heart} size={18} filled={isLiked} />
+          {isLiked ? '已赞' : '点赞'}
+          <span class={css.count}>{work.likeCount.value}</span>
+        </Pressable>
+      )}
+      {loader.offers(work, 'can_favorite') && (
+        <Pressable
+          class={`${css.reaction} ${isFavorite ? css.favorite : ''}`}
+          isOn={isFavorite}
+          testId="detail-favorite"
+          onTap={() => void actions.toggleFavorite()}
+        >
+          {isFavorite ? '★ 已收藏' : '☆ 收藏'}
+        </Pressable>
+      )}
+      {loader.offers(work, 'can_add_to_queue') && (
+        <Pressable
+          class={`${css.reaction} ${css.queue}`}
+          testId="detail-queue"
+          onTap={() => void actions.openQueueSheet()}
+        >
+          <PathIcon commands={icons.grid} size={18} />
+          加入例图队列
+        </Pressable>
+      )}
+    </div>
+  );
+}

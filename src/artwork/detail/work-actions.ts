@@ -1,0 +1,163 @@
+import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
+import type { AppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { ArtworkApi } from '../artwork-api.ts';
+import { followOf } from '../follows.ts';
+import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
+import { shareLink } from '../share-link.ts';
+import { showAddToQueueSheet } from './add-to-queue-sheet.tsx';
+import { openArtworkEditor, pickImagesWithCameraPermission } from './neighbours.ts';
+import { showPoseAnalysisSheet } from './pose-analysis-sheet.tsx';
+import type { WorkLoader } from './work-loader.ts';
+
+interface ActionsPage {
+  readonly loader: Pick<WorkLoader, 'load' | 'reload'>;
+  /** Runs an action on which a guest may sign in. */
+  readonly during: (action: () => Promise<unknown>) => Promise<void>;
+  readonly onDeleted: (work: Work) => void;
+}
+
+/**
+ * What the user does with one work. It stays with that work, wherever they have swiped to meanwhile, and how it
+ * ends is told also when they have left the page.
+ */
+export class WorkActions extends ScreenState {
+  readonly #app: AppScope;
+  readonly #api: ArtworkApi;
+  readonly #work: Work;
+  readonly #page: ActionsPage;
+
+  constructor(app: AppScope, work: Work, page: ActionsPage) {
+    super();
+    this.#app = app;
+    this.#api = new ArtworkApi(app.api);
+    this.#work = work;
+    this.#page = page;
+  }
+
+  toggleLike(): Promise<void> {
+    return this.#page.during(() => toggleLike(this.#app, this.#work, this.#work.path));
+  }
+
+  toggleFavorite(): Promise<void> {
+    return this.#page.during(() => toggleFavorite(this.#app, this.#work, this.#work.path));
+  }
+
+  toggleFollow(userId: number): Promise<void> {
+    const follow = followOf(this.#app.api, userId);
+    return this.#page.during(() => toggleFollow(this.#app, follow, this.#work.path));
+  }
+
+  openQueueSheet(): Promise<void> {
+    return this.#page.during(async () => {
+      if (!(await this.#app.requireSignedIn('queue'))) return;
+      const { imageId } = this.#work;
+      await showAddToQueueSheet({ imageId, onError: (error) => this.#report(error) });
+    });
+  }
+
+  async uploadLighting(): Promise<void> {
+    const file = await this.#pickPicture();
+    if (!file) return;
+    await this.#change('灯位图已保存', () => {
+      showSnackMessage('正在上传灯位图…');
+      return this.#api.uploadLighting(this.#work.imageId, file);
+    });
+  }
+
+  async #pickPicture(): Promise<File | undefined> {
+    const fromCamera = await showImageSourceSheet();
+    if (fromCamera === undefined) return undefined;
+    try {
+      const [picked] = await pickImagesWithCameraPermission(this.#app, fromCamera, false);
+      // Read here: on the way a file that can't be read looks like a lost connection.
+      return picked && new File([await picked.blob.arrayBuffer()], picked.name, { type: picked.blob.type });
+    } catch {
+      showSnackMessage('这张图读取失败，请换一张。');
+      return undefined;
+    }
+  }
+
+  async deleteLighting(): Promise<void> {
+    const isMeant = await showConfirmDialog({
+      title: '删除灯位图',
+      message: '删除当前的灯位图？',
+      confirmLabel: '删除',
+      confirmTestId: 'lighting-delete-confirm',
+    });
+    if (isMeant) await this.#change('灯位图已删除', () => this.#api.deleteLighting(this.#work.imageId));
+  }
+
+  async deleteImage(): Promise<void> {
+    const isMeant = await showConfirmDialog({
+      title: '删除图片',
+      message: '删除后无法恢复，确定删除这张图片吗？',
+      confirmLabel: '删除',
+      danger: true,
+      confirmTestId: 'delete-confirm',
+    });
+    if (!isMeant) return;
+    await this.run(
+      async () => {
+        await this.#api.deleteImage(this.#work.imageId).catch((error) => this.#unlessGone(error));
+        this.#work.delete();
+        showSnackMessage('图片已删除');
+        this.#page.onDeleted(this.#work);
+      },
+      (error) => this.#report(error),
+    );
+  }
+
+  async openTagEditor(): Promise<void> {
+    if (await this.#page.loader.load(this.#work)) await openArtworkEditor(this.#app, this.#work);
+  }
+
+  async openPoseSheet(): Promise<void> {
+    const isDeleted = await showPoseAnalysisSheet(this.#work);
+    if (isDeleted) await this.#page.loader.reload(this.#work);
+  }
+
+  async reportImage(): Promise<void> {
+    await this.#page.during(() => openReportDialog(this.#app, 'image', this.#work.imageId));
+  }
+
+  shareLink(): Promise<void> {
+    return shareLink(this.#app, this.#work.path);
+  }
+
+  /** Changes something of the work that only the service can tell anew. */
+  async #change(done: string, change: () => Promise<void>): Promise<void> {
+    await this.run(
+      async () => {
+        await change();
+        showSnackMessage(done);
+        await this.#page.loader.reload(this.#work);
+      },
+      async (error) => {
+        await this.#report(error);
+        // It may have been done all the same.
+        if (error.isOutage) await this.#page.loader.reload(this.#work);
+        return true;
+      },
+    );
+  }
+
+  /** A deletion whose answer was lost has been done when the work is no more. */
+  async #unlessGone(error: unknown): Promise<void> {
+    const isDoubtful = error instanceof ApiError && (error.isOutage || error.status === 404);
+    const detail =
+      isDoubtful && (await this.#api.fetchImageDetail(this.#work.imageId).catch((reason) => reason));
+    if (!(detail instanceof ApiError && detail.status === 404)) throw error;
+  }
+
+  async #report(error: ApiError): Promise<true> {
+    const isHandled = await this.#app.handleApiErrorWithRecovery(error, { returnTo: this.#work.path });
+    if (!isHandled) showSnackMessage(error.message);
+    return true;
+  }
+}

@@ -1,0 +1,151 @@
+import { signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { ArtworkApi, type UploaderSummary } from '../artwork-api.ts';
+import { followOf } from '../follows.ts';
+import { presentMoment } from '../user-changes.ts';
+
+export type LoaderApp = Pick<AppScope, 'api' | 'session' | 'isGuest' | 'handleApiErrorWithRecovery'>;
+
+/**
+ * Asks for what the lists don't tell of a work: each thing once while the page stands. Only answers are kept;
+ * what failed is asked again the next time.
+ */
+export class WorkLoader extends ScreenState {
+  readonly #app: LoaderApp;
+  readonly #api: ArtworkApi;
+  readonly #isInFront: (work: Work) => boolean;
+  readonly #asked = new Map<string, Promise<void>>();
+  readonly #uploaders = signal<ReadonlyMap<number, UploaderSummary | null>>(new Map());
+  /** How asking for a work's details ended: with a message, or well and without one. */
+  readonly #outcomes = signal<ReadonlyMap<Work, string>>(new Map());
+  readonly #wasGuest: boolean;
+
+  constructor(app: LoaderApp, isInFront: (work: Work) => boolean) {
+    super();
+    this.#app = app;
+    this.#api = new ArtworkApi(app.api);
+    this.#isInFront = isInFront;
+    this.#wasGuest = app.isGuest.peek();
+  }
+
+  /**
+   * Guests are offered what they may do once they have signed in. Just after that only the work's details tell
+   * what it is.
+   */
+  offers(work: Work, capability: string): boolean {
+    const isToldToGuest = this.#wasGuest && this.#outcomes.value.get(work) !== '';
+    return this.#app.isGuest.value || isToldToGuest || work.can(capability);
+  }
+
+  uploaderOf(work: Work): UploaderSummary | undefined {
+    const { value: id } = work.uploaderId;
+    return (id !== undefined && this.#uploaders.value.get(id)) || undefined;
+  }
+
+  /** Why the work's details are missing; empty while they load. */
+  failureOf(work: Work): string {
+    return this.#outcomes.value.get(work) ?? '';
+  }
+
+  /** True once the work's details are there. */
+  async load(work: Work): Promise<boolean> {
+    if (work.takenDown.peek()) return false;
+    const session = this.#app.session.peek();
+    const { imageId } = work;
+    if (this.failureOf(work)) this.#tell(work, undefined);
+    try {
+      await this.#once(`detail ${imageId}`, () => this.#api.fetchImageDetail(imageId));
+    } catch (error) {
+      await this.#fail(work, error);
+      return false;
+    }
+    if (session !== this.#app.session.peek()) return false;
+    this.#tell(work, '');
+    void this.#loadAround(work);
+    return true;
+  }
+
+  /** Asks anew for the work's details, which have changed. */
+  async reload(work: Work): Promise<void> {
+    this.#asked.delete(`detail ${work.imageId}`);
+    await this.load(work);
+  }
+
+  /** Another user looks at the works now. */
+  forget(): void {
+    this.#asked.clear();
+    this.#outcomes.value = new Map();
+  }
+
+  /** Who made it and where. The page is whole without it, so that a failure goes without a word. */
+  async #loadAround(work: Work): Promise<void> {
+    const { imageId } = work;
+    const place = work.place.peek();
+    const requests = [
+      this.#once(`place ${imageId}`, async () => {
+        const answer = await this.#api.fetchImagePlace(imageId);
+        // The user may have named another one meanwhile.
+        if (work.place.peek() === place) work.setPlace(answer);
+      }),
+    ];
+    const userId = work.uploaderId.peek();
+    if (userId !== undefined) requests.push(this.#loadUploader(userId), this.#loadFollow(userId));
+    for (const { reason } of await Promise.allSettled(requests).then(failed)) {
+      if (!(reason instanceof ApiError)) throw reason;
+      if (reason.isSessionEnded) await this.#app.handleApiErrorWithRecovery(reason);
+    }
+  }
+
+  #loadUploader(userId: number): Promise<void> {
+    return this.#once(`uploader ${userId}`, async () => {
+      const uploader = await this.#api.fetchUploaderSummary(userId);
+      this.#uploaders.value = new Map(this.#uploaders.peek()).set(userId, uploader);
+    });
+  }
+
+  #loadFollow(userId: number): Promise<void> {
+    const { api } = this.#app;
+    return this.#once(`follow ${userId}`, async () => {
+      const askedAt = presentMoment();
+      const answer = await this.#api.fetchFollowInfo(userId);
+      followOf(api, userId).hear(answer, askedAt);
+    });
+  }
+
+  async #fail(work: Work, error: unknown): Promise<void> {
+    const isKnown = error instanceof ApiError;
+    this.#tell(work, isKnown ? error.message : generalFailure);
+    if (!isKnown) throw error;
+    // Of a work that the user has left behind only what concerns the whole app is told.
+    if (!error.isSessionEnded && !(this.isShown && this.#isInFront(work))) return;
+    const options = { returnTo: work.path };
+    if (!(await this.#app.handleApiErrorWithRecovery(error, options))) showSnackMessage(error.message);
+  }
+
+  #tell(work: Work, outcome: string | undefined): void {
+    if (this.#outcomes.peek().get(work) === outcome) return;
+    const outcomes = new Map(this.#outcomes.peek());
+    if (outcome === undefined) outcomes.delete(work);
+    else outcomes.set(work, outcome);
+    this.#outcomes.value = outcomes;
+  }
+
+  #once(what: string, ask: () => Promise<void>): Promise<void> {
+    const known = this.#asked.get(what);
+    if (known) return known;
+    const asking = ask().catch((error: unknown) => {
+      if (this.#asked.get(what) === asking) this.#asked.delete(what);
+      throw error;
+    });
+    this.#asked.set(what, asking);
+    return asking;
+  }
+}
+
+const failed = (results: readonly PromiseSettledResult<void>[]) =>
+  results.filter((result) => result.status === 'rejected');

@@ -1,0 +1,11 @@
+import { useState } from 'preact/hooks';
+import { useAppScope } from '../app-scope.ts';
+import { ArtworkDetail } from './open-artwork.ts';
+import { worksOf } from './work-store.ts';
+
+/** The page of a work to which a link leads: there is nothing beside it. */
+export function LinkedArtwork({ imageId, onClose }: { imageId: string; onClose: () => void }) {
+  const app = useAppScope();
+  const [images] = useState(() => [worksOf(app.api).ofId(imageId)]);
+  return <ArtworkDetail images={images} initialIndex={0} source="single" query={{}} onClose={onClose} />;
+}

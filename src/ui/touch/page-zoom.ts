@@ -1,0 +1,19 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { followPageZoom } from '../../platform/visible-area.ts';
+
+let stopFollowing = () => {};
+
+/**
+ * Whether someone has enlarged the whole page. A view that then keeps two fingers from the browser takes away
+ * the only way back.
+ */
+export const isPageZoomed: ReadonlySignal<boolean> = signal(false, {
+  watched() {
+    stopFollowing = followPageZoom((isZoomed) => {
+      this.value = isZoomed;
+    });
+  },
+  unwatched() {
+    stopFollowing();
+  },
+});

@@ -84,14 +84,7 @@ function Photo({ work }: { work: Work }) {
   if (!url) return null;
   return (
     <div class={css.photo} style={{ '--ratio': ratio }}>
-      <RemoteImage
-        url={url}
-        width="100%"
-        height="100%"
-        fit="contain"
-        placeholder=""
-        testId="pose-original"
-      />
+      <RemoteImage url={url} width="100%" height="100%" fit="contain" placeholder="" testId="pose-original" />
     </div>
   );
 }

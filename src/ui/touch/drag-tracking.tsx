@@ -8,6 +8,8 @@ interface Sample {
 }
 
 const slop = 6;
+/** After a longer rest the finger has no speed any more. */
+const restMs = 80;
 /** The browser sends the click that belongs to a drag within this time after its end. */
 const clickDelayMs = 100;
 
@@ -64,7 +66,7 @@ export class AxisDragTracker {
   }
 
   /** After a drag: its speed at the end in pixels a millisecond, when there is one. */
-  end(pointer: number): { readonly velocity: number | undefined } | undefined {
+  end(pointer: number, time: number): { readonly velocity: number | undefined } | undefined {
     if (pointer !== this.#pointer) return undefined;
     this.#pointer = undefined;
     if (!this.#dragging) return undefined;
@@ -72,6 +74,7 @@ export class AxisDragTracker {
     this.#justEnded = setTimeout(() => this.#forgetEnd(), clickDelayMs);
     const [last, previous] = [this.#last, this.#previous];
     if (!last || !previous) return { velocity: undefined };
+    if (time - last.time > restMs) return { velocity: 0 };
     return { velocity: (last.position - previous.position) / Math.max(1, last.time - previous.time) };
   }
 
@@ -119,8 +122,8 @@ function followDrags(box: HTMLElement, owner: () => AxisDragProps): () => void {
     const offset = owner().tracker.move(pointer, along(point), time);
     if (offset !== undefined) owner().onUpdate(offset);
   };
-  const end = (pointer: number) => {
-    const ended = owner().tracker.end(pointer);
+  const end = (pointer: number, time: number) => {
+    const ended = owner().tracker.end(pointer, time);
     if (ended) owner().onEnd(ended.velocity);
   };
 
@@ -130,18 +133,18 @@ function followDrags(box: HTMLElement, owner: () => AxisDragProps): () => void {
       if (event.type === 'touchstart') {
         begin(touch.identifier, touch, event.timeStamp, event.touches.length === 1);
       } else if (event.type === 'touchmove') move(touch.identifier, touch, event.timeStamp);
-      else end(touch.identifier);
+      else end(touch.identifier, event.timeStamp);
     }
   };
-  let release = () => {};
+  let release = (_event?: PointerEvent) => {};
   const onMouseDown = (event: PointerEvent) => {
     if (event.pointerType === 'touch' || event.buttons !== 1) return;
     begin(mouse, event, event.timeStamp, true);
     // The mouse may leave the box while its button is down.
     const onMove = (next: PointerEvent) => move(mouse, next, next.timeStamp);
-    release = () => {
+    release = (up) => {
       document.removeEventListener('pointermove', onMove);
-      end(mouse);
+      end(mouse, up?.timeStamp ?? event.timeStamp);
     };
     document.addEventListener('pointermove', onMove);
     document.addEventListener('pointerup', release, { once: true });

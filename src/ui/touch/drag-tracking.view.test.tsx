@@ -12,11 +12,11 @@ test('a drag starts after 6 px, tells its way from the start, and ends with its 
     16,
     undefined,
   ]);
-  expect(tracker.end(1)).toEqual({ velocity: 10 });
+  expect(tracker.end(1, 40)).toEqual({ velocity: 10 });
   expect([tracker.dragging, tracker.justEnded]).toEqual([false, true]);
   expect(tracker.begin(3, 0, 50)).toBe(true);
   expect(tracker.justEnded).toBe(false);
-  expect([tracker.move(3, 5, 60), tracker.end(3)]).toEqual([undefined, undefined]);
+  expect([tracker.move(3, 5, 60), tracker.end(3, 60)]).toEqual([undefined, undefined]);
 });
 
 test('a finger is followed while the content under it scrolls, also after it lost an end', async () => {

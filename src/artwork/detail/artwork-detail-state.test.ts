@@ -1,0 +1,178 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { testTokens } from '../../net/test-client.ts';
+import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { worksOf } from '../work-store.ts';
+import { ArtworkDetailState } from './artwork-detail-state.ts';
+
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
+const said: string[] = [];
+beforeEach(() => void said.splice(0));
+
+const listed = (image_id: string, more: JsonObject = {}): JsonObject => ({
+  image_id,
+  uploader_id: 7,
+  is_liked: false,
+  is_favorite: false,
+  like_count: 3,
+  ...more,
+});
+
+/** The page over three works of one person. `answer` goes before what the service says as a rule. */
+async function openPage(
+  answer: (key: string) => TestAnswer | Promise<TestAnswer> | undefined = () => undefined,
+  isGuest = false,
+) {
+  const usual: TestService = ({ url, method, headers }) => {
+    const [, , kind, id, what] = url.pathname.split('/');
+    if (kind === 'user')
+      return { json: { ok: true, is_following: true, is_self: false, follower_count: 12 } };
+    if (kind === 'profile') return { json: { ok: true, user: { username: 'yun' } } };
+    if (what === 'place') return { json: { ok: true, place: { place_id: 4, name: '断桥' } } };
+    if (what === 'like') return { json: { ok: true, is_liked: method === 'POST', like_count: 4 } };
+    const isMine = headers.authorization !== undefined;
+    const image = listed(id!, { is_liked: isMine, is_favorite: isMine, original_url: '/o' });
+    return { json: { ok: true, image } };
+  };
+  const asked: string[] = [];
+  const { app, phone, session, recovered } = await testApp((request) => {
+    const key = `${request.method} ${request.url.pathname.replace('/api/', '')}`;
+    asked.push(key);
+    return answer(key) ?? usual(request);
+  });
+  if (isGuest) await app.api.tokens.clear();
+  const works = worksOf(app.api);
+  const images = ['a', 'b', 'c'].map((id) => works.put(listed(id), works.asking));
+  const onClose = vi.fn();
+  const state = new ArtworkDetailState(app, {
+    images,
+    initialIndex: 0,
+    onClose,
+    afterDrawing: (listener) => listener(),
+  });
+  /** What was asked since the last look. */
+  const news = () => asked.splice(0).sort();
+  return { app, phone, session, recovered, works, images, state, onClose, news };
+}
+
+const tick = () => new Promise((resolve) => setTimeout(resolve, 5));
+
+test('a work is asked for once, its maker once for all; only what has failed is asked again', async () => {
+  let isDown = true;
+  const { state, images, news } = await openPage((key) =>
+    isDown && key.includes('profile') ? { status: 500, json: { ok: false } } : undefined,
+  );
+  const [a, b] = images;
+  await state.load();
+  await tick();
+  expect(news()).toEqual(['GET image/a/detail', 'GET image/a/place', 'GET profile/7', 'GET user/7/follow']);
+  expect([a!.liked.value, a!.favorite.value, a!.place.value?.name, state.loader.uploaderOf(a!)]).toEqual([
+    false,
+    true,
+    '断桥',
+    undefined,
+  ]);
+  isDown = false;
+  state.show(1);
+  await tick();
+  expect(news()).toEqual(['GET image/b/detail', 'GET image/b/place', 'GET profile/7']);
+  expect(state.loader.uploaderOf(b!)?.displayName).toBe('@yun');
+  state.show(-1);
+  await tick();
+  expect([news(), said]).toEqual([[], []]);
+});
+
+test('what the service refuses goes back on the work that was tapped, also when its details come meanwhile', async () => {
+  const like = deferred<TestAnswer>();
+  const { state, images, works } = await openPage((key) => (key.endsWith('like') ? like.promise : undefined));
+  const [a, b] = images;
+  const tap = state.actionsOf(a!).toggleLike();
+  await vi.waitFor(() => expect(a!.likeCount.value).toBe(4));
+  state.show(1);
+  await state.loader.load(a!);
+  works.put(listed('a'), works.asking);
+  expect(a!.reactions).toMatchObject({ liked: true, likeCount: 4 });
+  like.resolve({ status: 403, json: { ok: false, message: '不能点赞。' } });
+  await tap;
+  expect([a!.reactions, b!.reactions]).toMatchObject([
+    { liked: false, likeCount: 3 },
+    { liked: false, likeCount: 3 },
+  ]);
+});
+
+test('a guest who signs in for a favourite finds their own likes, also on works seen before', async () => {
+  const favorite = deferred<TestAnswer>();
+  const { app, phone, session, state, images, works, news } = await openPage(
+    (key) => (key.endsWith('favorite') ? favorite.promise : undefined),
+    true,
+  );
+  const [a, b] = images;
+  await state.load();
+  state.show(1);
+  await tick();
+  Object.assign(app, {
+    requireSignedIn: async () => {
+      await app.api.tokens.startSession(testTokens(phone, 'mine'));
+      session.value++;
+      return true;
+    },
+  });
+  news();
+  const tap = state.actionsOf(b!).toggleFavorite();
+  await tick();
+  expect(news()).toEqual(['POST image/b/favorite']);
+  // The list behind has loaded anew meanwhile.
+  works.put(listed('b', { is_liked: true }), works.asking);
+  favorite.resolve({ json: { ok: true, is_favorite: true } });
+  await tap;
+  await tick();
+  expect([news()[0], b!.reactions]).toMatchObject(['GET image/b/detail', { liked: true, favorite: true }]);
+  state.show(-1);
+  await tick();
+  expect([news()[0], a!.reactions]).toMatchObject(['GET image/a/detail', { liked: true, favorite: true }]);
+});
+
+test('a neighbour that does not load can be left without a word, and is asked again on return', async () => {
+  let isDown = true;
+  const late = deferred<TestAnswer>();
+  const { state, images } = await openPage((key) => {
+    if (!isDown) return undefined;
+    return key.includes('/b/') ? late.promise : { status: 429, json: { ok: false, message: '忙' } };
+  });
+  const [a, b] = images;
+  await state.load();
+  expect([said, state.loader.failureOf(a!)]).toEqual([['忙'], '忙']);
+  state.show(1);
+  await tick();
+  state.show(1);
+  isDown = false;
+  late.resolve({ status: 429, json: { ok: false, message: '忙' } });
+  await vi.waitFor(() => expect(state.loader.failureOf(b!)).toBe('忙'));
+  state.show(-1);
+  await vi.waitFor(() => expect(b!.originalUrl).toBe('/o'));
+  expect([said, state.loader.failureOf(b!)]).toEqual([['忙'], '']);
+});
+
+test.each([
+  { name: 'done', first: { json: { ok: true } }, isGone: true },
+  { name: 'done, and the answer lost', first: { fault: 'socket' }, detail: 404, isGone: true },
+  { name: 'not done', first: { fault: 'socket' }, detail: 200, isGone: false },
+] as const)('deleting a work: $name', async ({ first, isGone, ...found }) => {
+  const { state, images, onClose } = await openPage((key) => {
+    if (key.startsWith('DELETE')) return first;
+    const isMissing = 'detail' in found && found.detail === 404 && key.endsWith('/a/detail');
+    return isMissing ? { status: 404, json: { ok: false, message: '没有这张图。' } } : undefined;
+  });
+  await state.actionsOf(images[0]!).deleteImage();
+  expect([images[0]!.gone.value, onClose.mock.calls.length]).toEqual([isGone, isGone ? 1 : 0]);
+  expect(said[0] === '图片已删除').toBe(isGone);
+});
+
+test('a work that is deleted after the user has gone on leaves the row, and the page stays', async () => {
+  const { state, images, onClose } = await openPage();
+  state.show(1);
+  await state.actionsOf(images[0]!).deleteImage();
+  expect([state.images.value, state.index.value, onClose.mock.calls]).toEqual([images.slice(1), 0, []]);
+});

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
@@ -21,7 +21,7 @@ const usual = (id: string): JsonObject => ({
 async function openPage(ids: string, detailOf: (id: string) => TestAnswer | Promise<TestAnswer>) {
   await page.viewport(360, 740);
   onTestFinished(() => layers.closeAll());
-  const { app, phone } = await testApp(({ url }) => {
+  const { app } = await testApp(({ url }) => {
     const [, , , id, what] = url.pathname.split('/');
     return what === 'detail' ? detailOf(id!) : { json: { ok: true, is_liked: true, like_count: 4 } };
   });
@@ -36,7 +36,7 @@ async function openPage(ids: string, detailOf: (id: string) => TestAnswer | Prom
       </LayerHost>
     </AppScopeContext.Provider>,
   );
-  return { images, phone };
+  return { images, works };
 }
 
 const known = (id: string): TestAnswer => ({ json: { ok: true, image: usual(id) } });
@@ -82,14 +82,13 @@ test('the picture follows a finger, also when it lies on its side, and only one 
 });
 
 test('a finger whose ground is taken away, and that leaves the picture, is forgotten', async () => {
-  const detail = deferred<TestAnswer>();
-  await openPage('ab', (id) => (id === 'a' ? detail.promise : known(id)));
+  const { works } = await openPage('ab', (id) => (id === 'a' ? new Promise(() => {}) : known(id)));
   await expect.element(page.getByRole('progressbar')).toBeInTheDocument();
-  const way = moveFingers([[180, 350]], [[180, 400]], [[180, 500]], [[180, 600]], [[180, 730]]);
-  detail.resolve(known('a'));
-  await way;
+  const arrive = () => void works.put(usual('a'), works.asking);
+  on('detail-stage').element().addEventListener('pointerdown', arrive, { once: true });
+  await moveFingers([[180, 350]], [[180, 400]], [[180, 500]], [[180, 600]], [[180, 730]]);
   await expect.element(on('stage-a')).toBeVisible();
-  await dragFinger([300, 300], [180, 300]);
+  await moveFingers([[300, 300]], [[240, 300]], [[180, 300]]);
   await isAt('2 / 2');
 });
 

@@ -27,17 +27,9 @@ export function WorkImageView({ deferred, ...props }: WorkImageProps) {
 }
 
 function SizedPicture({ work, purpose, width, height, fit, placeholder }: WorkImageProps) {
-  const link = chooseMediaSource(work.json.value, {
-    purpose,
-    width,
-    height,
-    pixelRatio: devicePixelRatio,
-    isGuest: isGuestBrowsing(),
-    lowData: isLowData(),
-  });
   return (
     <MediaImageView
-      link={link}
+      link={pictureFor(work, purpose, width, height)}
       width="100%"
       height="100%"
       fit={fit}
@@ -46,3 +38,14 @@ function SizedPicture({ work, purpose, width, height, fit, placeholder }: WorkIm
     />
   );
 }
+
+/** The file of a work's picture that fits the room, the phone and the user's wishes. */
+export const pictureFor = (work: Work, purpose: ImagePurpose, width: number, height: number): string =>
+  chooseMediaSource(work.json.value, {
+    purpose,
+    width,
+    height,
+    pixelRatio: devicePixelRatio,
+    isGuest: isGuestBrowsing(),
+    lowData: isLowData(),
+  });

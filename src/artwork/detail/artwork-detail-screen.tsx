@@ -1,5 +1,7 @@
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
+import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
@@ -9,6 +11,8 @@ import css from './artwork-detail-screen.module.css';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
 import { DetailSheet } from './detail-sheet.tsx';
 import { ImageStage } from './image-stage.tsx';
+
+const night = '#16121c';
 
 export interface ArtworkDetailProps extends WorkOrigin {
   /** The list in which the work was tapped, and its place there. */
@@ -22,12 +26,16 @@ export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailPro
   const app = useAppScope();
   const state = useLoadedState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));
   const openMenu = () => void showActionMenu(buildActionMenuItems(app, state, { source, query }));
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => colourStatusBar(night), []);
+  // Keys count from the start, not only once a button has the focus.
+  useLayoutEffect(() => element.current!.focus({ preventScroll: true }), []);
   const followKeys = ({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft' || key === 'ArrowRight') state.show(key === 'ArrowLeft' ? -1 : 1);
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: who has no finger to swipe with turns with the keys.
-    <div class={css.page} onKeyDown={followKeys}>
+    <div ref={element} class={css.page} tabIndex={-1} onKeyDown={followKeys}>
       <h1 class="for-readers" id={usePageTitleId()}>
         作品
       </h1>

@@ -1,7 +1,8 @@
 import type { TargetedPointerEvent } from 'preact';
-import { useRef } from 'preact/hooks';
-import { SteadyWorkPicture } from '../../images/steady-work-picture.tsx';
+import { useRef, useState } from 'preact/hooks';
+import { pictureOfList, SteadyPicture } from '../../images/steady-picture.tsx';
 import type { Work } from '../../images/work.ts';
+import { pictureFor } from '../../images/work-image.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { isPageZoomed } from '../../ui/touch/page-zoom.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
@@ -66,8 +67,6 @@ function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; w
 }
 
 function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
-  const turns = state.quarterTurns.value;
-  const transform = `${state.mirrored.value ? 'scaleX(-1) ' : ''}rotate(${turns * 90}deg)`;
   if (!work.thumbUrl.value) {
     return (
       <div class={css.unknown}>
@@ -75,13 +74,20 @@ function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
       </div>
     );
   }
+  return <TurnedPicture state={state} work={work} />;
+}
+
+function TurnedPicture({ state, work }: { state: ArtworkDetailState; work: Work }) {
+  const [listed] = useState(() => pictureOfList(work));
+  const wanted = pictureFor(work, 'detail', innerWidth, innerHeight);
+  const turns = state.quarterTurns.value;
   return (
     <div
       class={`${css.picture} ${turns % 2 ? css.onItsSide : ''}`}
-      style={{ transform }}
+      style={{ transform: `${state.mirrored.value ? 'scaleX(-1) ' : ''}rotate(${turns * 90}deg)` }}
       data-testid={`stage-${work.imageId}`}
     >
-      <SteadyWorkPicture work={work} width={innerWidth} height={innerHeight} />
+      <SteadyPicture links={[...new Set([listed, wanted])]} />
     </div>
   );
 }

@@ -123,9 +123,8 @@ export function LoadErrorView({ message, onRetry }: LoadErrorViewProps) {
   );
 }
 
-/** It tries again by itself once there is a network, or the user comes back from what the failure led to. */
-function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
-  const box = useRef<HTMLDivElement>(null);
+/** Tries again by itself once there is a network, or the user comes back from what the failure led to. */
+export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
   const latest = useRef(onRetry);
   latest.current = onRetry;
   // A screen that lies behind another one must not raise its questions there.
@@ -134,6 +133,11 @@ function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string
   };
   useEffect(() => onNetworkBack(retry), []);
   useReturn(retry);
+}
+
+function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
+  const box = useRef<HTMLDivElement>(null);
+  useRetries(box, onRetry);
   return (
     <div ref={box} class={css.failed}>
       <InlineMessageBox message={message} />

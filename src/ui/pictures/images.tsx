@@ -43,12 +43,14 @@ interface PictureProps {
   readonly priority?: boolean;
   /** Nothing of what lies under the picture is to be seen any more. */
   readonly onShown?: () => void;
+  /** It cannot be had at present. It is asked for again by `retry`, and once there is a network. */
+  readonly onFailure?: (retry: () => void) => void;
   readonly testId?: string;
 }
 
 /** A picture of the service, through the app's caches. Its place is kept while it loads. */
 export function RemoteImage({ url, ...props }: PictureProps & { readonly url: URL }) {
-  const { address, isFresh, refuse } = usePicture(url, props.priority);
+  const { address, isFresh, refuse } = usePicture(url, props);
   const [drawn, setDrawn] = useState<string>();
   return (
     <span
@@ -108,7 +110,10 @@ interface Picture {
   readonly refuse: () => void;
 }
 
-function usePicture(url: URL, priority = false): Picture {
+function usePicture(
+  url: URL,
+  { priority = false, onFailure }: Pick<PictureProps, 'priority' | 'onFailure'>,
+): Picture {
   const { href } = url;
   const [loaded, setLoaded] = useState<{ href: string; address?: string }>();
   useLayoutEffect(() => {
@@ -132,7 +137,10 @@ function usePicture(url: URL, priority = false): Picture {
       },
       // Its placeholder stays until there is a network again.
       () => {
-        if (isWanted) stopWaiting = onNetworkBack(() => setAttempt(attempt + 1));
+        if (!isWanted) return;
+        const retry = () => setAttempt(attempt + 1);
+        stopWaiting = onNetworkBack(retry);
+        onFailure?.(retry);
       },
     );
     return () => {
@@ -146,6 +154,7 @@ function usePicture(url: URL, priority = false): Picture {
     if (address) source?.drop(url, address);
     setLoaded(undefined);
     setRefused({ href, times: timesRefused + 1 });
+    if (timesRefused > 0) onFailure?.(() => setRefused({ href, times: 0 }));
   };
   return { address, isFresh: isLoaded, refuse };
 }

@@ -6,6 +6,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useRetries } from '../../ui/pages/page-frames.tsx';
 import { buildActionMenuItems, showActionMenu, type WorkOrigin } from './action-menu.tsx';
 import css from './artwork-detail-screen.module.css';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
@@ -28,6 +29,7 @@ export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailPro
   const openMenu = () => void showActionMenu(buildActionMenuItems(app, state, { source, query }));
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => colourStatusBar(night), []);
+  useRetries(element, () => void state.load());
   // Keys count from the start, not only once a button has the focus.
   useLayoutEffect(() => element.current!.focus({ preventScroll: true }), []);
   const followKeys = ({ key }: KeyboardEvent) => {

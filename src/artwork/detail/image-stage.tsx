@@ -38,7 +38,9 @@ function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; w
   const { px, ms } = stage.offset.value;
   const isZoomed = isPageZoomed.value;
   const press = (event: StageEvent) => {
-    if (isZoomed || (event.pointerType === 'mouse' && event.buttons !== 1)) return;
+    // Whoever takes hold of a finger also takes the tap from the button under it.
+    const isElsewhere = isZoomed || (event.target as Element).closest('button');
+    if (isElsewhere || (event.pointerType === 'mouse' && event.buttons !== 1)) return;
     const area = event.currentTarget;
     // The picture under the finger may be exchanged, and the finger may leave the stage.
     area.setPointerCapture(event.pointerId);
@@ -67,17 +69,41 @@ function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; w
 }
 
 function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
-  if (!work.thumbUrl.value) {
-    return (
-      <div class={css.unknown}>
-        <LoadErrorView message={state.loader.failureOf(work)} onRetry={() => void state.load()} />
-      </div>
-    );
-  }
-  return <TurnedPicture state={state} work={work} />;
+  const [isShown, setShown] = useState(false);
+  const [retry, setRetry] = useState<() => void>();
+  const isKnown = work.thumbUrl.value !== '';
+  if (!isKnown) return <NoPicture message={state.loader.failureOf(work)} onRetry={() => void state.load()} />;
+  const retryPicture = () => {
+    setRetry(undefined);
+    retry?.();
+  };
+  return (
+    <>
+      <TurnedPicture
+        state={state}
+        work={work}
+        onShown={() => setShown(true)}
+        onFailure={(again) => setRetry(() => again)}
+      />
+      {!isShown && <NoPicture message={retry ? '图片加载失败。' : ''} onRetry={retryPicture} />}
+    </>
+  );
 }
 
-function TurnedPicture({ state, work }: { state: ArtworkDetailState; work: Work }) {
+const NoPicture = (props: { message: string; onRetry: () => void }) => (
+  <div class={css.unknown}>
+    <LoadErrorView {...props} />
+  </div>
+);
+
+interface TurnedPictureProps {
+  readonly state: ArtworkDetailState;
+  readonly work: Work;
+  readonly onShown: () => void;
+  readonly onFailure: (retry: () => void) => void;
+}
+
+function TurnedPicture({ state, work, onShown, onFailure }: TurnedPictureProps) {
   const [listed] = useState(() => pictureOfList(work));
   const wanted = pictureFor(work, 'detail', innerWidth, innerHeight);
   const turns = state.quarterTurns.value;
@@ -87,7 +113,7 @@ function TurnedPicture({ state, work }: { state: ArtworkDetailState; work: Work 
       style={{ transform: `${state.mirrored.value ? 'scaleX(-1) ' : ''}rotate(${turns * 90}deg)` }}
       data-testid={`stage-${work.imageId}`}
     >
-      <SteadyPicture links={[...new Set([listed, wanted])]} />
+      <SteadyPicture links={[...new Set([listed, wanted])]} onShown={onShown} onFailure={onFailure} />
     </div>
   );
 }

@@ -20,11 +20,14 @@ interface PanelProps {
 /** Who made the work, what the user thinks of it, and all that can be learned from it. */
 export function InfoPanel({ state, work }: PanelProps) {
   const failure = state.loader.failureOf(work);
+  const loadState = <LoadErrorView message={failure} onRetry={() => void state.load()} />;
+  // Of a linked work nothing may be known yet.
+  if (!work.isDisplayable && !work.takenDown.value) return loadState;
   return (
     <div class={css.panel} data-testid={`detail-info-${work.imageId}`}>
       <UploaderRow state={state} work={work} />
       <Reactions state={state} work={work} />
-      {failure && <LoadErrorView message={failure} onRetry={() => void state.load()} />}
+      {failure && loadState}
       <WorkNotes work={work} />
       <WorkTools state={state} work={work} />
     </div>

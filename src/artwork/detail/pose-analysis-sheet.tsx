@@ -2,8 +2,9 @@ import { useAppScope } from '../../app-scope.ts';
 import type { PoseGuidance } from '../../images/shooting-notes.ts';
 import type { Work } from '../../images/work.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { TextButton } from '../../ui/inputs/buttons.tsx';
-import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { useLayerTitleId } from '../../ui/layers/layers.tsx';
+import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { RemoteImage } from '../../ui/pictures/images.tsx';
 import css from './pose-analysis-sheet.module.css';
 import { PoseAnalysisSheetState } from './pose-analysis-state.ts';
@@ -31,7 +32,7 @@ export function PoseAnalysisSheet({ work, guidance, onDeleted }: PoseAnalysisShe
   const error = state.errorText.value;
   return (
     <div class={css.column}>
-      <SheetTitle text="动作分析" />
+      <h2 id={useLayerTitleId()}>动作分析</h2>
       <Photo work={work} />
       <span class={css.badge}>AI 生成</span>
       {guidance.summary && <p class={css.summary}>{guidance.summary}</p>}
@@ -64,9 +65,9 @@ export function PoseAnalysisSheet({ work, guidance, onDeleted }: PoseAnalysisShe
       )}
       {work.can('can_pose_regenerate') && (
         <div class={css.delete}>
-          <TextButton
+          <ActionPillButton
             label="删除动作分析"
-            tone="danger"
+            danger
             busy={state.busy.value}
             testId="pose-delete"
             onTap={() => void state.deleteAnalysis()}

@@ -124,7 +124,9 @@ export class WorkLoader extends ScreenState {
     // Of a work that the user has left behind only what concerns the whole app is told.
     if (!error.isSessionEnded && !(this.isShown && this.#isInFront(work))) return;
     const options = { returnTo: work.path };
-    if (!(await this.#app.handleApiErrorWithRecovery(error, options))) showSnackMessage(error.message);
+    const isHandled = await this.#app.handleApiErrorWithRecovery(error, options);
+    // Without a picture the message stands in its place.
+    if (!isHandled && work.thumbUrl.peek()) showSnackMessage(error.message);
   }
 
   #tell(work: Work, outcome: string | undefined): void {

@@ -19,6 +19,7 @@ export async function testApp(service?: TestService) {
     account: signal(undefined),
     billingAccount: signal(undefined),
     refreshBillingAccount: async () => {},
+    isNativeFeatureOn: () => false,
     requireSignedIn: async () => true,
     openRoute: (path: string) => void opened.push(path),
     openPath: (path: string) => void opened.push(`web ${path}`),

@@ -19,7 +19,7 @@ export const createWorks: CreateArea = (context) => {
     switches: {
       native_home: true,
       native_search: true,
-      native_detail: false,
+      native_detail: true,
       native_library: false,
       native_notifications: false,
     },

@@ -105,7 +105,7 @@ interface TurnedPictureProps {
 
 function TurnedPicture({ state, work, onShown, onFailure }: TurnedPictureProps) {
   const [listed] = useState(() => pictureOfList(work));
-  const wanted = pictureFor(work, 'detail', innerWidth, innerHeight);
+  const wanted = pictureFor(work, 'detail', screen.width, screen.height);
   const turns = state.quarterTurns.value;
   return (
     <div

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
@@ -19,6 +20,9 @@ interface PanelProps {
 
 /** Who made the work, what the user thinks of it, and all that can be learned from it. */
 export function InfoPanel({ state, work }: PanelProps) {
+  // What stands below comes a frame later: a finger that draws the panel up must not wait for it all.
+  const [isDrawn, setDrawn] = useState(false);
+  useEffect(() => setDrawn(true), []);
   const failure = state.loader.failureOf(work);
   const loadState = <LoadErrorView message={failure} onRetry={() => void state.load()} />;
   // Of a linked work nothing may be known yet.
@@ -29,7 +33,7 @@ export function InfoPanel({ state, work }: PanelProps) {
       <Reactions state={state} work={work} />
       {failure && loadState}
       <WorkNotes work={work} />
-      <WorkTools state={state} work={work} />
+      {isDrawn && <WorkTools state={state} work={work} />}
     </div>
   );
 }

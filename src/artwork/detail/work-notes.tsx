@@ -43,7 +43,7 @@ function PlaceRow({ place }: { place: ImagePlace }) {
   const content = (
     <>
       <PathIcon commands={icons.pin} size={16} />
-      <span data-testid="detail-place">{isPending ? `${name}\u2002审核中` : name}</span>
+      <span data-testid="detail-place">{isPending ? `${name}  审核中` : name}</span>
     </>
   );
   if (isPending || placeId === undefined) return <div class={css.place}>{content}</div>;

@@ -17,7 +17,13 @@ import { RelatedTags } from './related-tags.ts';
 
 type GalleryApp = Pick<
   AppScope,
-  'api' | 'deps' | 'isGuest' | 'openPath' | 'openGuestLogin' | 'handleApiErrorWithRecovery'
+  | 'api'
+  | 'deps'
+  | 'isGuest'
+  | 'isNativeFeatureOn'
+  | 'openPath'
+  | 'openGuestLogin'
+  | 'handleApiErrorWithRecovery'
 >;
 
 /** What narrows and orders the works beside their tags. */

@@ -1,10 +1,10 @@
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
 import { startTavlo } from './tavlo.ts';
 
-const switches = { native_home: true, native_detail: true };
+const switches = { native_home: true };
 const diagram = fileURLToPath(new URL('../service/samples/202609180001-thumb.webp', import.meta.url));
 const linkTo = (imageId: string) => `?link=https://www.tavlo.test/artwork/${imageId}`;
 
@@ -65,10 +65,8 @@ test('a guest signs in for a like, which is done; the next work shows their own'
   const page = await openApp({ as: 'guest' });
   const { on, tap, says } = hand(page);
   await tap('tab-ranking');
-  await on(/^masonry-/)
-    .nth(1)
-    .tap();
-  await says('detail-counter', '2 /');
+  await tap(/^masonry-/);
+  await on('detail-expand').getByText('林夏').waitFor();
   await tap('detail-mbar-like');
   await tap('guest-login-go');
   await on('login-account').fill(demoAccount.account);
@@ -77,7 +75,10 @@ test('a guest signs in for a like, which is done; the next work shows their own'
   await tap('login-submit');
   await tap('detail-expand');
   await says('detail-like', '已赞');
-  // What only a member is offered.
-  await on('tool-camera').waitFor();
-  expect(await on('detail-counter').innerText()).toMatch(/^2 /);
+  await on('admin-delete').waitFor();
+  await page.keyboard.press('ArrowRight');
+  await says('detail-counter', '2 /');
+  await tap('detail-expand');
+  await says('detail-like', '已赞');
+  await says('detail-favorite', '已收藏');
 });

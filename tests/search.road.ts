@@ -43,7 +43,7 @@ test('keywords, suggestions, related tags and filters find works; back finds eac
   await far.scrollIntoViewIfNeeded();
   const place = await scrolledTo();
   await far.tap();
-  await on('top-back').tap();
+  await tap('detail-close');
   await on('search-list').waitFor();
   expect(await scrolledTo()).toBe(place);
 
@@ -95,11 +95,7 @@ test('a guest sees some works, and after signing in the one that was tapped, wit
   await on('login-password').fill(demoAccount.password);
   await tap('login-agree');
   await tap('login-submit');
-  await page
-    .frameLocator('[data-web-view]')
-    .locator(`[data-id="${title?.replace('masonry-', '')}"]`)
-    .first()
-    .waitFor();
+  await on(title!.replace('masonry', 'stage')).waitFor();
   await back();
   await on('search-sort').waitFor();
   await expect.poll(() => on(/^masonry-/).count()).toBeGreaterThan(24);

@@ -5,7 +5,7 @@ export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   const session = await page.context().newCDPSession(page);
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
-  await seen('tab-ranking').click();
+  await seen('tab-search').click();
   const tiles = seen(/^masonry-/);
   await tiles.nth(3).waitFor();
   await page.waitForTimeout(2000);

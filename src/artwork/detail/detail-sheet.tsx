@@ -1,4 +1,4 @@
-import { useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -25,6 +25,11 @@ export function DetailSheet({ state }: { state: ArtworkDetailState }) {
     const collapsed = bar.current!.offsetHeight;
     return { now: bottom - top - stripHeight, collapsed, expanded: height - stripHeight };
   };
+  // The control with the focus goes out of sight: the handle is next to it.
+  useLayoutEffect(() => {
+    const [handle, ...others] = box.current!.querySelectorAll<HTMLElement>('button');
+    if (others.some((control) => control === document.activeElement)) handle!.focus({ preventScroll: true });
+  }, [isExpanded]);
   const drag = {
     tracker: sheet.tracker,
     onUpdate: (way: number) => sheet.drag(way, measure),

@@ -4,7 +4,6 @@ import { test } from 'vitest';
 import { demoAccount } from '../service/accounts/samples.ts';
 import { startTavlo } from './tavlo.ts';
 
-const switches = { native_home: true };
 const diagram = fileURLToPath(new URL('../service/samples/202609180001-thumb.webp', import.meta.url));
 const linkTo = (imageId: string) => `?link=https://www.tavlo.test/artwork/${imageId}`;
 
@@ -19,7 +18,7 @@ function hand(page: Page) {
 }
 
 test('two people agree on a work, and what its owner changes shows everywhere', async () => {
-  const { openApp } = await startTavlo({ switches });
+  const { openApp } = await startTavlo();
   const visitor = await openApp({ account: '13800138008' });
   const { on, tap, says } = hand(visitor);
   await tap('tab-ranking');
@@ -61,7 +60,7 @@ test('two people agree on a work, and what its owner changes shows everywhere', 
 });
 
 test('a guest signs in for a like, which is done; the next work shows their own', async () => {
-  const { openApp } = await startTavlo({ switches: { ...switches, guest_browse: true } });
+  const { openApp } = await startTavlo({ switches: { guest_browse: true } });
   const page = await openApp({ as: 'guest' });
   const { on, tap, says } = hand(page);
   await tap('tab-ranking');

@@ -17,7 +17,7 @@ export const createWorks: CreateArea = (context) => {
   return {
     // While a switch is off, clients show the service's web page in that place.
     switches: {
-      native_home: false,
+      native_home: true,
       native_search: true,
       native_detail: true,
       native_library: false,

@@ -13,6 +13,7 @@ beforeEach(() => void said.splice(0));
 
 const listed = (image_id: string, more: JsonObject = {}): JsonObject => ({
   image_id,
+  image_url: '/a.webp',
   uploader_id: 7,
   is_liked: false,
   is_favorite: false,

@@ -19,6 +19,7 @@ export class WorkLoader extends ScreenState {
   readonly #app: LoaderApp;
   readonly #api: ArtworkApi;
   readonly #isInFront: (work: Work) => boolean;
+  readonly #loading = new Map<Work, Promise<boolean>>();
   readonly #asked = new Map<string, Promise<void>>();
   readonly #uploaders = signal<ReadonlyMap<number, UploaderSummary | null>>(new Map());
   /** How asking for a work's details ended: with a message, or well and without one. */
@@ -52,8 +53,18 @@ export class WorkLoader extends ScreenState {
     return this.#outcomes.value.get(work) ?? '';
   }
 
-  /** True once the work's details are there. */
-  async load(work: Work): Promise<boolean> {
+  /** True once the work's details are there. Whoever asks meanwhile waits for the same answer, told once. */
+  load(work: Work): Promise<boolean> {
+    const running = this.#loading.get(work);
+    if (running) return running;
+    const loading = this.#load(work).finally(() => {
+      if (this.#loading.get(work) === loading) this.#loading.delete(work);
+    });
+    this.#loading.set(work, loading);
+    return loading;
+  }
+
+  async #load(work: Work): Promise<boolean> {
     if (work.takenDown.peek()) return false;
     const session = this.#app.session.peek();
     const { imageId } = work;
@@ -72,12 +83,14 @@ export class WorkLoader extends ScreenState {
 
   /** Asks anew for the work's details, which have changed. */
   async reload(work: Work): Promise<void> {
+    this.#loading.delete(work);
     this.#asked.delete(`detail ${work.imageId}`);
     await this.load(work);
   }
 
   /** Another user looks at the works now. */
   forget(): void {
+    this.#loading.clear();
     this.#asked.clear();
     this.#outcomes.value = new Map();
   }

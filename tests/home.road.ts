@@ -43,7 +43,7 @@ test('works on the start page take hearts, change with those one follows, and ar
   await tile.scrollIntoViewIfNeeded();
   const place = await top();
   await tile.tap();
-  await on('top-back').tap();
+  await on('detail-close').tap();
   await list.waitFor();
   expect([await top(), (await idsOf('recommended')).length > 60]).toEqual([place, true]);
 });

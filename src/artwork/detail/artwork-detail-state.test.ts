@@ -7,6 +7,7 @@ import { worksOf } from '../work-store.ts';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+vi.mock('../../ui/layers/image-source-sheet.tsx', () => ({ showImageSourceSheet: async () => false }));
 vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
 const said: string[] = [];
 beforeEach(() => void said.splice(0));
@@ -101,6 +102,24 @@ test('what the service refuses goes back on the work that was tapped, also when 
     { liked: false, likeCount: 3 },
     { liked: false, likeCount: 3 },
   ]);
+});
+
+test('a lighting diagram goes to the work for which it was picked, wherever the user is by then', async () => {
+  const sent = deferred<TestAnswer>();
+  const { app, state, images, news } = await openPage((key) =>
+    key.endsWith('lighting') ? sent.promise : undefined,
+  );
+  const pickImages = async () => [{ blob: new Blob(['light']), name: 'plan.png' }];
+  Object.assign(app, { deps: { ...app.deps, pickImages } });
+  const upload = state.actionsOf(images[0]!).uploadLighting();
+  await vi.waitFor(() => expect(news()).toEqual(['POST image/a/lighting']));
+  state.show(1);
+  await tick();
+  expect([0, 1].map((index) => state.actionsOf(images[index]!).busy.value)).toEqual([true, false]);
+  news();
+  sent.resolve({ json: { ok: true, lighting_url: '/plan' } });
+  await upload;
+  expect([news()[0], said]).toEqual(['GET image/a/detail', ['正在上传灯位图…', '灯位图已保存']]);
 });
 
 test('a guest who signs in for a favourite finds their own likes, also on works seen before', async () => {

@@ -40,7 +40,7 @@ function Notices({ notices, isNear }: HomeNoticeBarProps & { readonly isNear: bo
       <div class={css.window} data-testid={`home-notice-${index}`}>
         {leaving !== undefined && (
           <span key={leaving} class={`${css.title} ${css.leaving}`} aria-hidden="true">
-            {textOrEmpty(notices[leaving]?.title)}
+            <span class={css.lines}>{textOrEmpty(notices[leaving]?.title)}</span>
           </span>
         )}
         <button
@@ -50,7 +50,7 @@ function Notices({ notices, isNear }: HomeNoticeBarProps & { readonly isNear: bo
           data-testid="home-notice"
           onClick={() => void open()}
         >
-          {textOrEmpty(notice.title)}
+          <span class={css.lines}>{textOrEmpty(notice.title)}</span>
         </button>
       </div>
       {notices.length > 1 && (

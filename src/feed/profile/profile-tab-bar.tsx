@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
@@ -24,8 +25,16 @@ export function ProfileTabBar({ state, profile }: { state: ProfileState; profile
     works: profile.counts.works,
     favorites: state.favorites.works.value?.length,
   };
+  const bar = useRef<HTMLDivElement>(null);
+  // A link may open a tab that large text has pushed out of the row. The page itself stays where it is.
+  useLayoutEffect(() => {
+    const row = bar.current!;
+    const tab = row.querySelector('[aria-checked=true]')?.getBoundingClientRect();
+    const { right } = row.getBoundingClientRect();
+    if (shown && tab && tab.right > right) row.scrollLeft += tab.right - right + 16;
+  }, [shown]);
   return (
-    <div class={css.bar}>
+    <div class={css.bar} ref={bar}>
       <ChoiceGroup
         options={state.orderedTabs.value.map((tab) => [tab, names[tab] ?? tab] as const)}
         value={shown}

@@ -27,3 +27,18 @@ test('works of those one follows come page by page, none twice, and the count on
   tellFollowsChanged();
   await vi.waitFor(() => expect(feed.works.value).toHaveLength(2));
 });
+
+test('a follow elsewhere takes nobody away from where they are in a long feed', async () => {
+  const page = (name: string) => Array.from({ length: 24 }, (_, index) => ({ image_id: `${name}${index}` }));
+  const { app, phone } = await testApp(({ url }) => {
+    const cursor = url.searchParams.get('cursor') ?? '';
+    return { json: { ok: true, items: page(`p${cursor}`), next_cursor: `${cursor}n`, has_more: true } };
+  });
+  const feed = new FollowingFeedState(app);
+  await feed.load();
+  await feed.loadMore();
+  const asked = phone.requests.length;
+  tellFollowsChanged();
+  await new Promise((done) => setTimeout(done));
+  expect([feed.works.value?.length, phone.requests.length]).toEqual([48, asked]);
+});

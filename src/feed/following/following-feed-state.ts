@@ -28,8 +28,13 @@ export class FollowingFeedState extends WorkList {
       },
       recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: '/following' }),
     });
-    this.register(onFollowsChanged(() => void this.load()));
+    this.register(onFollowsChanged(() => this.#followChange()));
     this.register(onSignIn(app.isGuest, () => void this.load()));
+  }
+
+  /** Who has come further down would lose the place: their list changes when they pull it down. */
+  #followChange(): void {
+    if ((this.items.peek()?.length ?? 0) <= followingFeed.limit) void this.load();
   }
 
   override load(): Promise<void> {

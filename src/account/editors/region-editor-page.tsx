@@ -5,11 +5,11 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
 import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
-import { BareTextInput, InputFrame } from '../../ui/inputs/text-inputs.tsx';
+import { SearchTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
-import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { icons } from '../../ui/look/icons.tsx';
 import { SettingsRow } from '../../ui/pages/settings-rows.tsx';
 import { SettingsApi } from '../settings/settings-api.ts';
 import editors from './editors.module.css';
@@ -121,25 +121,15 @@ function RegionSearch({ state }: { state: RegionEditorState }) {
   }, [hasResults]);
   return (
     <div ref={box} class={css.search}>
-      <InputFrame
-        leading={
-          <span class={css.glass}>
-            <PathIcon commands={icons.search} size={18} />
-          </span>
-        }
-      >
-        <BareTextInput
-          value={state.query}
-          onInput={(text) => state.onSearchChanged(text)}
-          enterKey="search"
-          autocomplete="off"
-          label="搜索城市"
-          hint="搜索城市，例如 杭州 或 hz"
-          maxLength={20}
-          disabled={isBusy}
-          testId="region-search"
-        />
-      </InputFrame>
+      <SearchTextInput
+        value={state.query}
+        onInput={(text) => state.onSearchChanged(text)}
+        label="搜索城市"
+        hint="搜索城市，例如 杭州 或 hz"
+        maxLength={20}
+        disabled={isBusy}
+        testId="region-search"
+      />
       {results?.map((region) => (
         <button
           key={region.code}

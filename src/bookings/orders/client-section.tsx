@@ -3,13 +3,14 @@ import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
+import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { peopleLabels } from '../common/order-labels.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { characterPath, loadCharacters } from './character-choice.ts';
 import { showCharacterPicker } from './character-picker.tsx';
 import type { ClientNames } from './client-names.ts';
 import css from './client-section.module.css';
-import { BookingFormSection, CheckRow, FieldInput, OrderTextField } from './form-section.tsx';
+import { BookingFormSection, FieldInput, OrderTextField } from './form-section.tsx';
 import type { OrderForm } from './order-form.ts';
 
 export function ClientSection({ state }: { state: BookingEditorState }) {

@@ -1,7 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
-import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
 import { AppTextInput, type TextInputProps } from '../../ui/inputs/text-inputs.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import css from './form-section.module.css';
@@ -55,22 +54,4 @@ function focusNextText(): void {
   const next = texts[texts.indexOf(current!) + 1];
   if (next) next.focus();
   else current?.blur();
-}
-
-interface CheckRowProps {
-  readonly label: string;
-  readonly checked: boolean;
-  readonly onChange: (checked: boolean) => void;
-  readonly testId: string;
-}
-
-/** A check box whose text ticks it too. */
-export function CheckRow({ label, testId, ...box }: CheckRowProps) {
-  return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: the check box is a button, which a label may name.
-    <label class={css.check} data-testid={testId}>
-      <RoundCheckBox {...box} />
-      {label}
-    </label>
-  );
 }

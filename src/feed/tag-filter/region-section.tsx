@@ -4,7 +4,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
-import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
+import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ContentApi } from '../content-api.ts';
 import { anyRegion, type RegionChoice } from './region-choice.ts';
@@ -74,15 +74,12 @@ function CitySearch({ onFound }: { onFound: (city: Region) => void }) {
         testId="region-search"
       />
       {search.found.value?.map((city) => (
-        <button
+        <SearchHit
           key={city.code}
-          type="button"
-          class={css.hit}
-          data-testid={`region-hit-${city.code}`}
-          onClick={() => onFound(city)}
-        >
-          {[city.name, city.parentName].filter(Boolean).join('  ')}
-        </button>
+          label={[city.name, city.parentName].filter(Boolean).join('  ')}
+          onTap={() => onFound(city)}
+          testId={`region-hit-${city.code}`}
+        />
       ))}
     </div>
   );

@@ -77,6 +77,21 @@ export function RoundCheckBox({ checked, onChange, label, size = 22, testId }: C
   );
 }
 
+interface CheckRowProps extends Omit<CheckBoxProps, 'size'> {
+  readonly label: string;
+}
+
+/** A check box whose text ticks it too. */
+export function CheckRow({ label, testId, ...box }: CheckRowProps) {
+  return (
+    // biome-ignore lint/a11y/noLabelWithoutControl: the check box is a button, which a label may name.
+    <label class={css.checkRow} data-testid={testId}>
+      <RoundCheckBox {...box} />
+      {label}
+    </label>
+  );
+}
+
 /** The place of a picked picture in the selection; an empty ring while it is 0. */
 export function GalleryOrderBadge({ order, size }: { order: number; size: number }) {
   const isPicked = order > 0;

@@ -28,6 +28,33 @@ export function BareTextInput(props: TextInputProps & Pick<TextControlProps, 'cl
   return <TextControl {...props} class={css.bare} />;
 }
 
+/** A boxed input whose text is searched for while one types. */
+export function SearchTextInput(props: TextInputProps) {
+  const glass = (
+    <span class={css.glass}>
+      <PathIcon commands={icons.search} size={18} />
+    </span>
+  );
+  return (
+    <InputFrame leading={glass}>
+      <BareTextInput enterKey="search" autocomplete="off" {...props} />
+    </InputFrame>
+  );
+}
+
+interface SearchHitProps {
+  readonly label: string;
+  readonly onTap: () => void;
+  readonly testId: string;
+}
+
+/** One of those that were found, below the input. */
+export const SearchHit = ({ label, onTap, testId }: SearchHitProps) => (
+  <button type="button" class={css.hit} data-testid={testId} onClick={onTap}>
+    {label}
+  </button>
+);
+
 interface LinesProps extends TextInputProps {
   /** From two on the text may hold line breaks, and the input grows with it. */
   readonly lines?: number;

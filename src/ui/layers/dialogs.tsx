@@ -20,6 +20,7 @@ interface ConfirmOptions {
   /** What it leads to cannot be undone. */
   readonly danger?: boolean;
   readonly confirmTestId?: string;
+  readonly cancelTestId?: string;
   readonly testId?: string;
 }
 
@@ -32,7 +33,11 @@ export async function showConfirmDialog(options: ConfirmOptions): Promise<boolea
         title={title}
         actions={
           <>
-            <TextButton label={cancelLabel} testId="confirm-cancel" onTap={() => close(false)} />
+            <TextButton
+              label={cancelLabel}
+              testId={options.cancelTestId ?? 'confirm-cancel'}
+              onTap={() => close(false)}
+            />
             <TextButton
               label={confirmLabel}
               tone={danger ? 'danger' : 'ink'}

@@ -1,6 +1,7 @@
 import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
+import type { Work } from '../images/work.ts';
 import { type ApiClient, recordOf } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
+import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { uploadMultipart } from '../net/multipart-upload.ts';
 import { worksOf } from './work-store.ts';
@@ -41,6 +42,20 @@ export interface QueueChoice {
   readonly itemCount: number | undefined;
 }
 
+/** What the owner changes of a work at one go; a mark that is left out stays as it is. */
+export interface TagsAndMarks {
+  readonly tags: readonly number[];
+  readonly watermark?: boolean;
+  readonly is_ai_artwork?: boolean;
+}
+
+export interface NewTag {
+  readonly name: string;
+  readonly parentId: number;
+  /** Wanted although there are similar ones. */
+  readonly isConfirmed: boolean;
+}
+
 const imagePath = (imageId: string, ...action: string[]) =>
   ['/api/image', encodeURIComponent(imageId), ...action].join('/');
 
@@ -64,9 +79,11 @@ export class ArtworkApi {
     works.put({ ...recordOf(reply, 'image'), image_id: imageId }, asking, { isDetail: true });
   }
 
-  async fetchImagePlace(imageId: string): Promise<ImagePlace | null> {
-    const { place } = await this.#client.requestJson('GET', imagePath(imageId, 'place'), lenient);
-    return readImagePlace(place);
+  /** Where a work was made; it stands in the work itself, unless the user has named another place meanwhile. */
+  async fetchImagePlace(work: Work): Promise<void> {
+    const before = work.place.peek();
+    const { place } = await this.#client.requestJson('GET', imagePath(work.imageId, 'place'), lenient);
+    if (work.place.peek() === before) work.setPlace(readImagePlace(place));
   }
 
   async fetchUploaderSummary(userId: number): Promise<UploaderSummary | null> {
@@ -125,5 +142,48 @@ export class ArtworkApi {
     const body = { image_ids: [imageId], reference_type: 'pose', lang: 'zh' };
     const path = `/api/reference-queues/${encodeURIComponent(queueId)}/items`;
     return jsonIntOrNull((await this.#client.requestJson('POST', path, { body })).added) ?? 0;
+  }
+
+  /** Gives the work as it is now. */
+  async updateImageTags(imageId: string, { tags, ...marks }: TagsAndMarks): Promise<JsonObject> {
+    const body = { tags, lang: 'zh', ...marks };
+    return asJsonMap((await this.#client.requestJson('PUT', imagePath(imageId), { body })).image);
+  }
+
+  /** Gives the work with its new pictures, as far as the service sends it. */
+  async rotateImage(imageId: string, degrees: 90 | -90): Promise<JsonObject> {
+    const options = { body: { degrees } };
+    return asJsonMap((await this.#client.requestJson('POST', imagePath(imageId, 'rotate'), options)).image);
+  }
+
+  /** Whether everybody sees the camera's settings; so it is unless the service denies it. */
+  async fetchShootingParamsPublic(imageId: string, signal?: AbortSignal): Promise<boolean> {
+    const path = imagePath(imageId, 'shooting-params');
+    return (await this.#client.requestJson('GET', path, { signal })).public !== false;
+  }
+
+  async setShootingParamsPublic(imageId: string, isPublic: boolean): Promise<boolean> {
+    const options = { body: { public: isPublic } };
+    const reply = await this.#client.requestJson('PUT', imagePath(imageId, 'shooting-params'), options);
+    return reply.public !== false;
+  }
+
+  /** `null` takes the place away. */
+  async setImagePlace(imageId: string, placeId: number | null): Promise<ImagePlace | null> {
+    const path = imagePath(imageId, 'place');
+    const { place } =
+      placeId === null
+        ? await this.#client.requestJson('DELETE', path)
+        : await this.#client.requestJson('PUT', path, { body: { place_id: placeId } });
+    return readImagePlace(place);
+  }
+
+  /** Gives the new tag's id. Its names in all languages come with the catalogue, once that is loaded anew. */
+  async createTag(endpoint: string, { name, parentId, isConfirmed }: NewTag): Promise<number> {
+    const body = { name, parent_tag_id: parentId, lang: 'zh', ...(isConfirmed && { confirm_new: 1 }) };
+    const { tag } = await this.#client.requestJson('POST', endpoint, { body });
+    const tagId = jsonIntOrNull(asJsonMap(tag).tag_id);
+    if (tagId === undefined) throw new ApiError(502, 'bad_response', 'Tag 创建失败');
+    return tagId;
   }
 }

@@ -18,7 +18,12 @@ export class UserChanges {
       return await change();
     } finally {
       this.#running--;
-      this.#changedAt = ++moment;
+      this.note();
     }
+  }
+
+  /** Something has just been changed. */
+  note(): void {
+    this.#changedAt = ++moment;
   }
 }

@@ -9,6 +9,9 @@ import { presentMoment, UserChanges } from './user-changes.ts';
 interface Held {
   readonly work: Work;
   readonly changes: UserChanges;
+  readonly edits: UserChanges;
+  /** What the owner's edits have made of it. */
+  edited: JsonObject;
   /** The session in which the service spoke of it last; nothing when it never did. */
   epoch?: number;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
@@ -44,7 +47,12 @@ export class WorkStore {
   }
 
   #hold(imageId: string): Held {
-    const held = this.#held.get(imageId) ?? { work: new Work(imageId), changes: new UserChanges() };
+    const held = this.#held.get(imageId) ?? {
+      work: new Work(imageId),
+      changes: new UserChanges(),
+      edits: new UserChanges(),
+      edited: {},
+    };
     // An empty id names no work that another list could mean.
     if (imageId) this.#held.set(imageId, held);
     return held;
@@ -62,7 +70,8 @@ export class WorkStore {
     const isFresh = held.epoch !== epoch;
     held.epoch = epoch;
     batch(() => {
-      work.take(isFresh ? json : { ...work.json.peek(), ...json });
+      const edited = held.edits.isOlder(moment) && held.edited;
+      work.take({ ...(!isFresh && work.json.peek()), ...json, ...edited });
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;
       if (isNews || 'is_favorite' in json) work.react({ favorite: json.is_favorite === true });
@@ -72,6 +81,15 @@ export class WorkStore {
       if (tellsLikes) held.reactionsEpoch = epoch;
     });
     return work;
+  }
+
+  /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */
+  mergedWithEdit(work: Work, edited: JsonObject): void {
+    const held = this.#hold(work.imageId);
+    const { capabilities: _, ...changes } = edited;
+    held.edits.note();
+    held.edited = { ...held.edited, ...changes };
+    work.take({ ...work.json.peek(), ...changes });
   }
 
   /** Runs a change of a work's reactions. Until it has ended, and for older replies, its result counts. */

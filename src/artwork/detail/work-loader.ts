@@ -98,14 +98,7 @@ export class WorkLoader extends ScreenState {
   /** Who made it and where. The page is whole without it, so that a failure goes without a word. */
   async #loadAround(work: Work): Promise<void> {
     const { imageId } = work;
-    const place = work.place.peek();
-    const requests = [
-      this.#once(`place ${imageId}`, async () => {
-        const answer = await this.#api.fetchImagePlace(imageId);
-        // The user may have named another one meanwhile.
-        if (work.place.peek() === place) work.setPlace(answer);
-      }),
-    ];
+    const requests = [this.#once(`place ${imageId}`, () => this.#api.fetchImagePlace(work))];
     const userId = work.uploaderId.peek();
     if (userId !== undefined) requests.push(this.#loadUploader(userId), this.#loadFollow(userId));
     for (const { reason } of await Promise.allSettled(requests).then(failed)) {

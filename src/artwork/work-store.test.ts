@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { WorkStore } from './work-store.ts';
+
+test('a list that was asked for before an edit brings nothing back', () => {
+  const works = new WorkStore({ epoch: 1 });
+  const listed = { image_id: 'a', thumb_url: '/old', like_count: 3, capabilities: { is_own: true } };
+  const work = works.put(listed, works.asking);
+  const before = works.asking;
+  works.mergedWithEdit(work, { thumb_url: '/turned', is_liked: true, capabilities: {} });
+  expect([work.thumbUrl.value, work.liked.value, work.can('is_own')]).toEqual(['/turned', false, true]);
+  works.put({ ...listed, like_count: 4 }, before);
+  expect([work.thumbUrl.value, work.likeCount.value]).toEqual(['/turned', 4]);
+  works.put({ ...listed, thumb_url: '/turned-again' }, works.asking);
+  expect(work.thumbUrl.value).toBe('/turned-again');
+});

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { TagFamilyName, TagLevel } from '../../artwork/tags/tag-family.tsx';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChip } from '../../ui/inputs/choices.tsx';
@@ -116,8 +117,7 @@ function RootSection({ filter, tree, root, onToggleTag, onClearRoot }: RootSecti
   return (
     <section class={css.root} style={{ '--family': parseHexColorOrInk(colorText) }}>
       <Pressable class={css.head!} testId={`filter-root-${tagId}`} onTap={() => setOpen(!isOpen)}>
-        <span class={css.bar} />
-        <span class={css.name}>{root.displayName}</span>
+        <TagFamilyName name={root.displayName} />
         {count > 0 && <span class={css.count}>{count}</span>}
         <span class={`${css.chevron} ${isOpen ? css.turned : ''}`}>
           <PathIcon commands={icons.chevronRight} size={16} />
@@ -135,10 +135,10 @@ function RootSection({ filter, tree, root, onToggleTag, onClearRoot }: RootSecti
             {pills(tagId)}
           </div>
           {levels.map((id) => (
-            <div key={id} class={css.level}>
+            <TagLevel key={id}>
               <p class={css.caption}>{tree.tagById(id)?.displayName} · 非必选</p>
               <div class={css.pills}>{pills(id)}</div>
-            </div>
+            </TagLevel>
           ))}
         </>
       )}

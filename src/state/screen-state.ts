@@ -100,6 +100,19 @@ export class ScreenState {
     }
   }
 
+  /** The same for what the screen can do without: a failed request gives nothing either. */
+  protected async newestIfAny<T>(
+    name: string,
+    load: (signal: AbortSignal) => Promise<T>,
+  ): Promise<T | undefined> {
+    try {
+      return await this.newest(name, load);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      return undefined;
+    }
+  }
+
   close(): void {
     if (!this.isShown) return;
     this.#closing.abort();

@@ -1,0 +1,74 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { ImagePlace } from '../../images/image-place.ts';
+import type { Work } from '../../images/work.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
+import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
+import { useReturn } from '../../ui/layers/layers.tsx';
+import { icons } from '../../ui/look/icons.tsx';
+import { StatusLine } from '../status-line.tsx';
+import css from './place-picker-row.module.css';
+import { PlacePickerState } from './place-picker-state.ts';
+
+const labelOf = ({ name, isPending }: ImagePlace) => (isPending ? `${name}  审核中` : name);
+
+/** "拍摄地点" of a work: shown, searched for in the city's library, and cleared. */
+export function PlacePickerRow({ work }: { work: Work }) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new PlacePickerState(app.api, work));
+  // The web page on which new places are made may have given it one.
+  useReturn(() => void state.load());
+  const chosen = state.chosen.value;
+  return (
+    <section class={css.row} data-testid="edit-place-row">
+      <h3 class={css.title}>拍摄地点（非必选）</h3>
+      <p class={css.city}>城市：{state.cityName.value || '选择城市'}</p>
+      {chosen && (
+        <div class={css.chosen}>
+          <span class={css.name} data-testid="edit-place-chosen">
+            📍 {labelOf(chosen)}
+          </span>
+          <TopIconButton
+            icon={icons.close}
+            label="清除拍摄地点"
+            testId="edit-place-clear"
+            onTap={() => void state.clear()}
+          />
+        </div>
+      )}
+      {!chosen && state.isLoaded.value && (
+        <PlaceSearch
+          state={state}
+          onNew={() => app.openWebPage('拍摄地点', `/artwork/${encodeURIComponent(work.imageId)}`)}
+        />
+      )}
+      <StatusLine text={state.statusText.value} testId="edit-place-status" />
+    </section>
+  );
+}
+
+function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => void }) {
+  return (
+    <>
+      <AppTextInput
+        value={state.keyword}
+        onInput={(text) => state.type(text)}
+        enterKey="search"
+        autocomplete="off"
+        label="拍摄地点"
+        hint="输入地点关键字，如 会展中心"
+        maxLength={40}
+        testId="edit-place-input"
+      />
+      {state.found.value?.map((place) => (
+        <SearchHit
+          key={place.placeId}
+          label={labelOf(place)}
+          onTap={() => void state.choose(place)}
+          testId={`edit-place-${place.placeId}`}
+        />
+      ))}
+      <OutlinedButton label="库里没有？在网页里新建地点" onTap={onNew} />
+    </>
+  );
+}

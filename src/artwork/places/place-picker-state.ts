@@ -1,0 +1,87 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { ImagePlace } from '../../images/image-place.ts';
+import type { Work } from '../../images/work.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { LiveSearch } from '../../state/live-search.ts';
+import { ArtworkApi } from '../artwork-api.ts';
+import { SavedAtOnce } from '../saved-at-once.ts';
+import { type City, PlacesApi } from './places-api.ts';
+
+/** Where a work was made. What is chosen or cleared here is saved at once. */
+export class PlacePickerState extends SavedAtOnce {
+  readonly #works: ArtworkApi;
+  readonly #places: PlacesApi;
+  readonly #work: Work;
+  readonly #city = signal<City | null | undefined>(undefined);
+  readonly #isLoaded = signal(false);
+  /** Until then nobody knows whether the work has a place. */
+  readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
+  readonly chosen = computed(() => this.#work.place.value ?? undefined);
+  /** Empty while there is none. */
+  readonly cityName = computed(() => this.chosen.value?.cityName || this.#city.value?.name || '');
+  readonly keyword = signal('');
+  readonly #search = new LiveSearch<ImagePlace>({
+    find: (keyword, signal) => this.#find(keyword, signal),
+    onFailure: ({ message }) => this.showError(message),
+  });
+  readonly found = this.#search.found;
+
+  constructor(client: ApiClient, work: Work) {
+    super();
+    this.#works = new ArtworkApi(client);
+    this.#places = new PlacesApi(client);
+    this.#work = work;
+    this.#isLoaded.value = work.place.peek() !== undefined;
+    this.register(() => this.#search.close());
+  }
+
+  async load(): Promise<void> {
+    const city = this.newestIfAny('city', (signal) => this.#loadCity(signal));
+    await Promise.all([this.#loadPlace(), city]);
+  }
+
+  async #loadPlace(): Promise<void> {
+    await this.newestIfAny('place', () => this.#works.fetchImagePlace(this.#work));
+    this.#isLoaded.value = true;
+  }
+
+  async #loadCity(signal: AbortSignal): Promise<City | null> {
+    const city = (await this.#places.fetchDefaultCity(signal)) ?? null;
+    this.#city.value = city;
+    return city;
+  }
+
+  type(keyword: string): void {
+    this.tell('');
+    this.keyword.value = keyword;
+    this.#search.type(keyword);
+  }
+
+  async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {
+    // The first request for it may have failed, or be under way.
+    const city = this.#city.peek() ?? (await this.#loadCity(signal));
+    if (city?.code) return (await this.#places.searchPlaces(city.code, keyword, signal)).library;
+    this.tell('请先选择城市。');
+    return [];
+  }
+
+  async choose({ placeId }: ImagePlace): Promise<void> {
+    if (placeId !== undefined) await this.#save(placeId);
+  }
+
+  clear(): Promise<void> {
+    return this.#save(null);
+  }
+
+  async #save(placeId: number | null): Promise<void> {
+    const change = async () => {
+      this.#work.setPlace(await this.#works.setImagePlace(this.#work.imageId, placeId));
+      this.type('');
+    };
+    await this.save(change, '拍摄地点已保存。', () => {
+      // It may have been saved all the same.
+      void this.#loadPlace();
+      return false;
+    });
+  }
+}

@@ -1,0 +1,82 @@
+import { type ImagePlace, readImagePlace } from '../../images/image-place.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
+
+export interface City {
+  readonly code: string;
+  readonly name: string;
+}
+
+/** A place that an outside map knows and the library does not: it can be proposed. */
+export interface OutsidePlace {
+  readonly name: string;
+  readonly cityCode: string;
+  readonly district: string;
+  readonly category: string;
+  readonly categoryLabel: string;
+  /** Its mark on that map. */
+  readonly ref: string;
+}
+
+export interface PlaceSearchResult {
+  readonly library: readonly ImagePlace[];
+  readonly external: readonly OutsidePlace[];
+}
+
+const readOutsidePlace = (json: JsonObject, searchedCity: string): OutsidePlace => ({
+  name: textOrEmpty(json.name),
+  cityCode: textOrEmpty(json.city_code ?? searchedCity),
+  district: textOrEmpty(json.district),
+  category: textOrEmpty(json.category),
+  categoryLabel: textOrEmpty(json.category_label),
+  ref: textOrEmpty(json.ref),
+});
+
+/** The library of places: each city has its own. */
+export class PlacesApi {
+  readonly #client: ApiClient;
+
+  constructor(client: ApiClient) {
+    this.#client = client;
+  }
+
+  /** The city in which the user is at work, as far as the service knows it. */
+  async fetchDefaultCity(signal?: AbortSignal): Promise<City | undefined> {
+    const options = { requireOk: false, signal };
+    const { city } = await this.#client.requestJson('GET', '/api/places/default-city', options);
+    return isJsonObject(city) ? { code: textOrEmpty(city.code), name: textOrEmpty(city.name) } : undefined;
+  }
+
+  /** What the library has for a keyword, and what an outside map could add to it. */
+  async searchPlaces(cityCode: string, keyword: string, signal?: AbortSignal): Promise<PlaceSearchResult> {
+    const reply = await this.#client.requestJson('GET', '/api/places', {
+      query: { city: cityCode, q: keyword },
+      requireOk: false,
+      signal,
+    });
+    return {
+      // One without a number could be shown, but not chosen.
+      library: asJsonMapList(reply.library).flatMap((json) => {
+        const place = readImagePlace(json);
+        return place?.placeId === undefined ? [] : [place];
+      }),
+      external: asJsonMapList(reply.external).map((place) => readOutsidePlace(place, cityCode)),
+    };
+  }
+
+  /** Proposes an outside place. Where there are similar ones the service asks first: `isDistinct` is the answer. */
+  async createPlace(place: OutsidePlace, { isDistinct = false } = {}): Promise<ImagePlace | null> {
+    const { name, cityCode, category, ref } = place;
+    const body = {
+      city_code: cityCode,
+      name,
+      source: 'tianditu',
+      ...(category && { category }),
+      ...(ref && { ref }),
+      ...(isDistinct && { confirm_distinct: true }),
+    };
+    const reply = await this.#client.requestJson('POST', '/api/places', { body });
+    return readImagePlace(reply.place);
+  }
+}

@@ -93,7 +93,7 @@ async function measureSchedule(page, report) {
 }
 
 /** A finger stays on the glass for a moment; Playwright's own tap does not. */
-async function touch(session, { x, y, width, height }) {
+export async function touch(session, { x, y, width, height }) {
   const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
   await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
   await new Promise((resolve) => setTimeout(resolve, 80));
@@ -101,7 +101,7 @@ async function touch(session, { x, y, width, height }) {
 }
 
 /** Milliseconds from the next tap until the frame that answers it, as the browser counts them. */
-function timeOfTap() {
+export function timeOfTap() {
   return new Promise((resolve) => {
     const observer = new PerformanceObserver((list) => {
       const click = list.getEntries().find(({ name }) => name === 'click');

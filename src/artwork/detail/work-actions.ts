@@ -7,11 +7,12 @@ import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
+import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
 import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
 import { shareLink } from '../share-link.ts';
 import { showAddToQueueSheet } from './add-to-queue-sheet.tsx';
-import { openArtworkEditor, pickImagesWithCameraPermission } from './neighbours.ts';
+import { pickImagesWithCameraPermission } from './neighbours.ts';
 import { showPoseAnalysisSheet } from './pose-analysis-sheet.tsx';
 import type { WorkLoader } from './work-loader.ts';
 

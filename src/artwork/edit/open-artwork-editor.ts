@@ -1,0 +1,14 @@
+import { h } from 'preact';
+import type { AppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
+
+const TagEditPage = lazyView(() => import('./tag-edit-page.tsx').then((module) => module.TagEditPage));
+
+/** Lets the owner change a work whose details are loaded. What was saved stands in the work itself afterwards. */
+export async function openArtworkEditor(app: AppScope, work: Work): Promise<void> {
+  const isSaved = await pushPage<boolean>((close) => h(TagEditPage, { app, work, onClose: close }));
+  if (isSaved) showSnackMessage('已保存');
+}

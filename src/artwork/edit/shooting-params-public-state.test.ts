@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { worksOf } from '../work-store.ts';
+import { ShootingParamsPublicState } from './shooting-params-public-state.ts';
+
+async function openRow(...answers: TestAnswer[]) {
+  const { app, phone } = await testApp(() => answers.shift()!);
+  const works = worksOf(app.api);
+  const work = works.put({ image_id: 'a' }, works.asking);
+  const row = new ShootingParamsPublicState(app.api, work);
+  await row.load();
+  return { row, work, phone };
+}
+
+const open: TestAnswer = { json: { ok: true } };
+
+test('a change shows at once and ends as the service says; a second tap meanwhile is none', async () => {
+  const { row, work, phone } = await openRow(open, { json: { ok: true, public: false } });
+  expect(row.isPublic.value).toBe(true);
+  const taps = [row.setPublic(false), row.setPublic(true)];
+  expect(row.isPublic.value).toBe(false);
+  await Promise.all(taps);
+  expect([row.isPublic.value, work.shootingParamsPublic, row.statusText.value]).toEqual([
+    false,
+    false,
+    '已保存。',
+  ]);
+  expect(phone.requests).toHaveLength(2);
+});
+
+test('a refused change goes back; after a lost answer the service is asked', async () => {
+  const refused = { status: 403, json: { ok: false, message: '不能修改。' } };
+  const { row } = await openRow(open, refused, { fault: 'socket' }, { json: { ok: true, public: false } });
+  await row.setPublic(false);
+  expect([row.isPublic.value, row.statusText.value]).toEqual([true, '不能修改。']);
+  await row.setPublic(false);
+  await expect.poll(() => row.isPublic.value).toBe(false);
+});
+
+test('a failed load leaves the row away', async () => {
+  expect((await openRow({ status: 500, json: {} })).row.isPublic.value).toBeUndefined();
+});

@@ -1,0 +1,46 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { Work } from '../../images/work.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ArtworkApi } from '../artwork-api.ts';
+import { SavedAtOnce } from '../saved-at-once.ts';
+import { worksOf } from '../work-store.ts';
+
+/** Whether everybody sees with what a work was taken. A change is saved at once. */
+export class ShootingParamsPublicState extends SavedAtOnce {
+  readonly #client: ApiClient;
+  readonly #api: ArtworkApi;
+  readonly #work: Work;
+  readonly #isPublic = signal<boolean | undefined>(undefined);
+  /** Nothing until the service has said it. */
+  readonly isPublic: ReadonlySignal<boolean | undefined> = this.#isPublic;
+
+  constructor(client: ApiClient, work: Work) {
+    super();
+    this.#client = client;
+    this.#api = new ArtworkApi(client);
+    this.#work = work;
+  }
+
+  async load(): Promise<void> {
+    const isPublic = await this.newestIfAny('public', (signal) =>
+      this.#api.fetchShootingParamsPublic(this.#work.imageId, signal),
+    );
+    if (isPublic !== undefined) this.#isPublic.value = isPublic;
+  }
+
+  async setPublic(isPublic: boolean): Promise<void> {
+    const before = this.#isPublic.peek();
+    const change = async () => {
+      this.#isPublic.value = isPublic;
+      const saved = await this.#api.setShootingParamsPublic(this.#work.imageId, isPublic);
+      worksOf(this.#client).mergedWithEdit(this.#work, { shooting_params_public: saved });
+      this.#isPublic.value = saved;
+    };
+    await this.save(change, '已保存。', (error) => {
+      this.#isPublic.value = before;
+      // It may have been saved all the same.
+      if (error.isOutage) void this.load();
+      return false;
+    });
+  }
+}

@@ -1,0 +1,175 @@
+import { expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap } from '../../net/json.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { loadTags } from '../../state/tag-catalogue.ts';
+import { testApp } from '../../test-app.ts';
+import { testTags } from '../tags/test-tags.ts';
+import { worksOf } from '../work-store.ts';
+import { TagEditState } from './tag-edit-state.ts';
+
+const answers = vi.hoisted(() => ({ dialogs: [] as unknown[], shown: [] as string[] }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({
+  showConfirmDialog: async ({ testId }: { testId: string }) => {
+    answers.shown.push(testId);
+    return answers.dialogs.shift();
+  },
+}));
+vi.mock('../tags/similar-tags-dialog.tsx', () => ({
+  showSimilarTagsDialog: async () => answers.dialogs.shift(),
+}));
+
+/** A service with one work and a growing catalogue, and the work's editor over it. */
+async function openEditor(fields: JsonObject = {}, { newerTags = [] as JsonObject[] } = {}) {
+  const service = {
+    tags: [...testTags],
+    work: {
+      image_id: 'a',
+      tags: [{ tag_id: 111 }, { tag_id: 211 }],
+      thumb_url: '/0',
+      ...fields,
+    } as JsonObject,
+    /** Takes the place of the next answer to a change. */
+    refuse: undefined as TestAnswer | Promise<TestAnswer> | undefined,
+  };
+  const { app, phone, recovered } = await testApp(async ({ method, url, json }) => {
+    const path = url.pathname;
+    if (path.endsWith('/catalog/tags')) return { json: service.tags };
+    if (path.endsWith('/upload/config')) {
+      return { json: { ok: true, tag_add: { enabled: true, roots: ['角色'], permission_level: 1 } } };
+    }
+    if (method === 'GET') return { json: { image: service.work } };
+    const body = asJsonMap(json);
+    const { refuse } = service;
+    service.refuse = undefined;
+    if (refuse) return refuse;
+    if (path === '/api/tags') {
+      const tag = { tag_id: 900, parent_tag_id: body.parent_tag_id, name: body.name };
+      service.tags.push(tag);
+      return { json: { ok: true, tag } };
+    }
+    if (path.endsWith('/rotate')) service.work = { ...service.work, thumb_url: `${service.work.thumb_url}+` };
+    else {
+      const { tags, ...marks } = body;
+      service.work = { ...service.work, ...marks, tags: (tags as number[]).map((tag_id) => ({ tag_id })) };
+    }
+    return { json: { ok: true, image: { ...service.work, capabilities: {} } } };
+  });
+  await loadTags(app.api);
+  service.tags.push(...newerTags);
+  const works = worksOf(app.api);
+  const mine = { is_liked: true, capabilities: { is_own: true } };
+  const work = works.put({ ...service.work, ...mine }, works.asking);
+  const editor = new TagEditState(app, work);
+  await editor.load();
+  const sent = () =>
+    phone.requests.filter(({ method }) => method !== 'GET').map(({ url, json }) => [url.pathname, json]);
+  return { service, editor, work, sent, recovered, phone };
+}
+
+test('changing only the watermark keeps all tags, also those newer than the list of the app', async () => {
+  const newest = { tag_id: 213, parent_tag_id: 21, name: '红孩儿' };
+  const { editor, work, sent } = await openEditor(
+    { tags: [{ tag_id: 111 }, { tag_id: 213 }, { tag_id: 404 }] },
+    { newerTags: [newest] },
+  );
+  editor.setWatermark(false);
+  expect(await editor.save()).toBe(true);
+  expect(sent()).toEqual([['/api/image/a', { tags: [111, 213], lang: 'zh', watermark: false }]]);
+  // What the viewer may do and has given the work is no part of an edit.
+  expect([work.tags.value.length, work.can('is_own'), work.liked.value]).toEqual([2, true, true]);
+});
+
+test('marks that stand as they stood are not sent; what was tagged elsewhere meanwhile stays', async () => {
+  const { editor, service, sent } = await openEditor();
+  editor.setWatermark(false);
+  editor.setWatermark(true);
+  editor.toggleTag(221);
+  service.work = { ...service.work, tags: [{ tag_id: 12 }, { tag_id: 211 }, { tag_id: 212 }] };
+  await editor.save();
+  expect(sent()).toEqual([['/api/image/a', { tags: [12, 211, 212, 221], lang: 'zh' }]]);
+});
+
+test('a family that must be chosen from holds the saving up; a failure keeps every choice', async () => {
+  const { editor, service, sent, recovered } = await openEditor();
+  editor.toggleTag(111);
+  expect([await editor.save(), editor.errorText.value, sent()]).toEqual([false, '场景尚未选择。', []]);
+  editor.toggleTag(12);
+  await editor.setAiArtwork(true);
+  expect(editor.errorText.value).toBe('');
+  service.refuse = { status: 403, json: { ok: false, message: '不能修改。' } };
+  const saving = editor.save();
+  // What is on its way can't be changed any more.
+  editor.toggleTag(221);
+  expect([await saving, editor.errorText.value, recovered.length]).toEqual([false, '不能修改。', 1]);
+  expect(await editor.save()).toBe(true);
+  const body = { tags: [12, 211], lang: 'zh', is_ai_artwork: true };
+  expect(sent()).toEqual([
+    ['/api/image/a', body],
+    ['/api/image/a', body],
+  ]);
+});
+
+test('after a save whose answer was lost, what is changed back is changed back', async () => {
+  const { editor, service, sent } = await openEditor();
+  editor.toggleTag(211);
+  editor.setWatermark(false);
+  service.refuse = { fault: 'socket' };
+  expect(await editor.save()).toBe(false);
+  service.work = { ...service.work, tags: [{ tag_id: 111 }], watermark: false };
+  editor.toggleTag(211);
+  editor.setWatermark(true);
+  expect(await editor.save()).toBe(true);
+  expect(sent().at(-1)).toEqual(['/api/image/a', { tags: [111, 211], lang: 'zh', watermark: true }]);
+});
+
+test('only a picture with an AI label asks before the mark goes', async () => {
+  const marked = { is_ai_artwork: true, has_ai_label: true };
+  const { editor } = await openEditor(marked);
+  answers.dialogs = [false, true];
+  await editor.setAiArtwork(false);
+  expect(editor.aiArtwork.value).toBe(true);
+  await editor.setAiArtwork(false);
+  expect([editor.aiArtwork.value, answers.shown]).toEqual([false, ['ai-label-warning', 'ai-label-warning']]);
+  const plain = await openEditor({ is_ai_artwork: true });
+  await plain.editor.setAiArtwork(false);
+  expect([plain.editor.aiArtwork.value, answers.shown.length]).toEqual([false, 2]);
+});
+
+test('a turn shows everywhere; two taps turn once, and saving waits for it', async () => {
+  const { editor, service, work, sent } = await openEditor();
+  const answer = deferred<TestAnswer>();
+  service.refuse = answer.promise;
+  const taps = [editor.rotation.rotate(90), editor.rotation.rotate(90), editor.save()];
+  await vi.waitFor(() => expect(sent()).toHaveLength(1));
+  answer.resolve({ json: { ok: true, image: { image_id: 'a', thumb_url: '/turned', tags: [] } } });
+  service.work = { ...service.work, thumb_url: '/turned' };
+  await Promise.all(taps);
+  expect(sent().map(([path]) => path)).toEqual(['/api/image/a/rotate', '/api/image/a']);
+  expect([work.thumbUrl.value, work.tags.value.length]).toEqual(['/turned', 2]);
+  expect(editor.rotation.statusText.value).toBe('图片已旋转并保存');
+});
+
+test.each([
+  ['has arrived', '/turned', 1],
+  ['has not arrived', '/0', 2],
+])('a turn whose answer was lost and that %s is made once', async (_, thumb_url, requests) => {
+  const { editor, service, sent } = await openEditor();
+  service.refuse = { fault: 'socket' };
+  await editor.rotation.rotate(90);
+  expect(editor.rotation.statusText.value).toContain('网络');
+  service.work = { ...service.work, thumb_url };
+  await editor.rotation.rotate(90);
+  expect([sent().length, editor.rotation.statusText.value]).toEqual([requests, '图片已旋转并保存']);
+});
+
+test('a new tag is chosen at once', async () => {
+  const { editor, sent } = await openEditor();
+  expect(await editor.createTag(21, '红孩儿')).toEqual({
+    ok: true,
+    message: 'Tag 创建完成，国际化名称已生成。',
+  });
+  expect(sent()).toEqual([['/api/tags', { name: '红孩儿', parent_tag_id: 21, lang: 'zh' }]]);
+  expect([...editor.selection.ids.value]).toEqual([111, 211, 900]);
+  expect(editor.tree.value?.tagById(900)?.displayName).toBe('红孩儿');
+});

@@ -1,0 +1,165 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { PageState } from '../../state/page-state.ts';
+import { loadTagTree, type TagTree } from '../../state/tag-catalogue.ts';
+import { UploadApi } from '../../upload/upload-api.ts';
+import { ArtworkApi } from '../artwork-api.ts';
+import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
+import { type TagAddPolicy, tagAddPolicyFromJson } from '../tags/tag-add-policy.ts';
+import { TagSelection } from '../tags/tag-selection.ts';
+import { worksOf } from '../work-store.ts';
+import { confirmAiLabelRemoval } from './confirm-ai-label-removal.ts';
+import { RotationState } from './rotation-state.ts';
+
+interface Choices {
+  /** In ascending order. */
+  readonly tagIds: readonly number[];
+  readonly watermark: boolean;
+  readonly aiArtwork: boolean;
+}
+
+export type EditorApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+
+/** A work's tags and marks while its owner changes them. Nothing of them is saved before "保存修改". */
+export class TagEditState extends PageState<TagTree> {
+  readonly #app: EditorApp;
+  readonly #api: ArtworkApi;
+  readonly #work: Work;
+  readonly #returnTo: string;
+  readonly selection = new TagSelection();
+  readonly rotation: RotationState;
+  readonly #tree = signal<TagTree | undefined>(undefined);
+  /** Nothing until the page can be used. */
+  readonly tree: ReadonlySignal<TagTree | undefined> = this.#tree;
+  readonly #policy = signal<TagAddPolicy | undefined>(undefined);
+  readonly policy: ReadonlySignal<TagAddPolicy | undefined> = this.#policy;
+  readonly #watermark = signal(true);
+  readonly watermark: ReadonlySignal<boolean> = this.#watermark;
+  readonly #aiArtwork = signal(false);
+  readonly aiArtwork: ReadonlySignal<boolean> = this.#aiArtwork;
+  /** What the work had when the page was filled: the user's changes count from there. */
+  #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
+  #sent: Choices | undefined;
+
+  constructor(app: EditorApp, work: Work) {
+    const returnTo = `/artwork/${work.imageId}`;
+    super((error) => app.handleApiErrorWithRecovery(error, { returnTo }));
+    this.#app = app;
+    this.#api = new ArtworkApi(app.api);
+    this.#work = work;
+    this.#returnTo = returnTo;
+    this.rotation = new RotationState(app.api, work);
+    this.register(() => this.rotation.close());
+  }
+
+  override async load(): Promise<void> {
+    await Promise.all([super.load(), this.#loadPolicy()]);
+  }
+
+  /** Without it the page works all the same; only new tags can't be added. */
+  async #loadPolicy(): Promise<void> {
+    const config = await this.newestIfAny('policy', () => new UploadApi(this.#app.api).fetchConfig());
+    this.#policy.value = tagAddPolicyFromJson(config?.tag_add);
+  }
+
+  protected async fetch(): Promise<TagTree> {
+    return this.#knowingTags(await loadTagTree(this.#app.api));
+  }
+
+  get #ofWork(): Choices {
+    const { tags, watermarkOn, isAiArtwork } = this.#work;
+    const tagIds = tags.peek().flatMap(({ tagId }) => tagId ?? []);
+    return { tagIds: tagIds.sort((a, b) => a - b), watermark: watermarkOn, aiArtwork: isAiArtwork };
+  }
+
+  /** The app's list may be older than the work's tags: only a new one tells which of them are no more. */
+  async #knowingTags(tree: TagTree): Promise<TagTree> {
+    const isKnown = this.#ofWork.tagIds.every((id) => tree.tagById(id));
+    return isKnown ? tree : loadTagTree(this.#app.api, { force: true });
+  }
+
+  protected override accept(tree: TagTree): void {
+    this.#shown = this.#ofWork;
+    this.selection.replace(tree, this.#shown.tagIds);
+    this.#watermark.value = this.#shown.watermark;
+    this.#aiArtwork.value = this.#shown.aiArtwork;
+    this.#tree.value = tree;
+  }
+
+  readonly toggleTag = (tagId: number): void => {
+    const tree = this.#tree.peek();
+    // What is being saved stays as it was sent: the page closes over it.
+    if (!tree || this.busy.peek()) return;
+    // What was missing may be there now.
+    this.showError('');
+    this.selection.toggle(tree, tagId);
+  };
+
+  readonly createTag = async (parentId: number, name: string): Promise<TagCreateResult> => {
+    const tree = this.#tree.peek();
+    const policy = this.#policy.peek();
+    if (!tree || !policy) return tagNotCreated;
+    return createTagWithSimilarCheck({
+      app: this.#app,
+      policy,
+      tree,
+      parentId,
+      name,
+      returnTo: this.#returnTo,
+      closed: this.closed,
+      onCreated: (newTree, tagId) => {
+        this.#tree.value = newTree;
+        if (!this.selection.ids.peek().has(tagId)) this.toggleTag(tagId);
+      },
+    });
+  };
+
+  setWatermark(isOn: boolean): void {
+    this.#watermark.value = isOn;
+  }
+
+  /** The law wants AI pictures to keep their label: whoever takes it away is told so. */
+  async setAiArtwork(isAi: boolean): Promise<void> {
+    const removesLabel = !isAi && this.#aiArtwork.peek() && this.#work.hasAiLabel;
+    if (removesLabel && !(await confirmAiLabelRemoval())) return;
+    this.#aiArtwork.value = isAi;
+  }
+
+  /** True when the page is to close. */
+  async save(): Promise<boolean> {
+    const tree = this.#tree.peek();
+    if (!tree || this.busy.peek()) return false;
+    const missing = this.selection.missingRequiredRoots(tree);
+    if (missing.length > 0) {
+      this.showError(`${missing.join('、')}尚未选择。`);
+      return false;
+    }
+    return this.run(async () => {
+      // Its answer must not come after this one's: it tells older tags.
+      await this.rotation.ended();
+      const edited = await this.#send(tree);
+      worksOf(this.#app.api).mergedWithEdit(this.#work, edited);
+    }, this.recover);
+  }
+
+  async #send(tree: TagTree): Promise<JsonObject> {
+    const { imageId } = this.#work;
+    // Another phone may have changed the work since it was shown here.
+    await this.#api.fetchImageDetail(imageId);
+    const now = this.#ofWork;
+    // The last attempt has arrived, though its answer was lost: what was changed since counts from there.
+    if (JSON.stringify(now) === JSON.stringify(this.#sent)) this.#shown = now;
+    const { tagIds: shownIds, ...shown } = this.#shown;
+    const tags = this.selection.savableTagIds(await this.#knowingTags(tree), shownIds, now.tagIds);
+    const watermark = this.#watermark.peek();
+    const aiArtwork = this.#aiArtwork.peek();
+    this.#sent = { tagIds: tags, watermark, aiArtwork };
+    return this.#api.updateImageTags(imageId, {
+      tags,
+      ...(watermark !== shown.watermark && { watermark }),
+      ...(aiArtwork !== shown.aiArtwork && { is_ai_artwork: aiArtwork }),
+    });
+  }
+}

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { EventEditorState, type EventRoute } from './event-editor-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -114,6 +115,25 @@ test('words typed while a save is under way wait as a draft of the saved event',
   expect(again.offersDraft).toBe(true);
   again.restoreDraft();
   expect(again.record.value).toMatchObject({ title: '夏日祭', note: '带反光板' });
+});
+
+test('words typed after a lost answer are offered next time, around what was changed elsewhere', async () => {
+  const { open, service } = await openService();
+  const editor = await open({ eventId: 4 });
+  editor.note.value = '三号馆';
+  service.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  expect(editor.errorText.value).toContain('网络');
+  service.events.set(4, { ...service.events.get(4), city: '上海', updated_at: 'v3' });
+  editor.note.value = '三号馆门口';
+  tellLedgerChanged();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([editor.note.value, editor.city.value]).toEqual(['三号馆门口', '上海']);
+  editor.close();
+  const again = await open({ eventId: 4 });
+  expect([again.note.value, again.offersDraft]).toEqual(['三号馆', true]);
+  again.restoreDraft();
+  expect(again.note.value).toBe('三号馆门口');
 });
 
 test('an event whose answer was lost is not added twice, not even after the app was closed', async () => {

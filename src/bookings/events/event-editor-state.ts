@@ -35,9 +35,9 @@ function recordOf(event: JsonObject, today: string): EventRecord {
   const start = textOrEmpty(event.start_date) || today;
   return {
     kind: jsonIntOrNull(event.kind) ?? 1,
-    title: textOrEmpty(event.title),
-    city: textOrEmpty(event.city),
-    venue: textOrEmpty(event.venue),
+    title: textOrEmpty(event.title).trim(),
+    city: textOrEmpty(event.city).trim(),
+    venue: textOrEmpty(event.venue).trim(),
     start_date: start,
     end_date: textOrEmpty(event.end_date) || start,
     note: textOrEmpty(event.note),
@@ -67,8 +67,10 @@ export class EventEditorState extends ScreenState {
   readonly #recover: ErrorRecovery;
   readonly #firstSave: FirstSave<JsonObject>;
   readonly #draft: FormDraft;
-  /** What the form showed when it was loaded. */
+  /** The event as it was last loaded. */
   #shown: EventRecord | undefined;
+  /** Something changed while a request was under way, or by it. */
+  #hasMissedNews = false;
 
   /** What the service takes, always in this order: drafts are compared as text. */
   readonly record = computed<EventRecord>(() => ({
@@ -107,7 +109,7 @@ export class EventEditorState extends ScreenState {
     this.register(() => this.#draft.close());
     // What was wrong may be right now.
     this.register(this.record.subscribe(() => this.showError('')));
-    this.register(onLedgerChanged(() => void this.#draft.followSaves(), this));
+    this.register(onLedgerChanged(() => void this.#hearNews(), this));
   }
 
   get offersDraft(): boolean {
@@ -143,11 +145,11 @@ export class EventEditorState extends ScreenState {
         if (!reply) return;
         const event = asJsonMap(reply.event);
         version = textOrEmpty(event.updated_at);
-        this.#fill(event);
+        this.#show(recordOf(event, this.#today));
       }
       const draft = await this.#draft.stored(version);
       if (!this.isShown) return;
-      this.#shown = this.record.value;
+      this.#shown ??= this.record.value;
       this.#draft.begin({ ...this.#shown }, draft);
       this.#isReady.value = true;
     } catch (error) {
@@ -157,6 +159,19 @@ export class EventEditorState extends ScreenState {
       loadAgainLater(error, () => void this.load(), this.closed);
       if (isFirst) await this.#recover(error);
     }
+  }
+
+  /** Shows the event around what was typed since it was shown last. */
+  #show(event: EventRecord): void {
+    this.#fill({ ...mergeChanges(this.record.value, this.#shown ?? this.record.value, event) });
+    this.#shown = event;
+  }
+
+  /** Something was saved elsewhere, or by this form without an answer. */
+  async #hearNews(): Promise<void> {
+    this.#hasMissedNews = this.busy.value;
+    if (!this.#isReady.value || this.#hasMissedNews) return;
+    await (this.eventId === undefined ? this.#draft.followSaves() : this.load());
   }
 
   restoreDraft(): void {
@@ -196,7 +211,10 @@ export class EventEditorState extends ScreenState {
       tellLedgerChanged(this);
     }, this.#tell);
     noteSave(this.#app.api, 'event', this.eventId, saving);
-    return (await saving) ? id : undefined;
+    const isSaved = await saving;
+    // Its answer was lost: what is typed from now on is kept for the event as it has become.
+    if (!isSaved && this.#hasMissedNews && this.isShown) void this.#hearNews();
+    return isSaved ? id : undefined;
   }
 
   async #send(typed: EventRecord): Promise<JsonObject> {

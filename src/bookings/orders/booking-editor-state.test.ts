@@ -159,6 +159,22 @@ test.each(['at once', 'after the app was closed'])(
   },
 );
 
+test('words typed after a lost answer are offered next time, though the order has changed by it', async () => {
+  const { open, ledger } = await openLedger([furina]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('note', '三号馆');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  editor.form.change('note', '三号馆门口');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(editor.form.all.value.note).toBe('三号馆门口');
+  editor.close();
+  const again = await open({ bookingId: 7 });
+  expect([again.form.all.value.note, again.offersDraft]).toEqual(['三号馆', true]);
+  again.restoreDraft();
+  expect(again.form.all.value.note).toBe('三号馆门口');
+});
+
 test('an order that never arrived is not taken for an equal one', async () => {
   const { open, ledger } = await openLedger();
   const first = await open({ eventId: 12 });

@@ -61,6 +61,8 @@ export class BookingEditorState extends ScreenState {
   #kept: OrderFields;
   readonly #firstSave: FirstSave<JsonObject>;
   readonly #draft: FormDraft;
+  /** Something changed while a request was under way, or by it. */
+  #hasMissedNews = false;
 
   constructor(app: OrderScope, route: OrderRoute) {
     super();
@@ -192,7 +194,8 @@ export class BookingEditorState extends ScreenState {
    * order loads again around what was typed; a draft on offer may have become an order.
    */
   async #hearNews(): Promise<void> {
-    if (!this.#isReady.value || this.busy.value) return;
+    this.#hasMissedNews = this.busy.value;
+    if (!this.#isReady.value || this.#hasMissedNews) return;
     await (this.isNew ? this.#draft.followSaves() : this.load());
   }
 
@@ -222,6 +225,8 @@ export class BookingEditorState extends ScreenState {
     );
     noteSave(this.#app.api, 'order', bookingId, saving);
     await saving;
+    // Its answer was lost: what is typed from now on is kept for the order as it has become.
+    if (this.#hasMissedNews && this.isShown) void this.#hearNews();
   }
 
   async #send(typed: OrderFields): Promise<void> {

@@ -6,10 +6,10 @@ import { ErrorSlot, InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { followGrips } from '../../ui/touch/follow-grips.ts';
 import css from './avatar-crop-sheet.module.css';
 import { type AvatarCropResult, AvatarCropState, type AvatarUpload } from './avatar-crop-state.ts';
 import { baseScale, maxScale, minScale } from './crop-geometry.ts';
-import { followCropGestures } from './crop-gestures.ts';
 import { createPhotoCutter } from './photo-cutter.ts';
 
 /** Lets the user choose the part of a photo that becomes the avatar, and saves it; nothing when they turn back. */
@@ -74,7 +74,10 @@ function Stage({ state }: { state: AvatarCropState }) {
     const element = stage.current!;
     const size = new ResizeObserver(() => state.layOut(element.clientWidth));
     size.observe(element);
-    const endGestures = followCropGestures(element, state);
+    const endGestures = followGrips(element, {
+      drag: (from, to) => state.drag(from, to),
+      zoomBy: (factor, centre) => state.zoomBy(factor, centre),
+    });
     return () => {
       size.disconnect();
       endGestures();
@@ -112,11 +115,13 @@ function Photo({ state }: { state: AvatarCropState }) {
   );
 }
 
+const zoomStep = 1.2;
+
 /** Its place is there from the start, so that the sheet does not grow under the finger. */
 function ZoomRow({ state }: { state: AvatarCropState }) {
   return (
     <div class={`${css.zoom} ${state.photo.value ? '' : css.waiting}`}>
-      <RoundSymbolButton symbol="−" label="缩小" onTap={() => state.zoomOut()} />
+      <RoundSymbolButton symbol="−" label="缩小" onTap={() => state.zoomBy(1 / zoomStep)} />
       <input
         type="range"
         class={css.slider}
@@ -128,7 +133,7 @@ function ZoomRow({ state }: { state: AvatarCropState }) {
         data-testid="avatar-crop-zoom"
         onInput={(event) => state.zoomTo(event.currentTarget.valueAsNumber)}
       />
-      <RoundSymbolButton symbol="+" label="放大" onTap={() => state.zoomIn()} />
+      <RoundSymbolButton symbol="+" label="放大" onTap={() => state.zoomBy(zoomStep)} />
     </div>
   );
 }

@@ -1,11 +1,11 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import type { Grip, Point } from '../../ui/touch/follow-grips.ts';
 import {
   cropSquareToImagePixels,
   fitAvatarCropImage,
   keepUnderFrame,
   type PhotoView,
-  type Point,
   zoomAvatarCropTo,
 } from './crop-geometry.ts';
 import type { PhotoCutter } from './photo-cutter.ts';
@@ -20,13 +20,6 @@ export interface AvatarUpload {
   /** The way on that an error offers. */
   readonly recover: ErrorRecovery;
 }
-
-/** Where the fingers are: their middle, and how far they are from it. One finger has no span. */
-export interface Grip extends Point {
-  readonly span: number;
-}
-
-const zoomStep = 1.2;
 
 /** The photo under the round frame, and what the user does with it. */
 export class AvatarCropState extends ScreenState {
@@ -86,12 +79,8 @@ export class AvatarCropState extends ScreenState {
     this.#show(zoomAvatarCropTo(this.#view.peek(), scale, centre ?? { x: middle, y: middle }));
   }
 
-  zoomIn(): void {
-    this.zoomTo(this.#view.peek().scale * zoomStep);
-  }
-
-  zoomOut(): void {
-    this.zoomTo(this.#view.peek().scale / zoomStep);
+  zoomBy(factor: number, centre?: Point): void {
+    this.zoomTo(this.#view.peek().scale * factor, centre);
   }
 
   /** The photo goes where the fingers take it; two of them also zoom. */

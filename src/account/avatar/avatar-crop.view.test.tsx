@@ -1,44 +1,12 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
 import { connectionFailed } from '../../net/api-error.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { showAvatarCropSheet } from './avatar-crop-sheet.tsx';
-
-const colours = ['#ff0000', '#00ff00', '#0000ff', '#ffffff'];
-
-/** A photo of four colours, two by two, as a phone writes it that was held upright: it is to be turned. */
-async function uprightPhoto(): Promise<Blob> {
-  const canvas = new OffscreenCanvas(400, 300);
-  const pen = canvas.getContext('2d')!;
-  for (const [index, colour] of colours.entries()) {
-    pen.fillStyle = colour;
-    pen.fillRect((index % 2) * 200, index > 1 ? 150 : 0, 200, 150);
-  }
-  const jpeg = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer());
-  const text = (value: string) => [...value].map((letter) => letter.charCodeAt(0));
-  const turned = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0];
-  const exif = [...text('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1, ...turned, 0, 0, 0, 0];
-  const head = [0xff, 0xd8, 0xff, 0xe1, 0, exif.length + 2, ...exif];
-  return new Blob([new Uint8Array(head), jpeg.subarray(2)], { type: 'image/jpeg' });
-}
-
-/** The colours at the four corners of a picture, as places in `colours`, and its size. */
-async function cornersOf(picture: Blob) {
-  const bitmap = await createImageBitmap(picture);
-  const { width, height } = bitmap;
-  const pen = new OffscreenCanvas(width, height).getContext('2d')!;
-  pen.drawImage(bitmap, 0, 0);
-  const at = (x: number, y: number) => {
-    const [red, green, blue] = pen.getImageData(x, y, 1, 1).data;
-    const bits = [red, green, blue].map((value) => (value! > 128 ? 'ff' : '00'));
-    return colours.indexOf(`#${bits.join('')}`);
-  };
-  const [right, bottom] = [width - 5, height - 5];
-  return { width, height, corners: [at(5, 5), at(right, 5), at(5, bottom), at(right, bottom)] };
-}
 
 /** `result` is what the service gets; before that it fails as often as told. */
 async function openSheet(photo: Blob, failures = 0) {
@@ -59,7 +27,7 @@ async function openSheet(photo: Blob, failures = 0) {
 const save = () => userEvent.click(page.getByTestId('avatar-crop-save'));
 
 test('what the circle shows becomes the avatar, turned as the photo was taken', async () => {
-  const { result } = await openSheet(await uprightPhoto());
+  const { result } = await openSheet(await uprightPhoto(400, 300));
   await save();
   const { avatar } = (await result) as { avatar: Blob };
   expect(avatar.type).toBe('image/png');
@@ -67,7 +35,7 @@ test('what the circle shows becomes the avatar, turned as the photo was taken', 
 });
 
 test('without a network the photo stays as it was placed until it is saved', async () => {
-  const { result, closing } = await openSheet(await uprightPhoto(), 1);
+  const { result, closing } = await openSheet(await uprightPhoto(400, 300), 1);
   await userEvent.click(page.getByRole('button', { name: '放大' }));
   const zoom = page.getByTestId('avatar-crop-zoom').element() as HTMLInputElement;
   const placed = zoom.valueAsNumber;
@@ -79,7 +47,7 @@ test('without a network the photo stays as it was placed until it is saved', asy
 });
 
 test('two fingers zoom, one moves, and the wheel zooms where the mouse is', async () => {
-  const { result } = await openSheet(await uprightPhoto());
+  const { result } = await openSheet(await uprightPhoto(400, 300));
   const zoom = page.getByTestId('avatar-crop-zoom').element() as HTMLInputElement;
   const stage = page.getByTestId('avatar-crop-stage').element();
   const { left, top, width } = stage.getBoundingClientRect();

@@ -1,16 +1,9 @@
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import type { Point } from '../../ui/touch/follow-grips.ts';
+
 /** Where the photo lies on the square stage: `x` and `y` of its top left corner, in the stage's pixels. */
 export interface PhotoView {
   readonly scale: number;
-  readonly x: number;
-  readonly y: number;
-}
-
-export interface PhotoSize {
-  readonly width: number;
-  readonly height: number;
-}
-
-export interface Point {
   readonly x: number;
   readonly y: number;
 }
@@ -29,11 +22,11 @@ export const maxScale = 4;
 const inset = 0.06;
 
 /** Stage pixels for each pixel of the photo at scale 1. */
-export const baseScale = ({ width, height }: PhotoSize, stage: number): number =>
+export const baseScale = ({ width, height }: PictureSize, stage: number): number =>
   stage / Math.min(width, height);
 
 /** The whole shorter side in the frame, the middle of the photo in the middle. */
-export function fitAvatarCropImage(photo: PhotoSize, stage: number): PhotoView {
+export function fitAvatarCropImage(photo: PictureSize, stage: number): PhotoView {
   const factor = baseScale(photo, stage) * minScale;
   return {
     scale: minScale,
@@ -50,7 +43,7 @@ export function zoomAvatarCropTo({ scale, x, y }: PhotoView, wanted: number, cen
 }
 
 /** The photo covers the frame, so that the circle never shows anything but the avatar. */
-export function keepUnderFrame(view: PhotoView, photo: PhotoSize, stage: number): PhotoView {
+export function keepUnderFrame(view: PhotoView, photo: PictureSize, stage: number): PhotoView {
   const factor = baseScale(photo, stage) * view.scale;
   const near = inset * stage;
   const within = (start: number, length: number) =>
@@ -61,7 +54,7 @@ export function keepUnderFrame(view: PhotoView, photo: PhotoSize, stage: number)
 /** What of the photo the frame shows; nothing while the stage has no size. */
 export function cropSquareToImagePixels(
   view: PhotoView,
-  photo: PhotoSize,
+  photo: PictureSize,
   stage: number,
 ): PhotoSquare | undefined {
   if (!(stage > 0)) return undefined;

@@ -1,5 +1,6 @@
+import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 import type { PhotoSquare } from './crop-geometry.ts';
-import type { PhotoAnswer, PhotoPreview, PhotoTask } from './photo-worker.ts';
+import type { PhotoFunctions, PhotoPreview } from './photo-worker.ts';
 
 /** Decodes one picked photo and cuts an avatar out of it. */
 export interface PhotoCutter {
@@ -11,25 +12,12 @@ export interface PhotoCutter {
 }
 
 export function createPhotoCutter(photo: Blob): PhotoCutter {
-  const worker = new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' });
-  /** One task at a time: the sheet opens the photo before it can save. */
-  const ask = (task: PhotoTask) =>
-    new Promise<PhotoAnswer>((resolve, reject) => {
-      worker.onmessage = ({ data }: MessageEvent<PhotoAnswer>) => resolve(data);
-      worker.onerror = () => reject(new Error('The photo worker did not start.'));
-      worker.postMessage(task);
-    });
+  const worker = new WorkerCalls<PhotoFunctions>(
+    () => new Worker(new URL('./photo-worker.ts', import.meta.url), { type: 'module' }),
+  );
   return {
-    async open() {
-      const answer = await ask({ photo });
-      if ('preview' in answer) return answer.preview;
-      throw new Error('failure' in answer ? answer.failure : 'No preview came.');
-    },
-    async cut(square) {
-      const answer = await ask({ square });
-      if ('avatar' in answer) return answer.avatar;
-      throw new Error('failure' in answer ? answer.failure : 'No avatar came.');
-    },
-    close: () => worker.terminate(),
+    open: () => worker.call('open', [photo]),
+    cut: (square) => worker.call('cut', [square]),
+    close: () => worker.end(),
   };
 }

@@ -1,0 +1,24 @@
+export interface PictureSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface PicturePart extends PictureSize {
+  readonly left: number;
+  readonly top: number;
+}
+
+/**
+ * A part of a picture at another size, in a worker. Only drawing turns a photo the way the camera was held:
+ * bitmaps cut or handed on otherwise forget it. What is transparent becomes white.
+ */
+export function drawPart(picture: CanvasImageSource, part: PicturePart, size: PictureSize): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(size.width, size.height);
+  const pen = canvas.getContext('2d')!;
+  pen.fillStyle = 'white';
+  pen.fillRect(0, 0, size.width, size.height);
+  // The usual way tears fine patterns into stripes.
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(picture, part.left, part.top, part.width, part.height, 0, 0, size.width, size.height);
+  return canvas;
+}

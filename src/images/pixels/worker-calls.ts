@@ -1,0 +1,59 @@
+import type { WorkerAnswer, WorkerFunctions } from './serve-calls.ts';
+
+type ResultOf<Call> = Call extends (...args: never[]) => infer Result ? Awaited<Result> : never;
+
+/**
+ * A worker's functions, called from the page: one at a time, in their order. The worker starts with the first
+ * call, and again when it is needed after its end. Whatever it held by then is gone.
+ */
+export class WorkerCalls<Functions extends WorkerFunctions> {
+  readonly #start: () => Worker;
+  #worker: Worker | undefined;
+  #last: Promise<unknown> = Promise.resolve();
+  #breakOff: (reason: unknown) => void = () => {};
+
+  /** Bundlers find a worker's file only where `new Worker(new URL(…))` stands in one piece. */
+  constructor(start: () => Worker) {
+    this.#start = start;
+  }
+
+  /** Nothing but its end stops a worker in the middle of a picture: aborting a running call ends it. */
+  call<Name extends keyof Functions & string>(
+    name: Name,
+    args: Parameters<Functions[Name]>,
+    signal?: AbortSignal,
+  ): Promise<ResultOf<Functions[Name]>> {
+    const result = this.#last.then(() => this.#run(name, args, signal));
+    this.#last = result.catch(() => {});
+    return result as Promise<ResultOf<Functions[Name]>>;
+  }
+
+  /** Frees all that the worker holds. A call that still runs fails. */
+  end(reason: unknown = new Error('The worker was ended.')): void {
+    this.#worker?.terminate();
+    this.#worker = undefined;
+    this.#breakOff(reason);
+  }
+
+  async #run(name: string, args: readonly unknown[], signal: AbortSignal | undefined): Promise<unknown> {
+    signal?.throwIfAborted();
+    this.#worker ??= this.#start();
+    const worker = this.#worker;
+    const abort = () => this.end(signal?.reason);
+    signal?.addEventListener('abort', abort);
+    try {
+      return await new Promise((resolve, reject) => {
+        this.#breakOff = reject;
+        worker.onmessage = ({ data }: MessageEvent<WorkerAnswer>) => {
+          if ('failure' in data) reject(new Error(data.failure));
+          else resolve(data.result);
+        };
+        // Its code could not be loaded, or it ran out of memory.
+        worker.onerror = () => this.end(new Error('The worker broke off.'));
+        worker.postMessage({ name, args });
+      });
+    } finally {
+      signal?.removeEventListener('abort', abort);
+    }
+  }
+}

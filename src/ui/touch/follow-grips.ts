@@ -1,0 +1,84 @@
+import { effect } from '@preact/signals';
+import { isPageZoomed } from './page-zoom.ts';
+
+export interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Where the fingers are: their middle, and how far they are from it. One finger has no span. */
+export interface Grip extends Point {
+  readonly span: number;
+}
+
+/** What fingers, mouse and wheel do with the picture on a stage; all points are counted from its top left corner. */
+export interface GripOwner {
+  /** The first finger has gone down. */
+  readonly begin?: (grip: Grip, time: number) => void;
+  /** The same fingers as before have moved: one that comes or goes moves nothing. */
+  readonly drag: (from: Grip, to: Grip, time: number) => void;
+  /** The last finger has left; without a time when the browser took it for something else. */
+  readonly end?: (time?: number) => void;
+  readonly zoomBy: (factor: number, centre: Point) => void;
+}
+
+/** A turn of the wheel by one notch, about 100, zooms by a fifth; a touchpad's pinch counts for more. */
+const wheelSpeed = 0.0018;
+const pinchSpeed = 0.01;
+
+/** Follows one finger or the mouse, two fingers, and the wheel. Returns the undo. */
+export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
+  const fingers = new Map<number, Point>();
+  const grip = () => gripOf([...fingers.values()]);
+  const pointOf = ({ clientX, clientY }: MouseEvent): Point => {
+    const { left, top } = stage.getBoundingClientRect();
+    return { x: clientX - left, y: clientY - top };
+  };
+
+  const down = (event: PointerEvent) => {
+    // One that left unseen, as when the app was hidden, would count for ever.
+    if (event.isPrimary) fingers.clear();
+    const isElsewhere = isPageZoomed.peek() || (event.target as Element).closest('button');
+    if (event.button !== 0 || fingers.size === 2 || isElsewhere) return;
+    // What lies under the finger may be exchanged, and the finger may leave the stage.
+    stage.setPointerCapture(event.pointerId);
+    fingers.set(event.pointerId, pointOf(event));
+    if (fingers.size === 1) owner.begin?.(grip(), event.timeStamp);
+  };
+  const move = (event: PointerEvent) => {
+    if (!fingers.has(event.pointerId)) return;
+    const before = grip();
+    fingers.set(event.pointerId, pointOf(event));
+    owner.drag(before, grip(), event.timeStamp);
+  };
+  const up = (event: PointerEvent) => {
+    if (!fingers.delete(event.pointerId) || fingers.size > 0) return;
+    owner.end?.(event.type === 'pointerup' ? event.timeStamp : undefined);
+  };
+  const wheel = (event: WheelEvent) => {
+    event.preventDefault();
+    const speed = event.ctrlKey ? pinchSpeed : wheelSpeed;
+    owner.zoomBy(Math.exp(-event.deltaY * speed), pointOf(event));
+  };
+
+  const undo = new AbortController();
+  const listen = { signal: undo.signal };
+  stage.addEventListener('pointerdown', down, listen);
+  stage.addEventListener('pointermove', move, listen);
+  stage.addEventListener('pointerup', up, listen);
+  stage.addEventListener('pointercancel', up, listen);
+  stage.addEventListener('wheel', wheel, { ...listen, passive: false });
+  const stopZoom = effect(() => {
+    stage.style.touchAction = isPageZoomed.value ? 'manipulation' : 'none';
+  });
+  return () => {
+    undo.abort();
+    stopZoom();
+  };
+}
+
+function gripOf(fingers: readonly Point[]): Grip {
+  const [first, second = first] = fingers as [Point, Point?];
+  const span = Math.hypot(second.x - first.x, second.y - first.y) / 2;
+  return { x: (first.x + second.x) / 2, y: (first.y + second.y) / 2, span };
+}

@@ -1,0 +1,25 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { dragFinger, showView } from '../layers/show-view.ts';
+import { followGrips } from './follow-grips.ts';
+
+test('a finger counts no longer than it is down, also when what it touched is exchanged and it leaves outside', async () => {
+  const place = showView(
+    <div style={{ height: '200px' }}>
+      <p style={{ height: '200px', margin: 0 }} />
+    </div>,
+  );
+  const stage = place.firstElementChild as HTMLElement;
+  const owner = { drag: vi.fn(), end: vi.fn(), zoomBy: vi.fn() };
+  onTestFinished(followGrips(stage, owner));
+  owner.drag.mockImplementationOnce(() => stage.replaceChildren('…'));
+  await dragFinger([100, 100], [100, 400]);
+  expect([owner.end.mock.calls.length, owner.drag.mock.lastCall![1]]).toEqual([
+    1,
+    { x: 100, y: 400, span: 0 },
+  ]);
+  await dragFinger([50, 50], [150, 50]);
+  expect([owner.end.mock.calls.length, owner.drag.mock.lastCall![1]]).toEqual([
+    2,
+    { x: 150, y: 50, span: 0 },
+  ]);
+});

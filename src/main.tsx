@@ -1,7 +1,7 @@
 import './ui/look/design-tokens.css';
 import { effect } from '@preact/signals';
 import { render } from 'preact';
-import { fetchImageBytes } from './images/fetch-image.ts';
+import { fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { ChromiumCacheFolder } from './platform/cache-folder.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
@@ -13,7 +13,7 @@ const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;
 const folder = phone.isTestRun ? undefined : new ChromiumCacheFolder('tavlo_images');
-const images = new ImageLoader((url, signal) => fetchImageBytes(api, url, signal), folder);
+const images = new ImageLoader((url, signal) => fetchShownImage(api, url, signal), folder);
 connectImages({
   addressInMemory: (url) => images.addressInMemory(url),
   load: (url, priority) => images.load(url, priority),

@@ -3,7 +3,8 @@ export class ImageLoadCancelled extends Error {
   override name = 'ImageLoadCancelled';
 }
 
-type Bytes = Uint8Array<ArrayBuffer>;
+/** What a picture's file holds. A large one is a `Blob`: it never passes through the page's own memory. */
+export type PictureBytes = Uint8Array<ArrayBuffer> | Blob;
 
 interface Download {
   readonly key: string;
@@ -22,7 +23,11 @@ export class DownloadQueue {
     this.#pump();
   }
 
-  run(key: string, fetch: (signal: AbortSignal) => Promise<Bytes>, priority: boolean): Promise<Bytes> {
+  run(
+    key: string,
+    fetch: (signal: AbortSignal) => Promise<PictureBytes>,
+    priority: boolean,
+  ): Promise<PictureBytes> {
     const cancelled = new AbortController();
     return new Promise((resolve, reject) => {
       const download: Download = {

@@ -1,6 +1,9 @@
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
 import { asJsonMap, decodeJson } from '../net/json.ts';
+import type { FullReply, OutgoingRequest } from '../net/transport.ts';
+import type { PictureBytes } from './download-queue.ts';
+import { largeFile, lightenPicture } from './pixels/lighten-picture.ts';
 
 const foreignImage = () => new ApiError(400, 'foreign_url', '不是 Tavlo 的图片地址。');
 
@@ -11,10 +14,7 @@ export async function fetchAppImageBytes(
   signal?: AbortSignal,
 ): Promise<Uint8Array<ArrayBuffer>> {
   if (!api.hosts.isServiceUrl(url)) throw foreignImage();
-  return api.withSession((token) => fetchPicture(api, url, token, signal), {
-    allowAnonymous: true,
-    clearSessionOnEnd: false,
-  });
+  return (await fetchImage(api, url, { signal })).bytes;
 }
 
 /** A picture of the service or of an origin that it names for its media. */
@@ -23,20 +23,38 @@ export async function fetchImageBytes(
   url: URL,
   signal?: AbortSignal,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  if (api.hosts.isServiceUrl(url)) return fetchAppImageBytes(api, url, signal);
+  return (await fetchImage(api, url, { signal })).bytes;
+}
+
+/** The same for the screen: in place of a camera's original there comes a smaller picture. */
+export async function fetchShownImage(api: ApiClient, url: URL, signal: AbortSignal): Promise<PictureBytes> {
+  const { bytes, file } = await fetchImage(api, url, { signal, fileFrom: largeFile });
+  return file ? lightenPicture(file, signal) : bytes;
+}
+
+type PictureOptions = Pick<OutgoingRequest, 'signal' | 'fileFrom'>;
+
+async function fetchImage(api: ApiClient, url: URL, options: PictureOptions): Promise<FullReply> {
+  if (api.hosts.isServiceUrl(url)) {
+    return api.withSession((token) => fetchPicture(api, url, token, options), {
+      allowAnonymous: true,
+      clearSessionOnEnd: false,
+    });
+  }
   if (!api.hosts.parseTrustedUrl(url.href)) throw foreignImage();
-  return fetchPicture(api, url, undefined, signal);
+  return fetchPicture(api, url, undefined, options);
 }
 
 async function fetchPicture(
   api: ApiClient,
   url: URL,
   token: string | undefined,
-  signal: AbortSignal | undefined,
-): Promise<Uint8Array<ArrayBuffer>> {
+  options: PictureOptions,
+): Promise<FullReply> {
   const headers = api.headers({ accept: 'image/*' }, token);
-  const { status, bytes } = await api.send({ method: 'GET', url, headers, signal });
-  if (status === 200 && bytes.length > 0) return bytes;
+  const reply = await api.send({ method: 'GET', url, headers, ...options });
+  const { status, bytes } = reply;
+  if (status === 200 && (reply.file || bytes.length > 0)) return reply;
   if (status !== 401) throw new ApiError(status, `http_${status}`, '图片加载失败。');
   const { code, message } = asJsonMap(decodeJson(bytes));
   throw new ApiError(

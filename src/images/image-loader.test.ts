@@ -51,8 +51,9 @@ test('two views of one picture share its download, which goes on while one of th
   await turn();
   loader.release(picture(1));
   expect(started.map((one) => one.signal.aborted)).toEqual([false]);
-  started[0]?.finish(new Uint8Array([1, 2]));
-  expect((await Promise.all(loads)).map((bytes) => bytes.length)).toEqual([2, 2]);
+  const bytes = new Uint8Array([1, 2]);
+  started[0]?.finish(bytes);
+  expect(await Promise.all(loads)).toEqual([bytes, bytes]);
   expect(loader.load(picture(1))).toBeInstanceOf(Uint8Array);
 });
 
@@ -110,7 +111,7 @@ test('the disk keeps pictures over a restart and stays within its bounds', async
   await turn();
   expect([...folder.files.keys()]).toEqual(['new', imageCacheKey(picture('empty').href)]);
   const second = slowLoader(folder);
-  expect((await second.loader.load(picture('empty'))).length).toBe(15 * mebibyte);
+  expect(await second.loader.load(picture('empty'))).toHaveLength(15 * mebibyte);
   expect(second.started).toEqual([]);
 });
 

@@ -1,20 +1,23 @@
 import type { CacheFolder } from '../platform/cache-folder.ts';
-import { DownloadQueue, ImageLoadCancelled } from './download-queue.ts';
+import { DownloadQueue, ImageLoadCancelled, type PictureBytes } from './download-queue.ts';
 import { imageCacheKey } from './image-cache-key.ts';
 
-export type FetchImage = (url: URL, signal: AbortSignal) => Promise<Uint8Array<ArrayBuffer>>;
+export type FetchImage = (url: URL, signal: AbortSignal) => Promise<PictureBytes>;
 
 interface Held {
-  readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly bytes: PictureBytes;
   /** The address under which views show the bytes, made when the first one asks. */
   address?: string;
 }
 
 interface Load {
-  readonly bytes: Promise<Uint8Array<ArrayBuffer>>;
+  readonly bytes: Promise<PictureBytes>;
   /** A later view may be in more of a hurry than the one that began the load. */
   readonly wish: { isUrgent: boolean };
 }
+
+const sizeOf = (bytes: PictureBytes) => (bytes instanceof Blob ? bytes.size : bytes.length);
+const fileOf = (bytes: PictureBytes) => (bytes instanceof Blob ? bytes : new Blob([bytes]));
 
 const memoryLimit = 24 * 2 ** 20;
 const diskLimit = 120 * 2 ** 20;
@@ -53,7 +56,7 @@ export class ImageLoader {
   }
 
   /** The bytes; at once when they are in memory. A priority load starts before all that wait. */
-  load(url: URL, priority = false): Uint8Array<ArrayBuffer> | Promise<Uint8Array<ArrayBuffer>> {
+  load(url: URL, priority = false): PictureBytes | Promise<PictureBytes> {
     const key = imageCacheKey(url.href);
     const held = this.#use(key);
     if (held) return held.bytes;
@@ -76,7 +79,7 @@ export class ImageLoader {
   /** An address that an image element can show, while the picture is in memory. */
   addressInMemory(url: URL): string | undefined {
     const held = this.#use(imageCacheKey(url.href));
-    if (held) held.address ??= URL.createObjectURL(new Blob([held.bytes]));
+    if (held) held.address ??= URL.createObjectURL(fileOf(held.bytes));
     return held?.address;
   }
 
@@ -137,7 +140,7 @@ export class ImageLoader {
     return held;
   }
 
-  async #loadAfresh(key: string, url: URL, wish: Load['wish']): Promise<Uint8Array<ArrayBuffer>> {
+  async #loadAfresh(key: string, url: URL, wish: Load['wish']): Promise<PictureBytes> {
     const clearings = this.#clearings;
     try {
       const stored = this.#removals > 0 ? undefined : await this.#folder?.read(key).catch(() => undefined);
@@ -159,10 +162,10 @@ export class ImageLoader {
     }
   }
 
-  #remember(key: string, bytes: Uint8Array<ArrayBuffer>): void {
+  #remember(key: string, bytes: PictureBytes): void {
     this.#forget(key);
     this.#memory.set(key, { bytes });
-    this.#memoryBytes += bytes.length;
+    this.#memoryBytes += sizeOf(bytes);
     this.#shrinkMemory();
   }
 
@@ -178,7 +181,7 @@ export class ImageLoader {
     const held = this.#memory.get(key);
     if (!held) return;
     this.#memory.delete(key);
-    this.#memoryBytes -= held.bytes.length;
+    this.#memoryBytes -= sizeOf(held.bytes);
     if (held.address) URL.revokeObjectURL(held.address);
   }
 
@@ -195,10 +198,10 @@ export class ImageLoader {
     this.#removals--;
   }
 
-  async #writeDiskFile(folder: CacheFolder, key: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+  async #writeDiskFile(folder: CacheFolder, key: string, bytes: PictureBytes): Promise<void> {
     await folder.write(key, bytes);
     // Looking through thousands of files takes a phone seconds: between two looks the sizes are added up.
-    if (this.#diskBytes !== undefined) this.#diskBytes += bytes.length;
+    if (this.#diskBytes !== undefined) this.#diskBytes += sizeOf(bytes);
     if (this.#diskBytes === undefined || this.#diskBytes > diskLimit) await this.#trimDiskCache(folder);
   }
 

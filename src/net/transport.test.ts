@@ -135,3 +135,26 @@ test('the answer to an upload may take three minutes after the last byte, and no
   await pass(phone, 15);
   expect(await lost).toMatchObject({ details: { stalled: true } });
 });
+
+test('a large file has time in proportion to its size', async () => {
+  vi.useFakeTimers();
+  const { phone, client } = await testClient();
+  const sendFile = (arrival: Promise<Blob>) => {
+    const header = (name: string) => (name === 'content-length' ? '5000000' : undefined);
+    const readBody = async () => new Uint8Array();
+    vi.spyOn(phone.deps.httpClient, 'send').mockResolvedValue({
+      status: 200,
+      header,
+      readBody,
+      readBlob: () => arrival,
+    });
+    const url = new URL('https://img.test/original.jpg');
+    return client.send({ method: 'GET', url, headers: {}, fileFrom: 1_000_000 }).then(({ file }) => file);
+  };
+  const file = new Blob(['picture']);
+  const arrival = deferred<Blob>();
+  const slow = sendFile(arrival.promise);
+  await pass(phone, 110);
+  arrival.resolve(file);
+  expect(await slow).toBe(file);
+});

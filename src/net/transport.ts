@@ -12,12 +12,16 @@ export interface TransportOptions {
 export interface OutgoingRequest extends HttpRequest {
   /** Uploads are never repeated on the other host. */
   readonly isUpload?: boolean;
+  /** A body of that many bytes or more arrives as a file, and has time in proportion to its size. */
+  readonly fileFrom?: number;
 }
 
 /** A reply that has arrived whole. */
 export interface FullReply {
   readonly status: number;
+  /** Empty when the body is a file. */
   readonly bytes: Uint8Array<ArrayBuffer>;
+  readonly file?: Blob;
   header(name: string): string | undefined;
 }
 
@@ -63,16 +67,19 @@ function startTimeLimit(clock: Clock, ms: number, onEnd: () => void): () => void
   return () => clearTimeout(timer);
 }
 
+/** Bytes a millisecond: on a slower line nobody waits for a large file. */
+const slowestLine = 50;
+
 /** Waits for the head and then for the body, each at most that long. */
 async function sendWithTimeout(
   { httpClient, clock }: TransportOptions,
-  request: HttpRequest,
+  request: OutgoingRequest,
   timeoutMs: number,
 ): Promise<FullReply> {
   const waited = new AbortController();
   const signal = request.signal ? AbortSignal.any([request.signal, waited.signal]) : waited.signal;
-  const within = async <T>(step: Promise<T>): Promise<T> => {
-    const stop = startTimeLimit(clock, timeoutMs, () => waited.abort(new TransportFault('timeout')));
+  const within = async <T>(step: Promise<T>, ms = timeoutMs): Promise<T> => {
+    const stop = startTimeLimit(clock, ms, () => waited.abort(new TransportFault('timeout')));
     try {
       return await step;
     } finally {
@@ -80,14 +87,19 @@ async function sendWithTimeout(
     }
   };
   const reply = await within(httpClient.send({ ...request, signal }));
-  const bytes = await within(reply.readBody());
-  return { status: reply.status, bytes, header: (name) => reply.header(name) };
+  const head = { status: reply.status, header: (name: string) => reply.header(name) };
+  const size = Number(reply.header('content-length') ?? 0);
+  if (size < (request.fileFrom ?? Number.POSITIVE_INFINITY)) {
+    return { ...head, bytes: await within(reply.readBody()) };
+  }
+  const file = await within(reply.readBlob(), timeoutMs + size / slowestLine);
+  return { ...head, bytes: new Uint8Array(), file };
 }
 
 /** Sends once; a transport fault arrives as an ApiError. */
 async function sendOnce(
   options: TransportOptions,
-  request: HttpRequest,
+  request: OutgoingRequest,
   timeoutMs: number,
 ): Promise<FullReply> {
   try {

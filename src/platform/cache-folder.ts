@@ -8,7 +8,7 @@ export interface CachedFile {
 /** A folder for what can be fetched again. Any operation may fail; the phone may empty it. */
 export interface CacheFolder {
   read(name: string): Promise<Uint8Array<ArrayBuffer> | undefined>;
-  write(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<void>;
+  write(name: string, bytes: Uint8Array<ArrayBuffer> | Blob): Promise<void>;
   list(): Promise<CachedFile[]>;
   delete(name: string): Promise<void>;
   clear(): Promise<void>;
@@ -33,7 +33,7 @@ export class ChromiumCacheFolder implements CacheFolder {
     return handle && new Uint8Array(await (await handle.getFile()).arrayBuffer());
   }
 
-  async write(name: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+  async write(name: string, bytes: Uint8Array<ArrayBuffer> | Blob): Promise<void> {
     const handle = await (await this.#open()).getFileHandle(name, { create: true });
     const file = await handle.createWritable();
     await file.write(bytes);

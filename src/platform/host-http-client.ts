@@ -100,6 +100,14 @@ class HostReply implements HttpReply {
     return this.#reply.headers.get(name) ?? undefined;
   }
 
+  async readBlob() {
+    try {
+      return await this.#reply.blob();
+    } catch (error) {
+      throw faultOf(error, this.#signal);
+    }
+  }
+
   async readBody(onPiece?: (piece: Uint8Array<ArrayBuffer>) => void | Promise<void>) {
     try {
       if (!onPiece) return new Uint8Array(await this.#reply.arrayBuffer());

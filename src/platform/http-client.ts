@@ -32,6 +32,8 @@ export interface HttpReply {
   readBody(
     onPiece?: (piece: Uint8Array<ArrayBuffer>) => void | Promise<void>,
   ): Promise<Uint8Array<ArrayBuffer>>;
+  /** The body as a file: the browser gathers it, and the page has none of the work. */
+  readBlob(): Promise<Blob>;
 }
 
 /** Sends requests without cookies and without a cache. Failures arrive as TransportFault. */

@@ -152,6 +152,7 @@ export class TestPhone {
       status: answer.status ?? 200,
       header: (name) => (name.toLowerCase() === 'content-type' ? type : undefined),
       readBody: async () => body,
+      readBlob: async () => new Blob([body]),
     };
   }
 }

@@ -1,0 +1,20 @@
+import type { PictureSize } from './draw-part.ts';
+
+/** Pieces of a JPEG begin with these two bytes; those that tell its size have one of C0 to CF, but for three. */
+const mark = 0xff;
+const isFrame = (kind: number) => kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind);
+
+/** How large the picture is as it is stored, before it is turned the way the camera was held. Nothing for other files. */
+export async function jpegSize(file: Blob): Promise<PictureSize | undefined> {
+  const read = async (start: number, length: number) =>
+    new DataView(await file.slice(start, start + length).arrayBuffer());
+  if ((await read(0, 2)).getUint16(0) !== 0xffd8) return undefined;
+  for (let start = 2; start + 9 <= file.size; ) {
+    const piece = await read(start, 9);
+    const kind = piece.getUint8(1);
+    if (piece.getUint8(0) !== mark) return undefined;
+    if (isFrame(kind)) return { width: piece.getUint16(7), height: piece.getUint16(5) };
+    start += 2 + piece.getUint16(2);
+  }
+  return undefined;
+}

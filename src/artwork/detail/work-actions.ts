@@ -1,5 +1,6 @@
 import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
 import type { AppScope } from '../../app-scope.ts';
+import { pickImagesWithCameraPermission } from '../../images/take-picture.ts';
 import type { Work } from '../../images/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -12,7 +13,6 @@ import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
 import { shareLink } from '../share-link.ts';
 import { showAddToQueueSheet } from './add-to-queue-sheet.tsx';
-import { pickImagesWithCameraPermission } from './neighbours.ts';
 import { showPoseAnalysisSheet } from './pose-analysis-sheet.tsx';
 import type { WorkLoader } from './work-loader.ts';
 

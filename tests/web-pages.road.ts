@@ -28,6 +28,10 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
   await pullDown(page, 120);
   await again;
   await web.getByText('月下持剑').waitFor();
+  await web.getByText('看大图').tap();
+  await on('viewer-share').waitFor();
+  await on('viewer-close').tap();
+  await on('viewer-page').waitFor({ state: 'detached' });
   // The page has the focus, and back leads out of it all the same.
   await page.keyboard.press('Escape');
   await web.getByText('找到下一场创作的灵感').waitFor();

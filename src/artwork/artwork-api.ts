@@ -56,6 +56,13 @@ export interface NewTag {
   readonly isConfirmed: boolean;
 }
 
+/** Where a work was found, and what that list was asked for with. */
+interface ViewerRequest {
+  readonly source: string;
+  readonly query: Readonly<Record<string, string>>;
+  readonly signal: AbortSignal;
+}
+
 const imagePath = (imageId: string, ...action: string[]) =>
   ['/api/image', encodeURIComponent(imageId), ...action].join('/');
 
@@ -93,6 +100,13 @@ export class ArtworkApi {
 
   async fetchFollowInfo(userId: number): Promise<FollowInfo> {
     return readFollowInfo(await this.#client.requestJson('GET', `/api/user/${userId}/follow`, lenient));
+  }
+
+  /** A work's picture in all sizes, and what stands beside it in the list from which it was opened. */
+  fetchImageViewerItem(imageId: string, { source, query, signal }: ViewerRequest): Promise<JsonObject> {
+    const path = `/api/app/v1/images/${encodeURIComponent(imageId)}/viewer`;
+    const options = { ...lenient, query: { ...query, context: source, lang: 'zh' }, signal };
+    return this.#client.requestJson('GET', path, options);
   }
 
   async setLike(imageId: string, on: boolean): Promise<{ liked: boolean; likeCount: number }> {

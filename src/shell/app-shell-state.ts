@@ -54,6 +54,7 @@ export class AppShellState extends ScreenState implements PathOpener {
       open: (path) => this.open(path),
       back: this.back,
       scan: () => void this.actions.scan(),
+      viewImage: (workId) => void this.actions.viewImage(workId),
       showPlaceholder: (request) => void this.actions.showPlaceholder(request),
     });
     this.navigation = new NavigationState({

@@ -4,9 +4,9 @@ import { layers } from '../../ui/layers/layer-stack.ts';
 import { menuItems, moveInMenu } from '../../ui/layers/menus.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import type { WorkSource } from '../open-artwork.ts';
+import { openImageViewer } from '../viewer/open-image-viewer.tsx';
 import css from './action-menu.module.css';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
-import { openImageViewer } from './neighbours.ts';
 
 /** The list that the works come from: the viewer finds their neighbours by it. */
 export interface WorkOrigin {

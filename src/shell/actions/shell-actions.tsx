@@ -1,4 +1,6 @@
 import type { ComponentChildren } from 'preact';
+import { ImageViewer } from '../../artwork/viewer/open-image-viewer.tsx';
+import { worksOf } from '../../artwork/work-store.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AppController } from '../app-controller.ts';
@@ -57,6 +59,12 @@ export class ShellActions {
 
   async scan(): Promise<void> {
     await this.#open(this.#context.pageFor('scan') ?? placeholder({ feature: 'scan' }));
+  }
+
+  /** A web page asks to show a work as large as the screen. */
+  async viewImage(workId: string): Promise<void> {
+    const work = worksOf(this.#context.controller.api).ofId(workId);
+    await this.#open((close) => <ImageViewer target={{ work }} onClose={() => close()} />);
   }
 
   /** For what a web page asks and the app cannot do yet. */

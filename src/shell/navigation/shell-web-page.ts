@@ -42,6 +42,7 @@ export interface WebPageOwner {
   back(): void;
   /** The page asks for something that the app does itself. */
   scan(): void;
+  viewImage(workId: string): void;
   showPlaceholder(request: FeatureRequest): void;
 }
 

@@ -35,7 +35,8 @@ export async function runBridgeMessage(text: string, context: BridgeContext): Pr
       owner.scan();
       break;
     case 'viewImage':
-      owner.showPlaceholder({ feature: action, workId, link });
+      if (hasViewer && workId) owner.viewImage(workId);
+      else owner.showPlaceholder({ feature: action, workId, link });
       break;
     case 'share':
       if (hasViewer) await share(message, controller);

@@ -36,6 +36,7 @@ async function startPage({ isGuest = false, features = {} } = {}) {
     open: (path) => told.push(`open ${path}`),
     back: () => told.push('back'),
     scan: () => told.push('scan'),
+    viewImage: (workId) => told.push(`view ${workId}`),
     showPlaceholder: ({ feature }) => told.push(feature),
   };
   const page = new ShellPage(controller, owner);

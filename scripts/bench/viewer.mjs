@@ -1,0 +1,141 @@
+import { readFileSync } from 'node:fs';
+
+/** Only one picture was taken there: all works with this tag have an original of 48 megapixels. */
+const scene = '影棚';
+
+/** Originals in the viewer: how smoothly they open, zoom and move, and what memory they take. */
+export async function measure({ openSignedIn, report }) {
+  const page = await openSignedIn({ slowdown: 1 });
+  const session = await page.context().newCDPSession(page);
+  const memory = await watchMemory(page);
+  const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
+  await page.goto(`${page.url()}?link=https://www.tavlo.test/search`);
+  await seen(/^masonry-/).waitFor();
+  await seen('search-query').fill(scene);
+  const found = page.waitForResponse(/\/api\/images\?.*tags=/);
+  await seen('search-query').press('Enter');
+  await found;
+  await page.waitForTimeout(3000);
+  await seen(/^masonry-/).tap();
+  await page.waitForTimeout(3000);
+  await seen('detail-more').tap();
+  await seen('menu-original').waitFor();
+
+  const before = await memory.held();
+  const opening = await longestStep(page, async () => {
+    await seen('menu-original').tap();
+    await originalShows(page);
+  });
+  report('viewer: longest step while an original of 48 megapixels opens', opening, 'ms', 50);
+  report('viewer: memory while it opens, at most', memory.most() - before, 'MB');
+  const first = await memory.held();
+  report('viewer: memory once it stands', first - before, 'MB');
+
+  const middle = { x: 206, y: 430 };
+  const moving = await longestStep(page, async () => {
+    await pinch(session, middle, 20, 110);
+    await page.waitForTimeout(300);
+    for (const way of [-150, 150, -150, 150]) await drag(session, middle, way);
+  });
+  report('viewer: longest step while it is zoomed five times and moved', moving, 'ms', 50);
+  await pinch(session, middle, 110, 20);
+
+  for (let count = 1; count < 10; count++) {
+    await page.waitForTimeout(300);
+    await drag(session, middle, -150, 6);
+    await originalShows(page);
+  }
+  report('viewer: further memory after nine more of them', (await memory.held()) - first, 'MB');
+  memory.stop();
+  await page.context().close();
+}
+
+/** The original comes as a picture with 4096 pixels along its longer side. */
+async function originalShows(page) {
+  const isThere = () =>
+    [...document.querySelectorAll('[data-current] img')].some(({ naturalHeight }) => naturalHeight === 4096);
+  await page.waitForFunction(isThere, undefined, { polling: 250, timeout: 120_000 });
+  await page.waitForTimeout(500);
+}
+
+async function touch(session, type, ...touchPoints) {
+  await session.send('Input.dispatchTouchEvent', { type, touchPoints });
+}
+
+/** Two fingers, from that far beside the middle to that far. */
+async function pinch(session, { x, y }, from, to) {
+  const at = (span) => [
+    { x: x - span, y, id: 0 },
+    { x: x + span, y, id: 1 },
+  ];
+  await touch(session, 'touchStart', ...at(from));
+  for (let step = 1; step <= 30; step++)
+    await touch(session, 'touchMove', ...at(from + ((to - from) * step) / 30));
+  await touch(session, 'touchEnd');
+}
+
+async function drag(session, { x, y }, way, steps = 30) {
+  await touch(session, 'touchStart', { x: x - way / 2, y });
+  for (let step = 1; step <= steps; step++) {
+    await touch(session, 'touchMove', { x: x - way / 2 + (way * step) / steps, y });
+  }
+  await touch(session, 'touchEnd');
+}
+
+/**
+ * The longest that the page's own thread is kept by one task, in milliseconds of a processor four times as slow. It
+ * counts processor time: how busy the machine is plays a small part, and waiting for it none.
+ */
+async function longestStep(page, action) {
+  const browser = page.context().browser();
+  await browser.startTracing(page, { categories: ['toplevel', 'mojom'] });
+  await action();
+  const { traceEvents: events } = JSON.parse((await browser.stopTracing()).toString());
+  const threadOf = ({ pid, tid }) => `${pid}/${tid}`;
+  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
+  const tasks = events.filter(({ name, tdur }) => name === 'ThreadControllerImpl::RunTask' && tdur > 0);
+  // Commands of this measurement reach the page in tasks of their own.
+  const commands = events.filter((event) => JSON.stringify(event.args).includes('blink.mojom.DevTools'));
+  const isCommand = (task) =>
+    commands.some(
+      (one) => threadOf(one) === threadOf(task) && one.ts >= task.ts && one.ts <= task.ts + task.dur,
+    );
+  const own = tasks.filter(
+    (task) => pages.some((one) => threadOf(one) === threadOf(task)) && !isCommand(task),
+  );
+  return (Math.max(...own.map(({ tdur }) => tdur)) / 1000) * 4;
+}
+
+/** What all processes of the browser hold together, in megabytes, looked at ten times a second. */
+async function watchMemory(page) {
+  const session = await page.context().browser().newBrowserCDPSession();
+  const look = async () => {
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    return processInfo.reduce((sum, { id }) => sum + sizeOf(id), 0) / 1024;
+  };
+  let now = await look();
+  let most = now;
+  const timer = setInterval(async () => {
+    now = await look().catch(() => now);
+    most = Math.max(most, now);
+  }, 100);
+  /** Without the drawn pictures that a phone takes back when others need the room. */
+  const held = async () => {
+    const own = await page.context().newCDPSession(page);
+    await own.send('HeapProfiler.collectGarbage');
+    await own.send('Memory.simulatePressureNotification', { level: 'critical' });
+    await page.waitForTimeout(2000);
+    most = 0;
+    return now;
+  };
+  return { held, most: () => most, stop: () => clearInterval(timer) };
+}
+
+/** Of one process, in kilobytes; its share of what several use counts. */
+function sizeOf(process) {
+  try {
+    return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${process}/smaps_rollup`, 'utf8'))?.[1] ?? 0);
+  } catch {
+    return 0;
+  }
+}

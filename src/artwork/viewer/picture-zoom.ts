@@ -1,0 +1,96 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import type { Grip, Point } from '../../ui/touch/follow-grips.ts';
+
+/** How a picture lies on its stage: how much larger than it fits, and how far its middle is from the stage's. */
+export interface Placement {
+  readonly scale: number;
+  readonly x: number;
+  readonly y: number;
+}
+
+const largestScale = 5;
+const fitted: Placement = { scale: 1, x: 0, y: 0 };
+/** How far a picture slides on that was let go at a speed of one pixel a millisecond. */
+const slideWay = 160;
+
+/** Zooming and moving one picture that is shown as large as it fits. */
+export class PictureZoom {
+  readonly #placement = signal(fitted);
+  readonly placement: ReadonlySignal<Placement> = this.#placement;
+  readonly #isSliding = signal(false);
+  /** It glides to its placement, rather than lying there already. */
+  readonly isSliding: ReadonlySignal<boolean> = this.#isSliding;
+  /** Fingers move the picture; until then they lead to its neighbours. */
+  readonly isZoomed = computed(() => this.placement.value.scale > 1.01);
+  #stage: PictureSize = { width: 0, height: 0 };
+  /** As large as it is shown at scale 1. */
+  #picture: PictureSize = this.#stage;
+
+  /** `picture` counts for its proportions alone; one that is not known yet fills the stage. */
+  layOut(stage: PictureSize, picture: PictureSize = stage): void {
+    // Nothing is seen of it.
+    if (stage.width === 0 || stage.height === 0) return;
+    const fit = Math.min(stage.width / picture.width, stage.height / picture.height);
+    this.#stage = stage;
+    this.#picture = { width: picture.width * fit, height: picture.height * fit };
+    if (this.isZoomed.peek()) this.#place(this.#placement.peek());
+  }
+
+  /** A finger stops the picture where it is drawn. */
+  catch(drawn: Placement): void {
+    if (this.#isSliding.peek()) this.#place(drawn);
+  }
+
+  /** The picture goes where the fingers take it; two of them also zoom. */
+  drag(from: Grip, to: Grip): void {
+    const factor = from.span > 0 && to.span > 0 ? to.span / from.span : 1;
+    const { scale, x, y } = this.#zoomed(factor, from);
+    this.#place({ scale, x: x + to.x - from.x, y: y + to.y - from.y });
+  }
+
+  /** What is at `centre`, a point of the stage, stays there. */
+  zoomBy(factor: number, centre: Point = { x: this.#stage.width / 2, y: this.#stage.height / 2 }): void {
+    this.#place(this.#zoomed(factor, centre));
+  }
+
+  /** Let go in the middle of a movement, it slides on for a while. */
+  slide({ x, y }: Point): void {
+    if (!this.isZoomed.peek()) {
+      this.reset();
+      return;
+    }
+    const placement = this.#placement.peek();
+    this.#place({ ...placement, x: placement.x + x * slideWay, y: placement.y + y * slideWay }, true);
+  }
+
+  reset(): void {
+    this.#placement.value = fitted;
+    this.#isSliding.value = false;
+  }
+
+  #zoomed(factor: number, centre: Point): Placement {
+    const { scale, x, y } = this.#placement.peek();
+    const next = Math.min(largestScale, Math.max(1, scale * factor));
+    const move = (from: number, middle: number) => middle - ((middle - from) * next) / scale;
+    return {
+      scale: next,
+      x: move(x, centre.x - this.#stage.width / 2),
+      y: move(y, centre.y - this.#stage.height / 2),
+    };
+  }
+
+  /** It can't be pulled away from an edge that it reaches; where it is narrower than the stage it stays in the middle. */
+  #place({ scale, x, y }: Placement, isSliding = false): void {
+    const within = (offset: number, shown: number, room: number) => {
+      const most = Math.max(0, (shown * scale - room) / 2);
+      return Math.min(most, Math.max(-most, offset));
+    };
+    this.#isSliding.value = isSliding;
+    this.#placement.value = {
+      scale,
+      x: within(x, this.#picture.width, this.#stage.width),
+      y: within(y, this.#picture.height, this.#stage.height),
+    };
+  }
+}

@@ -1,0 +1,67 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+
+/** To the next one, or to the one before. */
+export type Step = 1 | -1;
+
+export interface RowNeighbours {
+  readonly has: (step: Step) => boolean;
+  readonly turn: (step: Step) => void;
+}
+
+const slop = 8;
+/** Pixels a millisecond: slower, the finger has only had a look at what comes. */
+const leastSpeed = 0.2;
+
+/** A row of pictures that follows a finger sideways. It goes on by one when the finger leaves with some speed. */
+export class RowSwipe {
+  readonly #row: RowNeighbours;
+  readonly #offset = signal(0);
+  /** How far the row is from its place, in pixels. */
+  readonly offset: ReadonlySignal<number> = this.#offset;
+  readonly #isHeld = signal(false);
+  /** Otherwise it glides to its place. */
+  readonly isHeld: ReadonlySignal<boolean> = this.#isHeld;
+  /** Where the finger would be, were the row in its place. */
+  #origin = 0;
+
+  constructor(row: RowNeighbours) {
+    this.#row = row;
+  }
+
+  /** `caughtAt`: how far the row still was from its place. */
+  begin(x: number, caughtAt: number): void {
+    this.#origin = x - caughtAt;
+    if (caughtAt !== 0) this.#hold(caughtAt);
+  }
+
+  move(x: number): void {
+    const way = x - this.#origin;
+    if (!this.#isHeld.peek()) {
+      if (Math.abs(way) < slop) return;
+      // It sets out from where it is, without a jump.
+      this.#origin += Math.sign(way) * slop;
+    }
+    const offset = x - this.#origin;
+    // At the end of the row it follows unwillingly.
+    this.#hold(this.#row.has(offset < 0 ? 1 : -1) ? offset : offset * 0.3);
+  }
+
+  /** Without a speed the row goes back to its place. */
+  end(speed = 0): void {
+    const offset = this.#offset.peek();
+    this.#offset.value = 0;
+    this.#isHeld.value = false;
+    // Who throws the picture back to where it came from wants to stay.
+    if (Math.abs(speed) > leastSpeed && offset * speed > 0) this.turn(speed < 0 ? 1 : -1);
+  }
+
+  /** Nothing at the end of the row. */
+  turn(step: Step): void {
+    if (this.#row.has(step)) this.#row.turn(step);
+  }
+
+  #hold(offset: number): void {
+    this.#isHeld.value = true;
+    this.#offset.value = offset;
+  }
+}

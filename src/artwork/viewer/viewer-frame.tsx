@@ -1,0 +1,63 @@
+import type { ComponentChildren } from 'preact';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { colourStatusBar } from '../../platform/status-bar.ts';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import css from './viewer-frame.module.css';
+
+const night = '#16121c';
+
+interface ViewerFrameProps {
+  /** What is seen; without a title the top row leaves it unsaid. */
+  readonly title?: string;
+  /** Further buttons in the top row. */
+  readonly actions?: ComponentChildren;
+  readonly onClose: () => void;
+  readonly onKey: (key: string) => void;
+  readonly children: ComponentChildren;
+}
+
+/** A dark page for pictures, with a row of buttons over it. */
+export function ViewerFrame({ title, actions, onClose, onKey, children }: ViewerFrameProps) {
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => colourStatusBar(night), []);
+  // Keys count from the start, not only once a button has the focus.
+  useLayoutEffect(() => page.current!.focus({ preventScroll: true }), []);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: who has no finger to swipe and zoom with has keys.
+    <div
+      ref={page}
+      class={css.page}
+      tabIndex={-1}
+      data-testid="viewer-page"
+      onKeyDown={(event) => event.ctrlKey || onKey(event.key)}
+    >
+      {children}
+      <div class={css.top}>
+        <h1 class={title ? css.title : 'for-readers'} id={usePageTitleId()}>
+          <span>{title ?? '大图'}</span>
+        </h1>
+        {actions}
+        <Pressable class={`${css.pill} ${css.round}`} label="关闭" testId="viewer-close" onTap={onClose}>
+          <PathIcon commands={icons.close} size={16} />
+        </Pressable>
+      </div>
+    </div>
+  );
+}
+
+interface ViewerPillProps {
+  readonly label: string;
+  readonly busy?: boolean;
+  readonly testId?: string;
+  readonly onTap: () => void;
+}
+
+export function ViewerPillButton({ label, ...press }: ViewerPillProps) {
+  return (
+    <Pressable {...press} class={css.pill!}>
+      {label}
+    </Pressable>
+  );
+}

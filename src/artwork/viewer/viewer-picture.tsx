@@ -1,0 +1,63 @@
+import { useRef, useState } from 'preact/hooks';
+import { SteadyPicture } from '../../images/steady-picture.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
+import { useRetries } from '../../ui/pages/page-frames.tsx';
+import { Zoomed } from './picture-stage.tsx';
+import type { PictureZoom } from './picture-zoom.ts';
+import { ViewerPillButton } from './viewer-frame.tsx';
+import css from './viewer-picture.module.css';
+
+interface ViewerPictureProps {
+  /** From what the app has at once to what was asked for. */
+  readonly links: readonly string[];
+  /** No better one will join the links. */
+  readonly isWhole: boolean;
+  /** Of the picture in view; those beside it have none and load nothing. */
+  readonly zoom: PictureZoom | undefined;
+  /** Why there is no better one; empty when nothing is known against it. */
+  readonly loadError?: string;
+  readonly onRetry?: () => void;
+}
+
+/** A picture, and what there is to say while it comes or when it doesn't. */
+export function ViewerPicture({ links, isWhole, zoom, loadError, onRetry }: ViewerPictureProps) {
+  const [shown, setShown] = useState<string>();
+  const [failure, setFailure] = useState<{ readonly retry: () => void }>();
+  const isThere = isWhole && shown === links.at(-1);
+  const retryPicture = () => {
+    setFailure(undefined);
+    failure?.retry();
+  };
+  const place = shown === undefined ? css.middle : css.below;
+  const problem = loadError
+    ? { message: loadError, onRetry }
+    : failure && { message: '图片加载失败。', onRetry: retryPicture };
+  return (
+    <>
+      <Zoomed zoom={zoom}>
+        <SteadyPicture
+          links={links}
+          isResting={!zoom}
+          onShown={setShown}
+          onFailure={(retry) => setFailure({ retry })}
+        />
+      </Zoomed>
+      {zoom && !isThere && (
+        <div class={`${css.notice} ${place}`}>
+          {problem ? <Problem {...problem} /> : <Spinner label="正在加载" late />}
+        </div>
+      )}
+    </>
+  );
+}
+
+function Problem({ message, onRetry }: { message: string; onRetry?: () => void }) {
+  const box = useRef<HTMLDivElement>(null);
+  useRetries(box, onRetry);
+  return (
+    <div ref={box} class={css.problem} role="alert">
+      <p>{message}</p>
+      {onRetry && <ViewerPillButton label="重试" testId="viewer-retry" onTap={onRetry} />}
+    </div>
+  );
+}

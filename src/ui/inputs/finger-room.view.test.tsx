@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { showView } from '../layers/show-view.ts';
 import { ActionPillButton, RoundSymbolButton, TextLinkButton } from './buttons.tsx';
 import { ChoiceChipGroup, SegmentedChoice } from './choices.tsx';
+import { DraftRestoreBar } from './form-rows.tsx';
 
 const nothing = () => {};
 const options = [
@@ -28,4 +29,14 @@ test('small buttons and chips take a finger that misses them by a little', () =>
         control,
       );
   }
+});
+
+test('who wants a draft back does not throw it away', () => {
+  const view = showView(<DraftRestoreBar onRestore={nothing} onDiscard={nothing} />);
+  const answers = [...view.querySelectorAll('button')];
+  const hits = answers.map((answer) => {
+    const { x, y, width, height } = answer.getBoundingClientRect();
+    return document.elementFromPoint(x + width - 1, y + height / 2)?.closest('button')?.textContent;
+  });
+  expect(hits).toEqual(['恢复', '丢弃']);
 });

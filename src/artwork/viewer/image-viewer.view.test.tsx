@@ -64,6 +64,8 @@ async function openFirst() {
   onTestFinished(() => layers.closeAll());
   const closing = openImageViewer(app, { work: work!, source: 'search' });
   await expect.element(page.getByTestId('viewer-share')).toBeVisible();
+  // What has just opened lets touches pass for a moment.
+  await expect.poll(() => document.querySelector('[class*="shield"]')).toBeNull();
   return { ...pictures, closing };
 }
 

@@ -41,7 +41,9 @@ export async function drawPicture(picture: Picture, size: string): Promise<Drawn
   const sized = sharp(bytes)
     .rotate(turns * 90)
     .resize(edge, edge, { fit: 'inside' });
-  if (mark) sized.composite([await inCorner(mark, edge * 0.028)]);
+  // A long name is written smaller: the mark must fit into the picture.
+  const width = edge * Math.min(1, picture.width / picture.height);
+  if (mark) sized.composite([await inCorner(mark, Math.min(edge * 0.028, width / (mark.length + 2)))]);
   return { type: 'image/jpeg', content: await sized.jpeg({ quality: 82 }).toBuffer() };
 }
 

@@ -36,7 +36,8 @@ export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => 
 
   return [
     get('/api/places', ({ query, userId }) => {
-      const [city, wanted] = ['city', 'q'].map((key) => (query.get(key) ?? '').trim().toLowerCase());
+      const city = query.get('city') ?? '';
+      const wanted = (query.get('q') ?? '').trim().toLowerCase();
       if (!city || !wanted) return { library: [], external: [] };
       const fits = ({ name }: { name: string }) => name.toLowerCase().includes(wanted);
       const known = inCity(city, userId);

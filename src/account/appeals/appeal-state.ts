@@ -91,6 +91,7 @@ export class AppealState extends ScreenState {
         // One that has arrived is listed by now.
         return (this.#status.value?.appeals.length ?? 0) > known ? '' : undefined;
       },
+      JSON.stringify(appeal),
     );
   }
 

@@ -133,6 +133,7 @@ export abstract class CodeFlowState<
     return this.#newPassword.send(
       () => request({ password, confirm }),
       () => passwordLogin(this.#app.api, this.signInName, this.dialCode.value, password),
+      password,
     );
   }
 }

@@ -48,11 +48,15 @@ export class AccountDeletionState extends ScreenState {
       await this.#newRequest.send(
         async () => {
           await this.#api.requestDeletion(proof);
+          // Until the page knows of it, the next try must be able to find it out.
+          await this.#fetch();
           return true;
         },
-        async () => (await this.#api.fetchDeletionStatus()).isPending || undefined,
+        async () => {
+          await this.#fetch();
+          return this.#status.value?.isPending || undefined;
+        },
       );
-      await this.#fetch();
       this.#askedAt = this.#app.api.clock.elapsed();
       // Whoever takes this back and asks once more means it anew.
       batch(() => {

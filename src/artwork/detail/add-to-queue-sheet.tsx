@@ -1,26 +1,18 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { ApiError } from '../../net/api-error.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import type { QueueChoice } from '../artwork-api.ts';
 import css from './add-to-queue-sheet.module.css';
-import { AddToQueueSheetState } from './add-to-queue-state.ts';
-
-interface AddToQueueSheetProps {
-  readonly imageId: string;
-  readonly onClose: () => void;
-  /** Why a queue has not taken the work. */
-  readonly onError: (error: ApiError) => unknown;
-}
+import { type AddToQueueOptions, AddToQueueSheetState } from './add-to-queue-state.ts';
 
 /** Lets the user choose the queue that a work is to join. */
-export const showAddToQueueSheet = (props: Omit<AddToQueueSheetProps, 'onClose'>) =>
+export const showAddToQueueSheet = (props: Omit<AddToQueueOptions, 'onClose'>) =>
   showStyledBottomSheet((close) => <AddToQueueSheet {...props} onClose={() => close()} />, {
     testId: 'queue-sheet',
   });
 
-export function AddToQueueSheet(props: AddToQueueSheetProps) {
+export function AddToQueueSheet(props: AddToQueueOptions) {
   const app = useAppScope();
   const state = useLoadedState(() => new AddToQueueSheetState(app, props));
   return (

@@ -5,9 +5,10 @@ import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi, type QueueChoice } from '../artwork-api.ts';
 
-interface AddToQueueOptions {
+export interface AddToQueueOptions {
   readonly imageId: string;
   readonly onClose: () => void;
+  /** Why a queue has not taken the work. */
   readonly onError: (error: ApiError) => unknown;
 }
 

@@ -9,26 +9,26 @@ import { RemoteImage } from '../../ui/pictures/images.tsx';
 import css from './pose-analysis-sheet.module.css';
 import { PoseAnalysisSheetState } from './pose-analysis-state.ts';
 
-/** How to bring somebody into the pose of a work. True once the user has deleted that. */
-export async function showPoseAnalysisSheet(work: Work): Promise<boolean> {
+/** How to bring somebody into the pose of a work. `onAsked`: the service has been asked to delete that. */
+export async function showPoseAnalysisSheet(work: Work, onAsked: () => void): Promise<void> {
   const guidance = work.poseGuidance;
-  if (!guidance) return false;
-  const isDeleted = await showStyledBottomSheet<boolean>(
-    (close) => <PoseAnalysisSheet work={work} guidance={guidance} onDeleted={() => close(true)} />,
-    { testId: 'pose-sheet' },
-  );
-  return isDeleted === true;
+  if (!guidance) return;
+  const props = { work, guidance, onAsked };
+  await showStyledBottomSheet((close) => <PoseAnalysisSheet {...props} onDeleted={() => close()} />, {
+    testId: 'pose-sheet',
+  });
 }
 
 interface PoseAnalysisSheetProps {
   readonly work: Work;
   readonly guidance: PoseGuidance;
+  readonly onAsked: () => void;
   readonly onDeleted: () => void;
 }
 
-export function PoseAnalysisSheet({ work, guidance, onDeleted }: PoseAnalysisSheetProps) {
+export function PoseAnalysisSheet({ work, guidance, onAsked, onDeleted }: PoseAnalysisSheetProps) {
   const app = useAppScope();
-  const state = useScreenState(() => new PoseAnalysisSheetState(app, work.imageId, onDeleted));
+  const state = useScreenState(() => new PoseAnalysisSheetState(app, work.imageId, onAsked, onDeleted));
   const error = state.errorText.value;
   return (
     <div class={css.column}>

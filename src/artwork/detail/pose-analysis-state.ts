@@ -7,12 +7,14 @@ import { ArtworkApi } from '../artwork-api.ts';
 export class PoseAnalysisSheetState extends ScreenState {
   readonly #api: ArtworkApi;
   readonly #imageId: string;
+  readonly #onAsked: () => void;
   readonly #onDeleted: () => void;
 
-  constructor(app: Pick<AppScope, 'api'>, imageId: string, onDeleted: () => void) {
+  constructor(app: Pick<AppScope, 'api'>, imageId: string, onAsked: () => void, onDeleted: () => void) {
     super();
     this.#api = new ArtworkApi(app.api);
     this.#imageId = imageId;
+    this.#onAsked = onAsked;
     this.#onDeleted = onDeleted;
   }
 
@@ -26,7 +28,8 @@ export class PoseAnalysisSheetState extends ScreenState {
     });
     if (!isMeant) return;
     const isDeleted = await this.run(
-      () => this.#api.deletePoseAnalysis(this.#imageId),
+      // Also when its answer was lost or the sheet is closed by now.
+      () => this.#api.deletePoseAnalysis(this.#imageId).finally(this.#onAsked),
       (error) => {
         this.showError(error.message || '删除动作分析失败');
         return true;

@@ -118,9 +118,8 @@ export class WorkActions extends ScreenState {
     if (await this.#page.loader.load(this.#work)) await openArtworkEditor(this.#app, this.#work);
   }
 
-  async openPoseSheet(): Promise<void> {
-    const isDeleted = await showPoseAnalysisSheet(this.#work);
-    if (isDeleted) await this.#page.loader.reload(this.#work);
+  openPoseSheet(): Promise<void> {
+    return showPoseAnalysisSheet(this.#work, () => void this.#page.loader.reload(this.#work));
   }
 
   async reportImage(): Promise<void> {

@@ -72,6 +72,8 @@ export class WorkLoader extends ScreenState {
     try {
       await this.#once(`detail ${imageId}`, () => this.#api.fetchImageDetail(imageId));
     } catch (error) {
+      // Asked in a session that is over: the page asks anew.
+      if (error instanceof ApiError && session !== this.#app.session.peek()) return false;
       await this.#fail(work, error);
       return false;
     }

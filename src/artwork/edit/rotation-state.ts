@@ -33,7 +33,8 @@ export class RotationState extends SavedAtOnce {
 
   /** The turn under way, if any, has been answered. */
   async ended(): Promise<void> {
-    await this.#running;
+    // How it ended is said where it was started.
+    await this.#running?.catch(() => {});
   }
 
   /** A picture that was turned has another address. */

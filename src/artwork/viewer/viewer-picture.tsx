@@ -23,7 +23,8 @@ interface ViewerPictureProps {
 export function ViewerPicture({ links, isWhole, zoom, loadError, onRetry }: ViewerPictureProps) {
   const [shown, setShown] = useState<string>();
   const [failure, setFailure] = useState<{ readonly retry: () => void }>();
-  const isThere = isWhole && shown === links.at(-1);
+  const hasNone = isWhole && links.length === 0;
+  const isThere = isWhole && !hasNone && shown === links.at(-1);
   const retryPicture = () => {
     setFailure(undefined);
     failure?.retry();
@@ -31,7 +32,9 @@ export function ViewerPicture({ links, isWhole, zoom, loadError, onRetry }: View
   const place = shown === undefined ? css.middle : css.below;
   const problem = loadError
     ? { message: loadError, onRetry }
-    : failure && { message: '图片加载失败。', onRetry: retryPicture };
+    : hasNone
+      ? { message: '图片加载失败。' }
+      : failure && { message: '图片加载失败。', onRetry: retryPicture };
   return (
     <>
       <Zoomed zoom={zoom}>

@@ -5,7 +5,7 @@ import { presentMoment } from '../artwork/user-changes.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { type JsonObject, unreadableReply } from '../net/api-error.ts';
-import { jsonIntOrNull } from '../net/json.ts';
+import { asJsonMapList, jsonIntOrNull } from '../net/json.ts';
 import { type ProfileRecord, readProfile } from './profile/profile-record.ts';
 
 /** A work's place on a board. The score belongs to the board, not to the work. */
@@ -54,9 +54,7 @@ export class ProfileApi {
   fetchRanking(mode: string, signal?: AbortSignal): Promise<readonly RankedWork[]> {
     const options = { query: { mode, lang: 'zh' }, signal };
     return readWorks(this.#client, '/api/ranking', options, ({ items }, worksIn) =>
-      (Array.isArray(items) ? items : []).flatMap((item: JsonObject) =>
-        worksIn([item]).map((work) => ({ work, score: scoreOf(item) })),
-      ),
+      asJsonMapList(items).flatMap((item) => worksIn([item]).map((work) => ({ work, score: scoreOf(item) }))),
     );
   }
 }

@@ -5,7 +5,9 @@ import { listPageOf } from '../../artwork/image-page.ts';
 import type { WorkSource } from '../../artwork/open-artwork.ts';
 import { setFavorite } from '../../artwork/reactions.ts';
 import { WorkList } from '../../artwork/work-list.ts';
+import { parseVipBarInfo } from '../../billing/vip-bar.ts';
 import type { Work } from '../../images/work.ts';
+import type { JsonObject } from '../../net/api-error.ts';
 import { onSignIn } from '../../state/on-sign-in.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
@@ -77,6 +79,13 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.shown = this.#shown;
     this.register(onSignIn(app.isGuest, () => void this.load()));
     this.register(app.account.subscribe(() => this.#renewOwn()));
+    let wasVip: boolean | undefined;
+    const onBilling = (billing: JsonObject | undefined) => {
+      const isVip = billing && parseVipBarInfo(billing, 0).isVip;
+      if (wasVip !== undefined && isVip !== undefined && isVip !== wasVip) this.#renewOwn();
+      wasVip = isVip;
+    };
+    this.register(app.billingAccount.subscribe(onBilling));
     this.register(onFollowsChanged(() => this.#renewOwn()));
   }
 

@@ -192,7 +192,10 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   async selectSuggestion({ tagId, name }: TagMatch): Promise<void> {
     this.suggestions.clear();
     this.#bar.text.value = name;
-    await this.#choosing(() => this.#toggleFound(tagId));
+    await this.#choosing(async () => {
+      await this.filter.ready(tagId);
+      this.#toggleFound(tagId);
+    });
   }
 
   async submitKeyword(text: string): Promise<void> {
@@ -210,11 +213,16 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
     if (!keyword) return undefined;
     try {
       const found = await this.newest('keyword', (signal) =>
-        this.#lookingUp(() => this.#api.searchKeywords(keyword, signal)),
+        this.#lookingUp(async () => {
+          const result = await this.#api.searchKeywords(keyword, signal);
+          // Waits in here: a second look-up meanwhile would take the tag back.
+          if (result.bestTagId !== undefined) await this.filter.ready(result.bestTagId);
+          return result;
+        }),
       );
       if (!found) return undefined;
       if (found.bestTagId === undefined) showSnackMessage(nothingMatches);
-      else await this.#toggleFound(found.bestTagId);
+      else this.#toggleFound(found.bestTagId);
       if (found.bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
       return undefined;
     } catch (error) {
@@ -224,8 +232,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   }
 
   /** The service may name a tag that is newer than the catalogue, or one that never came. */
-  async #toggleFound(tagId: number): Promise<void> {
-    await this.filter.ready(tagId);
+  #toggleFound(tagId: number): void {
     if (this.filter.tree.peek()?.tagById(tagId)) this.filter.toggle(tagId);
     else showSnackMessage(this.filter.loadError.peek() || nothingMatches);
   }

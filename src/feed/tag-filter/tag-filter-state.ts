@@ -109,6 +109,7 @@ export class TagFilterState extends PageState<TagTree> {
   }
 
   clear(): void {
+    this.#awaited = [];
     this.#select([]);
   }
 

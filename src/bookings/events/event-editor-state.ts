@@ -163,7 +163,10 @@ export class EventEditorState extends ScreenState {
 
   /** Shows the event around what was typed since it was shown last. */
   #show(event: EventRecord): void {
-    this.#fill({ ...mergeChanges(this.record.value, this.#shown ?? this.record.value, event) });
+    const typed = this.record.value;
+    const merged = mergeChanges(typed, this.#shown ?? typed, event);
+    // The record is trimmed: written back without need it would take a space from someone typing.
+    if (JSON.stringify(merged) !== JSON.stringify(typed)) this.#fill({ ...merged });
     this.#shown = event;
   }
 
@@ -202,6 +205,8 @@ export class EventEditorState extends ScreenState {
       this.showError('请填写标题。', this.title);
       return undefined;
     }
+    // A load under way would change what the typed words are compared with.
+    void this.newest('event', async () => undefined);
     let id = this.eventId;
     const saving = this.run(async () => {
       const event = await sendChange(this, () => this.#send(typed));

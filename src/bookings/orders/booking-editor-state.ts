@@ -217,6 +217,8 @@ export class BookingEditorState extends ScreenState {
     if (start_time && end_time && end_time <= start_time) {
       return this.showError('结束时间要晚于开始时间。', 'end_time');
     }
+    // A load under way would change what the typed words are compared with.
+    void this.newest('order', async () => undefined);
     this.#doing.value = 'saving';
     const { bookingId } = this;
     const saving = this.run(

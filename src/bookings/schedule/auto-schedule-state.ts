@@ -191,9 +191,7 @@ export class AutoScheduleState extends ScreenState {
   /** Without them the slots are laid out by hand. */
   async loadTemplates(): Promise<void> {
     const { api } = this.#options;
-    const reply = await this.newest('templates', (signal) => api.fetchSlotTemplates(signal)).catch(
-      () => undefined,
-    );
+    const reply = await this.newestIfAny('templates', (signal) => api.fetchSlotTemplates(signal));
     if (reply) this.#templates.value = asJsonMapList(reply.templates);
   }
 
@@ -219,7 +217,7 @@ export class AutoScheduleState extends ScreenState {
     const isDone = await this.run(async () => {
       const template = await this.#newTemplates.send({ name, slots: this.plan.slots.value });
       this.#templates.value = [...this.#templates.value, template];
-      this.templateName.value = '';
+      if (this.templateName.value.trim() === name) this.templateName.value = '';
     });
     if (isDone) showSnackMessage('已存为模板');
   }

@@ -96,9 +96,9 @@ export class TodoEditorState extends ScreenState {
   /** The orders of the month before and after; without them the link stays as it is. */
   async loadBookingChoices(): Promise<void> {
     const middle = this.#dueDay.value || this.#options.today;
-    const reply = await this.newest('choices', (signal) =>
+    const reply = await this.newestIfAny('choices', (signal) =>
       this.#options.calendar.fetchCalendar(addDays(middle, -31), addDays(middle, 30), signal),
-    ).catch(() => undefined);
+    );
     if (!reply) return;
     const choices = asJsonMapList(reply.bookings).filter((booking) => !isCancelled(booking));
     const own = this.#ownBooking;

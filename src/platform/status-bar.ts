@@ -1,10 +1,20 @@
+const wanted: { readonly colour: string }[] = [];
+let atRest = '';
+
 /** Colours the phone's own bar at the top; the signs in it become light or dark by themselves. Returns the undo. */
 export function colourStatusBar(colour: string): () => void {
   const theme = document.querySelector<HTMLMetaElement>('meta[name="theme-color"]');
   if (!theme) return () => {};
-  const before = theme.content;
-  theme.content = colour;
+  if (wanted.length === 0) atRest = theme.content;
+  const own = { colour };
+  // A page that is leaving may go after the next one has come.
+  const show = () => {
+    theme.content = wanted.at(-1)?.colour ?? atRest;
+  };
+  wanted.push(own);
+  show();
   return () => {
-    theme.content = before;
+    if (wanted.includes(own)) wanted.splice(wanted.indexOf(own), 1);
+    show();
   };
 }

@@ -96,7 +96,11 @@ function StageView({ controller }: { controller: AppController }) {
 function CheckingStage({ controller }: { controller: AppController }) {
   useEffect(() => {
     const { tokens } = controller.api;
-    void tokens.read().then((session) => (session ? MainScreen : SignInPage).preload());
+    // A storage that fails is told by the check itself.
+    void tokens.read().then(
+      (session) => (session ? MainScreen : SignInPage).preload(),
+      () => {},
+    );
   }, [controller]);
   return <SplashPage />;
 }

@@ -140,8 +140,9 @@ export class AppShellState extends ScreenState implements PathOpener {
       layers.layers.some(({ kind, leaving }) => kind === 'page' && !leaving);
     const undo = effect(() => {
       if (isThere()) return;
-      // A page may lead on to another one as it closes.
+      // A page may lead on to another one as it closes, or come a moment later.
       setTimeout(() => {
+        if (isThere()) return;
         undo();
         const link = controller.stage.peek() === 'main' ? controller.takePendingPath() : undefined;
         if (link) this.open(link);
@@ -168,7 +169,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     const { path: action } = parseRouteLink(valid);
     // Where the app has a page of its own for it, the service's must not open instead.
     if (action === '/upload') void this.actions.upload(valid);
-    else if (action === '/settings') void this.actions.openSettings();
+    else if (action === '/settings') void this.actions.openSettings(valid);
     else this.navigation.open(valid, options);
   }
 

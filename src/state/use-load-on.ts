@@ -28,13 +28,16 @@ export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList
     const loadOn = async () => {
       if (isRunning.current) return;
       isRunning.current = true;
-      for (let idle = 0; isWanted && idle < mostIdlePages && list.hasMore.peek() && isNearEnd(); idle++) {
-        const before = list.items.peek()?.length;
-        await list.loadMore();
-        // A new length ends this round: the effect runs anew, over what is drawn by then.
-        if (list.items.peek()?.length !== before) break;
+      try {
+        for (let idle = 0; isWanted && idle < mostIdlePages && list.hasMore.peek() && isNearEnd(); idle++) {
+          const before = list.items.peek()?.length;
+          await list.loadMore();
+          // A new length ends this round: the effect runs anew, over what is drawn by then.
+          if (list.items.peek()?.length !== before) break;
+        }
+      } finally {
+        isRunning.current = false;
       }
-      isRunning.current = false;
     };
     const follow = () => void loadOn();
     follow();

@@ -93,11 +93,11 @@ export class ShellActions {
     await badge.refresh();
   }
 
-  async openSettings(): Promise<void> {
+  async openSettings(webPath = '/settings'): Promise<void> {
     const { controller, navigation, pageFor } = this.#context;
     const page = controller.isGuest.value ? undefined : pageFor('settings');
     if (page) await this.#open(page);
-    else navigation.openWeb('/settings');
+    else navigation.openWeb(webPath);
   }
 
   async signIn(): Promise<void> {

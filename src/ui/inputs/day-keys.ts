@@ -1,5 +1,5 @@
 import type { RefObject } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useState } from 'preact/hooks';
 import { dayInMonth, shiftDay, shiftMonth } from './month-grid.ts';
 
 const dayKeys: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -7, ArrowDown: 7 };
@@ -14,18 +14,16 @@ export function useDayKeys(
   reachable: string,
   onMove: (day: string) => void,
 ): (event: KeyboardEvent) => void {
-  const isMoved = useRef(false);
+  const [moves, setMoves] = useState(0);
   useLayoutEffect(() => {
-    if (!isMoved.current) return;
-    isMoved.current = false;
-    box.current!.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
-  });
+    if (moves > 0) box.current!.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
+  }, [moves]);
   return (event) => {
     const [days, months] = [dayKeys[event.key], monthKeys[event.key]];
     if (!days && !months) return;
     event.preventDefault();
-    isMoved.current = true;
     const month = reachable.slice(0, 7);
     onMove(months ? dayInMonth(reachable, shiftMonth(month, months)) : shiftDay(reachable, days!));
+    setMoves((count) => count + 1);
   };
 }

@@ -142,13 +142,14 @@ function followDrags(box: HTMLElement, owner: () => AxisDragProps): () => void {
     begin(mouse, event, event.timeStamp, true);
     // The mouse may leave the box while its button is down.
     const onMove = (next: PointerEvent) => move(mouse, next, next.timeStamp);
+    const pressed = new AbortController();
     release = (up) => {
-      document.removeEventListener('pointermove', onMove);
+      pressed.abort();
       end(mouse, up?.timeStamp ?? event.timeStamp);
     };
-    document.addEventListener('pointermove', onMove);
-    document.addEventListener('pointerup', release, { once: true });
-    document.addEventListener('pointercancel', release, { once: true });
+    document.addEventListener('pointermove', onMove, pressed);
+    document.addEventListener('pointerup', release, pressed);
+    document.addEventListener('pointercancel', release, pressed);
   };
 
   const undo = new AbortController();

@@ -4,9 +4,10 @@ import { median } from './first-screen.mjs';
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
+  // Shown once to an account, which another measurement may have used before.
+  await page.addLocatorHandler(page.getByTestId('bk-intro-ok'), (ok) => ok.click());
   await seen('tab-miniApps').click();
   await seen('more-tile-bookings').click();
-  await seen('bk-intro-ok').click();
   const times = [];
   for (let run = 0; run < 5; run++) {
     await seen('bk-menu').click();

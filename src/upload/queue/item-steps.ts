@@ -19,9 +19,9 @@ export class ItemSteps {
 
   async stageItem(item: UploadQueueItem): Promise<void> {
     try {
-      const draftId = await this.#queue.api.createDraft(item.now.source, (sent, total) =>
-        item.setProgress(sent / Math.max(1, total)),
-      );
+      const { draftId } = await this.#queue.api.createDraft(item.now.source, {
+        onProgress: (sent, total) => item.setProgress(sent / Math.max(1, total)),
+      });
       item.setProgress(1);
       item.change({ draftId, stage: item.now.submitRequested ? 'uploading' : 'ready' });
     } catch (error) {
@@ -35,7 +35,7 @@ export class ItemSteps {
     try {
       const finished = sendAttempts > 0 ? await api.findFinishedUpload(idempotencyKey) : undefined;
       if (!finished) item.change({ sendAttempts: sendAttempts + 1 });
-      const reply = finished ?? (await api.submit(item));
+      const reply = finished ?? (await api.submit(item.now, [...item.tags.ids.value]));
       item.change({
         stage: 'processing',
         imageIds: asStringList(reply.image_ids),

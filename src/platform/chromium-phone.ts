@@ -6,6 +6,7 @@ import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
 import { incomingLinks, lifecycle, systemBack } from './phone-events.ts';
 import { systemServices } from './system-services.ts';
+import { createUnfinishedWork } from './unfinished-work.ts';
 import { createWebView } from './web-view.ts';
 
 /** The phone, as a page in Chromium gives it. */
@@ -18,6 +19,7 @@ export function createChromiumPhone(): AppDependencies {
   return {
     service: { primary, alternate },
     pickImages,
+    canOpenPicker: () => navigator.userActivation.isActive,
     pickFiles,
     linkForOthers,
     createWebView,
@@ -47,6 +49,7 @@ export function createChromiumPhone(): AppDependencies {
     // A page has no way to the browser's settings.
     openAppSettings: async () => false,
     closeApp,
+    unfinishedWork: createUnfinishedWork(),
   };
 }
 

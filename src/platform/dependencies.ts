@@ -66,6 +66,13 @@ export interface Clipboard {
   writeText(text: string): Promise<boolean>;
 }
 
+export interface UnfinishedWork {
+  /** The screen stays on, as far as the phone allows. */
+  keepAwake(isWanted: boolean): void;
+  /** Whoever leaves the page or closes it is asked first. */
+  askBeforeLeaving(isWanted: boolean): void;
+}
+
 /** Where the service is, as the build or the person who started the host says. */
 export interface ServiceAddress {
   /** The www form, such as https://www.example.com; no path. */
@@ -78,6 +85,8 @@ export interface ServiceAddress {
 export interface AppDependencies {
   readonly service: ServiceAddress;
   pickImages(options: { fromCamera: boolean; multiple?: boolean }): Promise<PickedImage[]>;
+  /** Whether a picker would open now: the browser wants a tap of the last few seconds for it. */
+  canOpenPicker(): boolean;
   /** None when the user turns back. */
   pickFiles(options: FilePickerOptions): Promise<File[]>;
   /** A link of the service, as other programs can open it. */
@@ -103,4 +112,6 @@ export interface AppDependencies {
   /** Leads to the page of the phone's settings that belongs to the app; false where there is none. */
   openAppSettings(): Promise<boolean>;
   closeApp(): void;
+  /** While work goes on that a sleeping phone or a closed page would cut off. */
+  readonly unfinishedWork: UnfinishedWork;
 }

@@ -85,6 +85,7 @@ export class TestPhone {
     this.deps = {
       service: { primary: new URL('https://www.tavlo.test'), alternate: new URL('https://tavlo.test') },
       pickImages: async () => [],
+      canOpenPicker: () => true,
       pickFiles: async () => [],
       linkForOthers: (link) => link,
       createWebView: (callbacks) => {
@@ -127,6 +128,7 @@ export class TestPhone {
       queryPermission: async () => undefined,
       openAppSettings: async () => false,
       closeApp: () => {},
+      unfinishedWork: { keepAwake: () => {}, askBeforeLeaving: () => {} },
       ...changes,
     };
   }

@@ -19,7 +19,10 @@ export class ItemSteps {
 
   async stageItem(item: UploadQueueItem): Promise<void> {
     try {
-      const draftId = await this.#queue.api.createDraft(item.now.source, (sent, total) =>
+      const { blob, ...source } = item.now.source;
+      if (!blob) throw unreadableFile();
+      const readBytes = async () => new Uint8Array(await blob.arrayBuffer());
+      const draftId = await this.#queue.api.createDraft({ ...source, blob, readBytes }, (sent, total) =>
         item.setProgress(sent / Math.max(1, total)),
       );
       item.setProgress(1);

@@ -150,13 +150,13 @@ export class UploadApi {
   ): Promise<JsonObject> {
     const transfer = transferOf(options);
     const { name, blob } = item.source;
-    const token = item.draftId ? undefined : await this.#direct.upload({ name, blob }, 'upload', transfer);
+    const isSent = !item.draftId && blob;
+    const token = isSent ? await this.#direct.upload({ name, blob }, 'upload', transfer) : undefined;
     if (!token && transfer.failNote) options.onBackupRoute?.();
-    const file = { fieldName: 'files', fileName: name, content: blob };
     try {
       return await uploadMultipart(this.#api, '/api/upload', {
         fields: [...(token ? [this.#tokenField(token)] : []), ...this.#workFields(item, tagIds)],
-        files: item.draftId || token ? [] : [file],
+        files: isSent && !token ? [{ fieldName: 'files', fileName: name, content: blob }] : [],
         extraHeaders: {
           'X-Tavlo-Idempotency-Key': item.idempotencyKey,
           ...directFailHeaders(transfer),

@@ -19,9 +19,12 @@ export class ItemSteps {
 
   async stageItem(item: UploadQueueItem): Promise<void> {
     try {
-      const { draftId } = await this.#queue.api.createDraft(item.now.source, {
-        onProgress: (sent, total) => item.setProgress(sent / Math.max(1, total)),
-      });
+      const { blob, name } = item.now.source;
+      if (!blob) throw unreadableFile();
+      const { draftId } = await this.#queue.api.createDraft(
+        { name, blob },
+        { onProgress: (sent, total) => item.setProgress(sent / Math.max(1, total)) },
+      );
       item.setProgress(1);
       item.change({ draftId, stage: item.now.submitRequested ? 'uploading' : 'ready' });
     } catch (error) {

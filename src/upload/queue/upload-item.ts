@@ -2,13 +2,28 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { ImagePlace } from '../../images/image-place.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import type { PickedImage } from '../../platform/dependencies.ts';
 
 /**
  * `staging`: its file goes, or waits to go, to the service as a draft. `ready`: it waits for the user.
  * `uploading`: it is being published, or waits for its turn. `processing`: the service stores it.
  */
 export type UploadStage = 'staging' | 'ready' | 'uploading' | 'processing' | 'done' | 'failed';
+
+/** A picture's file. */
+export interface SourceFile {
+  readonly name: string;
+  /** Absent when the length is not known. */
+  readonly size?: number;
+  /** Absent while only the service has it, as the file of a draft. */
+  readonly blob?: Blob;
+}
+
+/** A picture that one of the tools has made, to become an item. */
+export interface IncomingImage {
+  readonly name: string;
+  readonly picture: Blob;
+  readonly lighting?: LightingDiagram;
+}
 
 /** A place offered for a picture. */
 export interface PlaceSuggestion extends ImagePlace {
@@ -30,7 +45,7 @@ const noSuggestion: AutoTagSuggestion = { automatic: new Map(), guesses: new Map
 
 /** What is known of a picture besides its tags. Replaced as a whole: views follow it. */
 export interface UploadItemFields {
-  readonly source: PickedImage;
+  readonly source: SourceFile;
   readonly draftId: string | undefined;
   readonly stage: UploadStage;
   readonly errorMessage: string;

@@ -64,8 +64,17 @@ export class WorkBook {
     return work;
   }
 
+  /** An id that no work has had. */
+  newId(): string {
+    const ids = this.#context.store.section('work-ids', () => ({ last: 0 }));
+    ids.last = Math.max(ids.last, ...this.all.map((work) => Number(work.id))) + 1;
+    return String(ids.last);
+  }
+
   remove(work: Work): void {
-    withdrawFile(this.#context.store, work.lightingUrl);
+    const { store } = this.#context;
+    withdrawFile(store, work.lightingUrl);
+    for (const name of Object.values(work.picture.files ?? {})) store.removeFile(name);
     this.all.splice(this.all.indexOf(work), 1);
   }
 

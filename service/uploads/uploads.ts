@@ -12,7 +12,7 @@ export const createUploads: CreateArea = (context) => {
   const desk = new UploadDesk(context);
   const finished = new FinishedUploads(context);
   return {
-    switches: { native_upload: false, native_upload_tools: false },
+    switches: { native_upload: true, native_upload_tools: true },
     routes: [
       get('/api/app/v1/upload/config', ({ userId }) => uploadConfig(desk, userId)),
       get('/api/upload/original-archive/eligibility', ({ userId }) => archiveFor(desk, userId)),

@@ -42,6 +42,10 @@ const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? und
 
 const MorePage = lazyView(() => import('./more/more-page.tsx').then((module) => module.MorePage));
 
+const BatchUploadScreen = lazyView(() =>
+  import('../upload/screen/batch-upload-screen.tsx').then((module) => module.BatchUploadScreen),
+);
+
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   home: screen(
     () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
@@ -139,6 +143,7 @@ export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): Co
 export function createRouteTable(controller: AppController, navLayout: NavLayoutState) {
   /** Pages of the shell's own buttons. */
   const actionPages: Partial<Record<ActionName, ActionPage>> = {
+    upload: (close) => <BatchUploadScreen onClose={close} />,
     settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,
   };
   const features = {

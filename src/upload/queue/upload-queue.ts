@@ -5,6 +5,7 @@ import type { TagTree } from '../../state/tag-catalogue.ts';
 import type { UploadApi } from '../upload-api.ts';
 import { UploadConfig } from '../upload-config.ts';
 import type { DraftEntry } from '../upload-draft.ts';
+import { ItemPictures } from './item-pictures.ts';
 import { ItemSteps } from './item-steps.ts';
 import * as itemTags from './item-tags.ts';
 import { newItem, newItemOfDraft, refusalOf } from './new-items.ts';
@@ -37,6 +38,7 @@ export class UploadQueue {
   readonly api: UploadApi;
   readonly #random: () => number;
   readonly #steps: ItemSteps;
+  readonly pictures = new ItemPictures(this);
   readonly #items = signal<readonly UploadQueueItem[]>([]);
   readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
   readonly #config = signal<UploadConfig | undefined>(undefined);

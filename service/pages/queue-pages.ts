@@ -13,7 +13,9 @@ export const queuePages = ({ context, book }: AccountDesk): Route[] => {
   const queues = new QueueBook(context);
   const grid = workGrid(book, Infinity);
   const list = (shown: readonly Queue[]) =>
-    rows(shown.map((queue) => [queue.name, `${path}/${queue.queue_id}`, `${queues.worksIn(queue).length} 张`]));
+    rows(
+      shown.map((queue) => [queue.name, `${path}/${queue.queue_id}`, `${queues.worksIn(queue).length} 张`]),
+    );
 
   return [
     openGet(

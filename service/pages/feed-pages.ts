@@ -75,7 +75,7 @@ ${
     ['share', '分享'],
     ['save_image', '保存'],
   ])
-}${isInApp(call) && html`<p class="note">前置相机、分享海报和生成动作引导还没有开放。</p>`}
+}${isInApp(call) && html`<p class="note">前置相机、分享海报、生成动作引导和新建地点还没有开放。</p>`}
 ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(newest(others), '')}`}`;
     return sitePage(call, work.title, body);
   };

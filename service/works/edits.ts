@@ -12,11 +12,7 @@ export const editRoutes = (desk: WorkDesk): Route[] => {
   const { works, accounts } = desk;
   const { store } = desk.context;
 
-  const edited = ({ params, userId }: Call): Work => {
-    const work = works.own(params.id ?? '', userId);
-    if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
-    return work;
-  };
+  const edited = ({ params, userId }: Call): Work => works.editable(params.id ?? '', userId);
   const setLighting = (work: Work, address: string): Json => {
     withdrawFile(store, work.lightingUrl);
     work.lightingUrl = address;

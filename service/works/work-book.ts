@@ -1,6 +1,6 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { tagsOf } from '../catalog/tags.ts';
-import { notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { withdrawFile } from '../core/picture-files.ts';
 import { placesOf } from './places.ts';
@@ -61,6 +61,13 @@ export class WorkBook {
   own(id: string, userId: number): Work {
     const work = this.get(id, userId);
     if (work.ownerId !== userId) throw new Refusal(403, 'not_owner', '只有作者本人可以修改这张作品。');
+    return work;
+  }
+
+  /** One of them that can still be changed. */
+  editable(id: string, userId: number): Work {
+    const work = this.own(id, userId);
+    if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
     return work;
   }
 

@@ -23,10 +23,11 @@ export function InfoPanel({ state, work }: PanelProps) {
   // What stands below comes a frame later: a finger that draws the panel up must not wait for it all.
   const [isDrawn, setDrawn] = useState(false);
   useEffect(() => setDrawn(true), []);
-  const failure = state.loader.failureOf(work);
+  const { loader } = state;
+  const failure = loader.failureOf(work);
   const loadState = <LoadErrorView message={failure} onRetry={() => void state.load()} />;
   // Of a linked work nothing may be known yet.
-  if (!work.isDisplayable && !work.takenDown.value) return loadState;
+  if (!work.isDisplayable && !work.takenDown.value && !loader.isLoaded(work)) return loadState;
   return (
     <div class={css.panel} data-testid={`detail-info-${work.imageId}`}>
       <UploaderRow state={state} work={work} />

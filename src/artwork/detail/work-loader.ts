@@ -39,13 +39,18 @@ export class WorkLoader extends ScreenState {
    * what it is.
    */
   offers(work: Work, capability: string): boolean {
-    const isToldToGuest = this.#wasGuest && this.#outcomes.value.get(work) !== '';
+    const isToldToGuest = this.#wasGuest && !this.isLoaded(work);
     return this.#app.isGuest.value || isToldToGuest || work.can(capability);
   }
 
   uploaderOf(work: Work): UploaderSummary | undefined {
     const { value: id } = work.uploaderId;
     return (id !== undefined && this.#uploaders.value.get(id)) || undefined;
+  }
+
+  /** The work's details are there. */
+  isLoaded(work: Work): boolean {
+    return this.#outcomes.value.get(work) === '';
   }
 
   /** Why the work's details are missing; empty while they load. */

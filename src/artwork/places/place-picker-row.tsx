@@ -36,7 +36,7 @@ export function PlacePickerRow({ work }: { work: Work }) {
           />
         </div>
       )}
-      {!chosen && state.isLoaded.value && (
+      {!chosen && state.isAsked.value && (
         <PlaceSearch
           state={state}
           onNew={() => app.openWebPage('拍摄地点', `/artwork/${encodeURIComponent(work.imageId)}`)}

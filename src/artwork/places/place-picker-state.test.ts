@@ -85,6 +85,18 @@ test('a save whose answer was lost shows what the work has', async () => {
   expect([work.place.value, row.statusText.value]).toEqual([null, '网络连接失败，请检查网络后重试。']);
 });
 
+test('a place that did not load is asked for again before another one can be chosen', async () => {
+  const { row, work, service, type } = await openRow(lake);
+  service.next.set('/place', { status: 500, json: {} });
+  await row.load();
+  expect([row.chosen.value, row.isAsked.value]).toEqual([undefined, true]);
+  service.next.set('/place', { status: 500, json: { message: '服务正忙。' } });
+  await type('会展');
+  expect([row.found.value, row.statusText.value]).toEqual([undefined, '服务正忙。']);
+  await type('会展中');
+  expect([row.found.value, work.place.value?.name]).toEqual([[], '西湖']);
+});
+
 test('without a city there is nothing to search in; one that did not come is asked for again', async () => {
   const without = await openRow(null, null);
   await without.row.load();

@@ -13,9 +13,9 @@ export class PlacePickerState extends SavedAtOnce {
   readonly #places: PlacesApi;
   readonly #work: Work;
   readonly #city = signal<City | null | undefined>(undefined);
-  readonly #isLoaded = signal(false);
-  /** Until then nobody knows whether the work has a place. */
-  readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
+  readonly #isAsked = signal(false);
+  /** The service has been asked for the work's place, and has answered or not. */
+  readonly isAsked: ReadonlySignal<boolean> = this.#isAsked;
   readonly chosen = computed(() => this.#work.place.value ?? undefined);
   /** Empty while there is none. */
   readonly cityName = computed(() => this.chosen.value?.cityName || this.#city.value?.name || '');
@@ -31,7 +31,7 @@ export class PlacePickerState extends SavedAtOnce {
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
     this.#work = work;
-    this.#isLoaded.value = work.place.peek() !== undefined;
+    this.#isAsked.value = work.place.peek() !== undefined;
     this.register(() => this.#search.close());
   }
 
@@ -42,7 +42,7 @@ export class PlacePickerState extends SavedAtOnce {
 
   async #loadPlace(): Promise<void> {
     await this.newestIfAny('place', () => this.#works.fetchImagePlace(this.#work));
-    this.#isLoaded.value = true;
+    this.#isAsked.value = true;
   }
 
   async #loadCity(signal: AbortSignal): Promise<City | null> {
@@ -58,6 +58,9 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {
+    // Nobody shall replace a place that did not load.
+    if (this.#work.place.peek() === undefined) await this.#works.fetchImagePlace(this.#work);
+    if (this.chosen.peek()) return [];
     // The first request for it may have failed, or be under way.
     const city = this.#city.peek() ?? (await this.#loadCity(signal));
     if (city?.code) return (await this.#places.searchPlaces(city.code, keyword, signal)).library;

@@ -1,8 +1,8 @@
-import { type CreateArea, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
+import { type CreateArea, get, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
 import { shownTypeOf } from './core/picture-files.ts';
 import { samplePictures } from './samples/pictures.ts';
 import { drawPicture } from './works/draw-picture.ts';
-import { drawUploaded } from './works/uploaded-picture.ts';
+import { drawUploaded, untouchedFile } from './works/uploaded-picture.ts';
 import { WorkBook } from './works/work-book.ts';
 
 const reply = (content: Uint8Array | StoredFile, type: string) =>
@@ -13,11 +13,12 @@ export const createImages: CreateArea = (context) => {
   const works = new WorkBook(context);
 
   /** A work that was taken down has no picture. */
-  const draw = (id: string, size: string, userId: number) => {
-    const work = works.all.find((one) => one.picture.id === id && one.state !== 'taken_down');
-    if (work?.picture.files) {
-      return drawUploaded(context.store, work.picture, size, userId !== 0 && userId === work.ownerId);
-    }
+  const workWith = (id: string) =>
+    works.all.find((one) => one.picture.id === id && one.state !== 'taken_down');
+
+  const draw = (id: string, size: string) => {
+    const work = workWith(id);
+    if (work?.picture.files) return drawUploaded(context.store, work.picture, size);
     const sample = samplePictures.find((one) => one.id === id);
     const picture = work?.picture ?? (sample && { ...sample, sample: id });
     return picture && drawPicture(picture, size);
@@ -25,8 +26,15 @@ export const createImages: CreateArea = (context) => {
 
   return {
     routes: [
-      openGet('/images/storage/:id/:size', async ({ params, userId }) => {
-        const drawn = await draw(params.id ?? '', params.size ?? '', userId);
+      get('/images/storage/:id/file', async ({ params: { id = '' }, userId }) => {
+        const work = workWith(id);
+        const isOwn = work?.ownerId === userId;
+        const file = isOwn && (untouchedFile(context.store, work.picture) ?? (await draw(id, 'original')));
+        if (!file) throw notFound('图片不存在。');
+        return new RawReply(200, { 'content-type': file.type, 'cache-control': 'private' }, file.content);
+      }),
+      openGet('/images/storage/:id/:size', async ({ params }) => {
+        const drawn = await draw(params.id ?? '', params.size ?? '');
         if (!drawn) throw notFound('图片不存在。');
         return reply(drawn.content, drawn.type);
       }),

@@ -35,7 +35,10 @@ const openFolder = '/images/files/';
 
 /** Keeps a file for everybody to see and gives its address, which no other file ever has. */
 export const publishFile = (store: Store, file: StoredFile, ending: string): string =>
-  `${openFolder}${store.keepFile(file, ending)}`;
+  openAddress(store.keepFile(file, ending));
+
+/** Where everybody sees a file that is stored already. */
+export const openAddress = (name: string): string => `${openFolder}${name}`;
 
 /** Removes what was published there; other addresses are left alone. */
 export function withdrawFile(store: Store, address: string): void {

@@ -84,8 +84,9 @@ export class Store {
     return found && { path, size: found.size };
   }
 
+  /** What a closed store has saved may still name the file. */
   removeFile(name: string): void {
     const file = this.findFile(name);
-    if (file) rmSync(file.path, { force: true });
+    if (file && !this.#isClosed) rmSync(file.path, { force: true });
   }
 }

@@ -83,7 +83,7 @@ ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(n
   const original: Handler = (call) => {
     const work = works.own(call.params.id ?? '', call.userId);
     const { id, width, height, hasOriginal } = work.picture;
-    const picture = pictureUrl(id, hasOriginal ? 'original' : 'standard');
+    const picture = pictureUrl(id, hasOriginal ? 'file' : 'standard');
     const body = html`<h1>${work.title}</h1><img class="picture" src="${pictureUrl(id)}" width="${width}"
 height="${height}" alt=""><p class="lead">${hasOriginal ? '无损原图' : '没有保存无损原图，可以下载展示图'}：${width} × ${height}</p>
 ${

@@ -1,7 +1,7 @@
-import type { UploadDesk } from './desk.ts';
+import type { Members } from '../billing/members.ts';
 
 /** Whether the service keeps the untouched files of this user. */
-export function archiveFor({ members }: UploadDesk, userId: number) {
+export function archiveFor(members: Members, userId: number) {
   const vip = members.isMember(userId);
   return {
     enabled: true,

@@ -125,7 +125,12 @@ export class Drafts {
   }
 
   remove(draft: Draft): void {
+    this.release(draft);
     for (const name of [draft.file, draft.lighting]) this.#context.store.removeFile(name);
+  }
+
+  /** The draft has become a work, which has its files now. */
+  release(draft: Draft): void {
     this.#all.splice(this.#all.indexOf(draft), 1);
   }
 }

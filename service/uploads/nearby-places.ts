@@ -50,7 +50,11 @@ const [there, near] = [0.3, 10];
 const mostOffered = 5;
 
 /** The place where a picture was made, when its position leaves no doubt, else those around it. */
-export function placesNear(store: Store, userId: number, position: Position): { at?: ReturnType<typeof describePlace>; around: Json[] } {
+export function placesNear(
+  store: Store,
+  userId: number,
+  position: Position,
+): { at?: ReturnType<typeof describePlace>; around: Json[] } {
   const library = placesFor(store, userId);
   const known = library.map((place) => ({
     away: distance(position, place.name),

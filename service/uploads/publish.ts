@@ -1,11 +1,12 @@
 import { asJsonMap, textOrEmpty } from '../../src/net/json.ts';
+import type { Account } from '../accounts/account.ts';
 import { type Tag, tagsOf } from '../catalog/tags.ts';
 import { badRequest, type Call, type Json, Refusal, type StoredFile } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
-import { publishFile } from '../core/picture-files.ts';
+import { openAddress } from '../core/picture-files.ts';
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
-import { markOf, newPictureId, type Picture } from '../works/picture.ts';
+import { markOf, newPictureId } from '../works/picture.ts';
 import { placeFor } from '../works/places.ts';
 import { readTags } from '../works/read-tags.ts';
 import type { Pose, Work } from '../works/work.ts';
@@ -34,48 +35,56 @@ export async function publish(desk: UploadDesk, call: Call): Promise<Json> {
   });
 }
 
-/** Without a wait: either all of it happens, or nothing. */
-function accept(desk: UploadDesk, { body, userId }: Call, sources: readonly Source[]): Json {
-  const { store } = desk.context;
-  const tags = readTags(store, textOf(body.tags).split(',').filter(Boolean));
-  const turns = (readRotation(body.rotation_degrees ?? 0) / 90 + 4) % 4;
+/** What the form says of the work; it goes before what the draft says. */
+function readForm({ context, accounts, members }: UploadDesk, { body, userId }: Call) {
+  const tags = readTags(context.store, textOf(body.tags).split(',').filter(Boolean));
   const placeId = wholeOf(body.place_id) ?? null;
-  if (placeId !== null && !placeFor(store, placeId, userId)) {
+  if (placeId !== null && !placeFor(context.store, placeId, userId)) {
     throw badRequest('这个地点已经不存在，请重新选择。');
   }
   const hasOriginal = readFlag(body, 'original_archive');
-  const archive = archiveFor(desk, userId);
+  const archive = archiveFor(members, userId);
   if (hasOriginal && !archive.allowed) throw new Refusal(403, 'membership_required', archive.message);
-  const isAi = readFlag(body, 'is_ai_artwork');
-  const mark = markFor(desk, userId, textOf(body.watermark));
+  return {
+    tags,
+    placeId,
+    hasOriginal,
+    turns: (readRotation(body.rotation_degrees ?? 0) / 90 + 4) % 4,
+    mark: markFor(accounts.get(userId), textOf(body.watermark)),
+    isAi: readFlag(body, 'is_ai_artwork'),
+    areParamsPublic: readFlag(body, 'shooting_params_public'),
+    isKeptFromTraining: readFlag(body, 'training_opt_out'),
+    hasLighting: readFlag(body, 'lighting_from_draft'),
+  };
+}
 
+/** Without a wait: either all of it happens, or nothing. */
+function accept(desk: UploadDesk, call: Call, sources: readonly Source[]): Json {
+  const { context, drafts, works, storing } = desk;
+  const { hasOriginal, turns, mark, hasLighting, ...chosen } = readForm(desk, call);
   const made = sources.map(({ file, photo, draft }) => {
     const [width, height] = turns % 2 ? [photo.height, photo.width] : [photo.width, photo.height];
-    const picture: Picture = { id: newPictureId(), width, height, turns, mark, hasOriginal };
-    const hasLighting = draft !== undefined && readFlag(body, 'lighting_from_draft');
+    const lighting = hasLighting ? draft?.lighting : '';
+    if (draft && !lighting) drafts.setLighting(draft, '');
     const work: Work = {
-      id: desk.works.newId(),
-      ownerId: userId,
-      createdAt: nextMoment(desk.context),
-      title: titleFrom(tagsOf(store), tags),
+      ...chosen,
+      id: works.newId(),
+      ownerId: call.userId,
+      createdAt: nextMoment(context),
+      title: titleFrom(tagsOf(context.store), chosen.tags),
       // Somebody has to look at it when the maker contradicts the file.
-      state: photo.hasAiLabel && !isAi ? 'in_review' : 'public',
-      picture,
-      tags,
-      placeId,
-      lightingUrl: hasLighting ? publishLighting(desk, draft) : '',
+      state: photo.hasAiLabel && !chosen.isAi ? 'in_review' : 'public',
+      picture: { id: newPictureId(), width, height, turns, mark, hasOriginal },
+      lightingUrl: lighting ? openAddress(lighting) : '',
       params: photo.params,
-      areParamsPublic: readFlag(body, 'shooting_params_public'),
       pose: draft?.pose ? readPose(draft.pose) : null,
-      isAi,
-      hasAiLabel: photo.hasAiLabel && isAi,
-      isKeptFromTraining: readFlag(body, 'training_opt_out'),
+      hasAiLabel: photo.hasAiLabel && chosen.isAi,
       likes: [],
       favorites: [],
       views: [],
     };
-    desk.storing.add(work, store.keepFile(file, photo.ending));
-    if (draft) desk.drafts.remove(draft);
+    storing.add(work, draft?.file ?? context.store.keepFile(file, photo.ending));
+    if (draft) drafts.release(draft);
     return work;
   });
   const isInReview = made.some(({ state }) => state === 'in_review');
@@ -87,9 +96,9 @@ function accept(desk: UploadDesk, { body, userId }: Call, sources: readonly Sour
 }
 
 /** Clients say which of the two marks they mean; "0" is none. */
-function markFor(desk: UploadDesk, userId: number, mode: string): string {
+function markFor(maker: Account, mode: string): string {
   if (mode !== '1' && mode !== '2') return '';
-  return markOf(desk.accounts.get(userId), mode === '2' ? 'id' : 'nickname');
+  return markOf(maker, mode === '2' ? 'id' : 'nickname');
 }
 
 const titleFrom = (tags: readonly Tag[], ids: readonly number[]): string =>
@@ -97,11 +106,6 @@ const titleFrom = (tags: readonly Tag[], ids: readonly number[]): string =>
     .slice(0, 2)
     .map((id) => tags.find((tag) => tag.tag_id === id)?.name)
     .join(' · ');
-
-function publishLighting({ context }: UploadDesk, { lighting }: Draft): string {
-  const file = context.store.findFile(lighting);
-  return file ? publishFile(context.store, file, lighting.split('.').pop() ?? '') : '';
-}
 
 /** Steps come as texts, or as objects that hold one. */
 function readPose(pose: Json): Pose {

@@ -1,5 +1,6 @@
 import type { ServiceContext } from '../core/area.ts';
 import { failsToStore } from '../core/faults.ts';
+import { withdrawFile } from '../core/picture-files.ts';
 import { drawSizes } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
@@ -58,8 +59,10 @@ export class Storing {
       this.#waiting.splice(this.#waiting.indexOf(one), 1);
     } else {
       one.error = 'image_unreadable';
+      withdrawFile(store, work.lightingUrl);
     }
-    if (!files || !work.picture.hasOriginal) store.removeFile(file);
+    // First the work, then its source: whatever ends the service in between, nothing is lost.
     store.save();
+    if (!files || !work.picture.hasOriginal) store.removeFile(file);
   }
 }

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import sharp, { type Exif } from 'sharp';
 import type { Json } from '../core/area.ts';
 import type { ServiceOptions } from '../main.ts';
-import { startService } from '../test-service.ts';
+import { openWorks } from '../works/test-works.ts';
 
 interface PhotoLook {
   readonly colour?: string;
@@ -11,7 +11,7 @@ interface PhotoLook {
 }
 
 /** A photo with a grain, like one from a camera. */
-export async function takePhoto({ colour = '#3a7d44', size = [1200, 800], exif = {} }: PhotoLook = {}) {
+export async function takePhoto({ colour = '#3a7d44', size = [600, 400], exif = {} }: PhotoLook = {}) {
   const [width, height] = size;
   const grain = { type: 'gaussian', mean: 128, sigma: 20 } as const;
   const noise = sharp({ create: { width, height, channels: 3, background: '#888', noise: grain } });
@@ -22,35 +22,35 @@ export async function takePhoto({ colour = '#3a7d44', size = [1200, 800], exif =
     .toBuffer();
 }
 
-export const formWith = (field: string, bytes: Uint8Array, name = 'IMG_1.jpg', fields: Json = {}): FormData => {
+export const formWith = (
+  field: string,
+  bytes: Uint8Array,
+  name = 'IMG_1.jpg',
+  fields: Json = {},
+): FormData => {
   const form = new FormData();
   for (const [key, value] of Object.entries(fields)) form.append(key, String(value));
   form.append(field, new Blob([new Uint8Array(bytes)], { type: 'image/jpeg' }), name);
   return form;
 };
 
-/** The service with the demo account, who uploads, and somebody else. */
+/** The service with people who upload. */
 export async function openUploads(options?: Partial<ServiceOptions>) {
-  const service = await startService(options);
-  const { access_token: demo } = await service.signIn();
-  const { access_token: other } = await service.signIn('13800138008');
-  const people = { demo, other };
-  type Who = keyof typeof people;
-  const call = (who: Who, method: string, path: string, body?: Json | FormData, key?: string) =>
-    service.call(method, path, {
-      token: people[who],
-      body,
-      ...(key !== undefined && { headers: { 'x-tavlo-idempotency-key': key } }),
-    });
-  const get = async (who: Who, path: string): Promise<Json> => (await call(who, 'GET', path)).json;
-  const stage = async (who: Who, bytes: Uint8Array, name?: string) =>
+  const tavlo = await openWorks(options);
+  const { call, get } = tavlo;
+  const stage = async (who: 'demo' | 'other', bytes: Uint8Array, name?: string) =>
     (await call(who, 'POST', '/api/upload-drafts', formWith('file', bytes, name))).json;
 
   const { tags } = (await get('demo', '/api/catalog/tags')) as { tags: Json[] };
   const tagId = (name: string) => Number(tags.find((tag) => tag.name === name && tag.parent_tag_id)?.tag_id);
 
   /** The final upload of a draft, with what a client always sends. */
-  const publish = (who: Who, draftId: unknown, fields: Json = {}, key: string = randomUUID()) => {
+  const publish = (
+    who: 'demo' | 'other',
+    draftId: unknown,
+    fields: Json = {},
+    key: string = randomUUID(),
+  ) => {
     const form = new FormData();
     const all = {
       from_draft: 1,
@@ -64,15 +64,15 @@ export async function openUploads(options?: Partial<ServiceOptions>) {
       ...fields,
     };
     for (const [name, value] of Object.entries(all)) form.append(name, String(value));
-    return call(who, 'POST', '/api/upload', form, key);
+    return call(who, 'POST', '/api/upload', form, { 'x-tavlo-idempotency-key': key });
   };
   /** Waits until nothing is on its way any more, and gives what became of it. */
-  const settled = async (who: Who, id: unknown): Promise<Json> => {
+  const settled = async (who: 'demo' | 'other', id: unknown): Promise<Json> => {
     for (;;) {
       const reply = await get(who, `/api/image/${id}/storage-status`);
       if (reply.status !== 'processing') return reply;
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
   };
-  return { service, call, get, stage, publish, settled, tagId };
+  return { ...tavlo, stage, publish, settled, tagId };
 }

@@ -27,7 +27,7 @@ export const tokenField = 'direct_tokens';
 const storagePath = '/storage/uploads';
 const purposes = ['draft', 'upload'] as const;
 type Purpose = (typeof purposes)[number];
-const validMs = 60 * 60_000;
+const validMs = 30 * 60_000;
 
 /** Allows one file to go straight to the storage; whoever has its token can use the file once. */
 interface Ticket {
@@ -103,6 +103,7 @@ export class Tickets {
   }
 
   #take(token: string, userId: number, purpose: Purpose): NamedFile {
+    this.#dropOld();
     const ticket = this.#tickets.get(token);
     if (ticket?.userId !== userId || ticket.purpose !== purpose) {
       throw new Refusal(409, 'direct_upload_ticket_invalid', '上传凭证已失效，请重试。');

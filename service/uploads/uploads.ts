@@ -15,7 +15,7 @@ export const createUploads: CreateArea = (context) => {
     switches: { native_upload: true, native_upload_tools: true },
     routes: [
       get('/api/app/v1/upload/config', ({ userId }) => uploadConfig(desk, userId)),
-      get('/api/upload/original-archive/eligibility', ({ userId }) => archiveFor(desk, userId)),
+      get('/api/upload/original-archive/eligibility', ({ userId }) => archiveFor(desk.members, userId)),
       ...ticketRoutes(desk),
       ...draftRoutes(desk),
 

@@ -35,7 +35,7 @@ export function turned(picture: Picture, degrees: 90 | -90): Picture {
   return { ...picture, id: newPictureId(), width: height, height: width, turns: now };
 }
 
-/** What a watermark says: the maker's name, or the id that stays when the name changes. */
+/** What a watermark says: the maker's name or id. */
 export const markOf = (maker: Account, kind: Exclude<Watermark, 'none'>): string =>
   `Tavlo · ${kind === 'id' ? `@${maker.handle}` : maker.displayName}`;
 

@@ -39,14 +39,9 @@ const sources = {
 } as const;
 
 /** One of the sizes, turned and with its mark; nothing for a size that the picture lacks. */
-export async function drawUploaded(
-  store: Store,
-  picture: Picture,
-  size: string,
-  isOwn: boolean,
-): Promise<Drawn | undefined> {
+export async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
   const { files, turns, mark, width, height } = picture;
-  if (size === 'original') return drawOriginal(store, picture, isOwn);
+  if (size === 'original') return drawOriginal(store, picture);
   if (!files || !Object.hasOwn(sources, size)) return undefined;
   const source = sources[size as keyof typeof sources];
   const file = store.findFile(files[source]);
@@ -55,20 +50,22 @@ export async function drawUploaded(
   return turnAndMark(file.path, picture, Math.min(edges[source], Math.max(width, height)));
 }
 
-/**
- * The picture at full size. Its maker gets the very file back; others get none of what the camera wrote
- * beside the picture, which may say where somebody lives.
- */
-async function drawOriginal(store: Store, picture: Picture, isOwn: boolean): Promise<Drawn | undefined> {
-  const { files, turns = 0 } = picture;
+/** The picture at full size, without what the camera wrote beside it: that may say where somebody lives. */
+async function drawOriginal(store: Store, { files, turns = 0 }: Picture): Promise<Drawn | undefined> {
   const name = files?.original ?? '';
   const file = store.findFile(name);
   if (!file) return undefined;
-  const type = shownTypeOf(name);
-  if (isOwn && !turns && type) return { type, content: file };
   const upright = sharp(file.path)
     .autoOrient()
     .rotate(turns * 90);
+  const type = shownTypeOf(name);
   if (type === 'image/jpeg') return { type, content: await upright.jpeg({ quality: 95 }).toBuffer() };
   return { type: 'image/png', content: await upright.png().toBuffer() };
+}
+
+/** The very file that was uploaded, for its maker. */
+export function untouchedFile(store: Store, { files }: Picture): Drawn | undefined {
+  const name = files?.original ?? '';
+  const content = store.findFile(name);
+  return content && { type: shownTypeOf(name) ?? 'image/tiff', content };
 }

@@ -9,9 +9,8 @@ import { presentMoment, UserChanges } from './user-changes.ts';
 interface Held {
   readonly work: Work;
   readonly changes: UserChanges;
+  /** What its owner does with it. */
   readonly edits: UserChanges;
-  /** What the owner's edits have made of it. */
-  edited: JsonObject;
   /** The session in which the service spoke of it last; nothing when it never did. */
   epoch?: number;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
@@ -51,7 +50,6 @@ export class WorkStore {
       work: new Work(imageId),
       changes: new UserChanges(),
       edits: new UserChanges(),
-      edited: {},
     };
     // An empty id names no work that another list could mean.
     if (imageId) this.#held.set(imageId, held);
@@ -70,26 +68,32 @@ export class WorkStore {
     const isFresh = held.epoch !== epoch;
     held.epoch = epoch;
     batch(() => {
-      const edited = held.edits.isOlder(moment) && held.edited;
-      work.take({ ...(!isFresh && work.json.peek()), ...json, ...edited });
+      const known = isFresh ? {} : work.json.peek();
+      work.take(held.edits.isOlder(moment) ? { ...json, ...known } : { ...known, ...json });
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;
-      if (isNews || 'is_favorite' in json) work.react({ favorite: json.is_favorite === true });
-      const tellsLikes = 'is_liked' in json;
-      if (isNews || (tellsLikes && !isDetail))
-        work.react({ liked: json.is_liked === true, likeCount: jsonIntOrNull(json.like_count) ?? 0 });
-      if (tellsLikes) held.reactionsEpoch = epoch;
+      if (isNews && held.reactionsEpoch !== undefined) {
+        work.react({ liked: false, favorite: false });
+        held.reactionsEpoch = undefined;
+      }
+      const liked = 'is_liked' in json ? json.is_liked === true : undefined;
+      if ('is_favorite' in json) work.react({ favorite: json.is_favorite === true });
+      if (isNews || !isDetail) work.react({ liked, likeCount: jsonIntOrNull(json.like_count) });
+      if (liked !== undefined) held.reactionsEpoch = epoch;
     });
     return work;
   }
 
   /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */
   mergedWithEdit(work: Work, edited: JsonObject): void {
-    const held = this.#hold(work.imageId);
     const { capabilities: _, ...changes } = edited;
-    held.edits.note();
-    held.edited = { ...held.edited, ...changes };
+    this.noteEdit(work);
     work.take({ ...work.json.peek(), ...changes });
+  }
+
+  /** The service has something new to tell of the work: answers to earlier questions don't know it. */
+  noteEdit(work: Work): void {
+    this.#hold(work.imageId).edits.note();
   }
 
   /** Runs a change of a work's reactions. Until it has ended, and for older replies, its result counts. */

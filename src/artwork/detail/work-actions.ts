@@ -6,6 +6,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
 import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
@@ -21,6 +22,7 @@ interface ActionsPage {
   /** Runs an action on which a guest may sign in. */
   readonly during: (action: () => Promise<unknown>) => Promise<void>;
   readonly onDeleted: (work: Work) => void;
+  readonly isInFront: (work: Work) => boolean;
 }
 
 /**
@@ -114,12 +116,16 @@ export class WorkActions extends ScreenState {
     );
   }
 
+  /** Whoever has gone on while the details came is left in peace, and a second tap opens nothing more. */
   async openTagEditor(): Promise<void> {
-    if (await this.#page.loader.load(this.#work)) await openArtworkEditor(this.#app, this.#work);
+    const asker = layers.top;
+    const isLoaded = await this.#page.loader.load(this.#work);
+    if (!isLoaded || layers.top !== asker || !this.#page.isInFront(this.#work)) return;
+    await openArtworkEditor(this.#app, this.#work);
   }
 
   openPoseSheet(): Promise<void> {
-    return showPoseAnalysisSheet(this.#work, () => void this.#page.loader.reload(this.#work));
+    return showPoseAnalysisSheet(this.#work, () => this.#page.loader.reload(this.#work));
   }
 
   async reportImage(): Promise<void> {

@@ -9,10 +9,10 @@ import { presentMoment, UserChanges } from './user-changes.ts';
 interface Held {
   readonly work: Work;
   readonly changes: UserChanges;
-  /** What its owner does with it. */
-  readonly edits: UserChanges;
-  /** The session in which the service spoke of it last; nothing when it never did. */
-  epoch?: number;
+  /** When the owner's edits have changed what. */
+  readonly editedAt: Map<string, number>;
+  /** The newest question that the service has answered, and its session; nothing while there is none. */
+  told?: Asked;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
   reactionsEpoch?: number;
 }
@@ -49,7 +49,7 @@ export class WorkStore {
     const held = this.#held.get(imageId) ?? {
       work: new Work(imageId),
       changes: new UserChanges(),
-      edits: new UserChanges(),
+      editedAt: new Map(),
     };
     // An empty id names no work that another list could mean.
     if (imageId) this.#held.set(imageId, held);
@@ -60,16 +60,14 @@ export class WorkStore {
    * Takes a work over from a reply, and gives the one object that stands for it. A detail knows a work's tags
    * and settings better than its likes: those of the list stay.
    */
-  put(json: JsonObject, { moment, epoch }: Asked, { isDetail = false } = {}): Work {
+  put(json: JsonObject, asked: Asked, { isDetail = false } = {}): Work {
+    const { moment, epoch } = asked;
     const held = this.#hold(textOrEmpty(json.image_id));
     const { work } = held;
     // What a guest was told says nothing of the user who has signed in since.
-    if (held.epoch !== undefined && held.epoch > epoch) return work;
-    const isFresh = held.epoch !== epoch;
-    held.epoch = epoch;
+    if (held.told && held.told.epoch > epoch) return work;
     batch(() => {
-      const known = isFresh ? {} : work.json.peek();
-      work.take(held.edits.isOlder(moment) ? { ...json, ...known } : { ...known, ...json });
+      this.#take(held, json, asked);
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;
       if (isNews && held.reactionsEpoch !== undefined) {
@@ -84,16 +82,29 @@ export class WorkStore {
     return work;
   }
 
+  /** Answers may come in another order than their questions: what is known from a later one stays. */
+  #take(held: Held, json: JsonObject, asked: Asked): void {
+    const { work, told, editedAt } = held;
+    const isFirst = told?.epoch !== asked.epoch;
+    const known = work.json.peek();
+    if (!isFirst && told.moment > asked.moment) {
+      work.take({ ...json, ...known });
+      return;
+    }
+    held.told = asked;
+    const edited = [...editedAt]
+      .filter(([, moment]) => moment > asked.moment)
+      .map(([key]) => [key, known[key]]);
+    work.take({ ...(!isFirst && known), ...json, ...Object.fromEntries(edited) });
+  }
+
   /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */
   mergedWithEdit(work: Work, edited: JsonObject): void {
     const { capabilities: _, ...changes } = edited;
-    this.noteEdit(work);
+    const { editedAt } = this.#hold(work.imageId);
+    const moment = presentMoment();
+    for (const key of Object.keys(changes)) editedAt.set(key, moment);
     work.take({ ...work.json.peek(), ...changes });
-  }
-
-  /** The service has something new to tell of the work: answers to earlier questions don't know it. */
-  noteEdit(work: Work): void {
-    this.#hold(work.imageId).edits.note();
   }
 
   /** Runs a change of a work's reactions. Until it has ended, and for older replies, its result counts. */

@@ -7,7 +7,6 @@ import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi, type UploaderSummary } from '../artwork-api.ts';
 import { hearingOfFollows } from '../follows.ts';
-import { worksOf } from '../work-store.ts';
 
 export type LoaderApp = Pick<AppScope, 'api' | 'session' | 'isGuest' | 'handleApiErrorWithRecovery'>;
 
@@ -87,7 +86,6 @@ export class WorkLoader extends ScreenState {
   async reload(work: Work): Promise<void> {
     this.#loading.delete(work);
     this.#asked.delete(`detail ${work.imageId}`);
-    worksOf(this.#app.api).noteEdit(work);
     await this.load(work);
   }
 

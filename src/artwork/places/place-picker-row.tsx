@@ -6,6 +6,7 @@ import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { StatusLine } from '../status-line.tsx';
 import css from './place-picker-row.module.css';
 import { PlacePickerState } from './place-picker-state.ts';
@@ -35,6 +36,9 @@ export function PlacePickerRow({ work }: { work: Work }) {
             onTap={() => void state.clear()}
           />
         </div>
+      )}
+      {!state.isLoaded.value && (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
       )}
       {!chosen && state.isLoaded.value && (
         <PlaceSearch

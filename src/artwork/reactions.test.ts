@@ -109,6 +109,20 @@ test('a like that a guest signs in for and that is refused leaves what the servi
   expect(work.reactions).toMatchObject({ liked: true, likeCount: 9 });
 });
 
+test('who has signed in since hears nothing of what another one has tapped', async () => {
+  const { app, phone, load, answerWith } = await openLists();
+  const work = await load();
+  const late = deferred<TestAnswer>();
+  answerWith(() => late.promise);
+  const tap = toggleLike(app, work);
+  await vi.waitFor(() => expect(work.liked.value).toBe(true));
+  await app.api.tokens.clear();
+  await app.api.tokens.startSession(testTokens(phone, 'another'));
+  late.resolve({ status: 403, json: { ok: false, message: '不能点赞。' } });
+  await tap;
+  expect(said).toEqual([]);
+});
+
 test('after a lost answer the next word on likes counts, and a record without one takes none away', async () => {
   const { app, load, answerWith } = await openLists();
   const work = await load();

@@ -23,8 +23,8 @@ const running = new WeakMap<object, Set<GuestAction>>();
 
 /**
  * A like, a favourite, a follow: one at a time for each work or user, so that the last answer is also the
- * last word. Further taps meanwhile are the same tap. A refused one goes back and says why. True once the
- * service has it.
+ * last word. Further taps meanwhile are the same tap. A refused one goes back and says why, but not to somebody
+ * else who has signed in since. True once the service has it.
  */
 async function toggle(app: ReactionApp, target: object, change: Toggle): Promise<boolean> {
   const mine = running.get(target) ?? new Set();
@@ -32,8 +32,10 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   if (mine.has(change.action)) return false;
   mine.add(change.action);
   let undo = () => {};
+  let { epoch } = app.api.tokens;
   try {
     if (!(await app.requireSignedIn(change.action))) return false;
+    epoch = app.api.tokens.epoch;
     // Not before: what a guest was told is no state of the user's.
     undo = change.show();
     await change.send();
@@ -41,6 +43,7 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   } catch (error) {
     undo();
     if (!(error instanceof ApiError)) throw error;
+    if (epoch !== app.api.tokens.epoch && !error.isSessionEnded) return false;
     const { returnTo } = change;
     if (!(await app.handleApiErrorWithRecovery(error, { returnTo }))) showSnackMessage(error.message);
     return false;

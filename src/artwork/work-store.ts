@@ -45,6 +45,11 @@ export class WorkStore {
     return this.#hold(imageId).work;
   }
 
+  /** Not so for the works of a session that is over. */
+  has(work: Work): boolean {
+    return this.#held.get(work.imageId)?.work === work;
+  }
+
   #hold(imageId: string): Held {
     const held = this.#held.get(imageId) ?? {
       work: new Work(imageId),

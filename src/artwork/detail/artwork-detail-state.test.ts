@@ -125,6 +125,30 @@ test('a lighting diagram goes to the work for which it was picked, wherever the 
   expect([news()[0], said]).toEqual(['GET image/a/detail', ['正在上传灯位图…', '灯位图已保存']]);
 });
 
+test.each([
+  ['done', { json: { ok: true } }],
+  ['refused', { status: 403, json: { ok: false, message: '不能修改。' } }],
+  ['lost', { fault: 'socket' }],
+] as const)(
+  'who signs in meanwhile has nothing to do with what another one has begun: %s',
+  async (_, answer) => {
+    const late = deferred<TestAnswer>();
+    const { app, phone, state, images, news } = await openPage((key) =>
+      key.startsWith('DELETE') ? late.promise : undefined,
+    );
+    const deletions = [
+      state.actionsOf(images[0]!).deleteLighting(),
+      state.actionsOf(images[1]!).deleteImage(),
+    ];
+    await vi.waitFor(() => expect(news()).toHaveLength(2));
+    await app.api.tokens.clear();
+    await app.api.tokens.startSession(testTokens(phone, 'another'));
+    late.resolve(answer);
+    await Promise.all(deletions);
+    expect([news(), said]).toEqual([[], []]);
+  },
+);
+
 test('a guest who signs in for a favourite finds their own likes, also on works seen before', async () => {
   const favorite = deferred<TestAnswer>();
   const { app, phone, session, state, images, works, news } = await openPage(

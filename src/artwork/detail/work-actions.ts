@@ -13,6 +13,7 @@ import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
 import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
 import { shareLink } from '../share-link.ts';
+import { worksOf } from '../work-store.ts';
 import { showAddToQueueSheet } from './add-to-queue-sheet.tsx';
 import { showPoseAnalysisSheet } from './pose-analysis-sheet.tsx';
 import type { WorkLoader } from './work-loader.ts';
@@ -107,7 +108,8 @@ export class WorkActions extends ScreenState {
     if (!isMeant) return;
     await this.run(
       async () => {
-        await this.#api.deleteImage(this.#work.imageId).catch((error) => this.#unlessGone(error));
+        const { imageId } = this.#work;
+        await this.#ask(() => this.#api.deleteImage(imageId)).catch((error) => this.#unlessGone(error));
         this.#work.delete();
         showSnackMessage('图片已删除');
         this.#page.onDeleted(this.#work);
@@ -140,7 +142,7 @@ export class WorkActions extends ScreenState {
   async #change(done: string, change: () => Promise<void>): Promise<void> {
     await this.run(
       async () => {
-        await change();
+        await this.#ask(change);
         showSnackMessage(done);
         await this.#page.loader.reload(this.#work);
       },
@@ -151,6 +153,19 @@ export class WorkActions extends ScreenState {
         return true;
       },
     );
+  }
+
+  /** By the time of the answer somebody else may have signed in: what was begun here is none of their business. */
+  async #ask(request: () => Promise<void>): Promise<void> {
+    const isOver = () => !worksOf(this.#app.api).has(this.#work);
+    try {
+      await request();
+    } catch (error) {
+      if (!isOver() || (error instanceof ApiError && error.isSessionEnded)) throw error;
+    }
+    if (!isOver()) return;
+    this.close();
+    throw this.closed.reason;
   }
 
   /** A deletion whose answer was lost has been done when the work is no more. */

@@ -11,8 +11,10 @@ interface Held {
   readonly changes: UserChanges;
   /** When the owner's edits have changed what. */
   readonly editedAt: Map<string, number>;
-  /** The newest question that the service has answered, and its session; nothing while there is none. */
-  told?: Asked;
+  /** When the newest detail that has come was asked for. */
+  detailAskedAt: number;
+  /** The session in which the service spoke of it last; nothing when it never did. */
+  epoch?: number;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
   reactionsEpoch?: number;
 }
@@ -55,6 +57,7 @@ export class WorkStore {
       work: new Work(imageId),
       changes: new UserChanges(),
       editedAt: new Map(),
+      detailAskedAt: 0,
     };
     // An empty id names no work that another list could mean.
     if (imageId) this.#held.set(imageId, held);
@@ -65,14 +68,19 @@ export class WorkStore {
    * Takes a work over from a reply, and gives the one object that stands for it. A detail knows a work's tags
    * and settings better than its likes: those of the list stay.
    */
-  put(json: JsonObject, asked: Asked, { isDetail = false } = {}): Work {
-    const { moment, epoch } = asked;
+  put(json: JsonObject, { moment, epoch }: Asked, { isDetail = false } = {}): Work {
     const held = this.#hold(textOrEmpty(json.image_id));
     const { work } = held;
     // What a guest was told says nothing of the user who has signed in since.
-    if (held.told && held.told.epoch > epoch) return work;
+    if (held.epoch !== undefined && held.epoch > epoch) return work;
     batch(() => {
-      this.#take(held, json, asked);
+      const known = held.epoch === epoch ? work.json.peek() : {};
+      held.epoch = epoch;
+      // Answers may come in another order than their questions.
+      const isLate = moment < held.detailAskedAt;
+      if (isDetail && !isLate) held.detailAskedAt = moment;
+      const edited = Object.entries(known).filter(([key]) => (held.editedAt.get(key) ?? 0) > moment);
+      work.take(isLate ? { ...json, ...known } : { ...known, ...json, ...Object.fromEntries(edited) });
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;
       if (isNews && held.reactionsEpoch !== undefined) {
@@ -85,22 +93,6 @@ export class WorkStore {
       if (liked !== undefined) held.reactionsEpoch = epoch;
     });
     return work;
-  }
-
-  /** Answers may come in another order than their questions: what is known from a later one stays. */
-  #take(held: Held, json: JsonObject, asked: Asked): void {
-    const { work, told, editedAt } = held;
-    const isFirst = told?.epoch !== asked.epoch;
-    const known = work.json.peek();
-    if (!isFirst && told.moment > asked.moment) {
-      work.take({ ...json, ...known });
-      return;
-    }
-    held.told = asked;
-    const edited = [...editedAt]
-      .filter(([, moment]) => moment > asked.moment)
-      .map(([key]) => [key, known[key]]);
-    work.take({ ...(!isFirst && known), ...json, ...Object.fromEntries(edited) });
   }
 
   /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */

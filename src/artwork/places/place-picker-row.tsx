@@ -6,6 +6,7 @@ import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { StatusLine } from '../status-line.tsx';
 import css from './place-picker-row.module.css';
 import { PlacePickerState } from './place-picker-state.ts';
@@ -36,7 +37,10 @@ export function PlacePickerRow({ work }: { work: Work }) {
           />
         </div>
       )}
-      {!chosen && state.isAsked.value && (
+      {!state.isLoaded.value && (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      )}
+      {!chosen && state.isLoaded.value && (
         <PlaceSearch
           state={state}
           onNew={() => app.openWebPage('拍摄地点', `/artwork/${encodeURIComponent(work.imageId)}`)}

@@ -75,6 +75,15 @@ test('a first load that ends late does not bring back what was cleared', async (
   expect(work.place.value).toBeNull();
 });
 
+test('while nobody knows whether the work has a place, none can be chosen over it', async () => {
+  const { row, service } = await openRow(lake);
+  service.next.set('/place', { status: 500, json: { message: '稍后再试。' } });
+  await row.load();
+  expect([row.isLoaded.value, row.loadError.value]).toEqual([false, '稍后再试。']);
+  await row.load();
+  expect([row.isLoaded.value, row.loadError.value, row.chosen.value?.name]).toEqual([true, '', '西湖']);
+});
+
 test('a save whose answer was lost shows what the work has', async () => {
   const { row, work, service } = await openRow(lake);
   await row.load();
@@ -83,18 +92,6 @@ test('a save whose answer was lost shows what the work has', async () => {
   await row.clear();
   await vi.advanceTimersByTimeAsync(0);
   expect([work.place.value, row.statusText.value]).toEqual([null, '网络连接失败，请检查网络后重试。']);
-});
-
-test('a place that did not load is asked for again before another one can be chosen', async () => {
-  const { row, work, service, type } = await openRow(lake);
-  service.next.set('/place', { status: 500, json: {} });
-  await row.load();
-  expect([row.chosen.value, row.isAsked.value]).toEqual([undefined, true]);
-  service.next.set('/place', { status: 500, json: { message: '服务正忙。' } });
-  await type('会展');
-  expect([row.found.value, row.statusText.value]).toEqual([undefined, '服务正忙。']);
-  await type('会展中');
-  expect([row.found.value, work.place.value?.name]).toEqual([[], '西湖']);
 });
 
 test('without a city there is nothing to search in; one that did not come is asked for again', async () => {

@@ -2,7 +2,9 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../images/image-place.ts';
 import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
+import { generalFailure } from '../../state/page-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
 import { type City, PlacesApi } from './places-api.ts';
@@ -13,9 +15,11 @@ export class PlacePickerState extends SavedAtOnce {
   readonly #places: PlacesApi;
   readonly #work: Work;
   readonly #city = signal<City | null | undefined>(undefined);
-  readonly #isAsked = signal(false);
-  /** The service has been asked for the work's place, and has answered or not. */
-  readonly isAsked: ReadonlySignal<boolean> = this.#isAsked;
+  /** Until then nobody knows whether the work has a place. */
+  readonly isLoaded = computed(() => this.#work.place.value !== undefined);
+  readonly #loadError = signal('');
+  /** Why it is still not known; empty while loading. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly chosen = computed(() => this.#work.place.value ?? undefined);
   /** Empty while there is none. */
   readonly cityName = computed(() => this.chosen.value?.cityName || this.#city.value?.name || '');
@@ -31,7 +35,6 @@ export class PlacePickerState extends SavedAtOnce {
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
     this.#work = work;
-    this.#isAsked.value = work.place.peek() !== undefined;
     this.register(() => this.#search.close());
   }
 
@@ -41,8 +44,13 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #loadPlace(): Promise<void> {
-    await this.newestIfAny('place', () => this.#works.fetchImagePlace(this.#work));
-    this.#isAsked.value = true;
+    this.#loadError.value = '';
+    try {
+      await this.newest('place', () => this.#works.fetchImagePlace(this.#work));
+    } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      if (!(error instanceof ApiError)) throw error;
+    }
   }
 
   async #loadCity(signal: AbortSignal): Promise<City | null> {
@@ -58,9 +66,6 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {
-    // Nobody shall replace a place that did not load.
-    if (this.#work.place.peek() === undefined) await this.#works.fetchImagePlace(this.#work);
-    if (this.chosen.peek()) return [];
     // The first request for it may have failed, or be under way.
     const city = this.#city.peek() ?? (await this.#loadCity(signal));
     if (city?.code) return (await this.#places.searchPlaces(city.code, keyword, signal)).library;

@@ -6,6 +6,7 @@ import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { AvatarCircle } from '../../ui/pictures/images.tsx';
+import { ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
 import type { UploaderSummary } from '../artwork-api.ts';
 import { followOf } from '../follows.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
@@ -29,7 +30,7 @@ export function InfoPanel({ state, work }: PanelProps) {
   // Of a linked work nothing may be known yet.
   if (!work.isDisplayable && !work.takenDown.value && !loader.isLoaded(work)) return loadState;
   return (
-    <div class={css.panel} data-testid={`detail-info-${work.imageId}`}>
+    <div ref={ignoreTapsOnGrowth} class={css.panel} data-testid={`detail-info-${work.imageId}`}>
       <UploaderRow state={state} work={work} />
       <Reactions state={state} work={work} />
       {failure && loadState}

@@ -42,7 +42,7 @@ async function measureBareList({ openPage, report }) {
 }
 
 /** Down the page, until it brings nothing new. The browser tells of steps from 50 ms on. */
-async function longestStep(page, items) {
+export async function longestStep(page, items) {
   await page.evaluate(() => {
     window.longestStep = 0;
     const observer = new PerformanceObserver((list) => {

@@ -4,8 +4,8 @@ import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { type JsonObject, unreadableReply } from '../net/api-error.ts';
+import { asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { type FeedQuery, toQueryParams } from './feed-query.ts';
 import { type FeaturedTag, type HomeSections, readFeaturedTag } from './home/home-sections.ts';
 
@@ -119,5 +119,12 @@ export class ContentApi {
       page: jsonIntOrNull(reply.page) ?? page,
       hasMore: reply.has_more === true,
     };
+  }
+
+  async fetchArticle(id: number, signal?: AbortSignal): Promise<JsonObject> {
+    const options = { requireOk: false, signal };
+    const { article } = await this.#api.requestJson('GET', `/api/app/v1/articles/${id}`, options);
+    if (!isJsonObject(article)) throw unreadableReply(200);
+    return article;
   }
 }

@@ -55,6 +55,14 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../feed/search/example-gallery-screen.tsx').then((module) => module.ExampleGalleryScreen),
     ({ query }, shell, drawn) => ({ query, searchBar: shell.searchBarOf(drawn) }),
   ),
+  articles: screen(
+    () => import('../feed/articles/article-list-screen.tsx').then((module) => module.ArticleListScreen),
+    none,
+  ),
+  article: screen(
+    () => import('../feed/articles/article-reader-screen.tsx').then((module) => module.ArticleReaderScreen),
+    (link) => ({ articleId: numberAt(link, 1) ?? 0 }),
+  ),
   following: screen(
     () => import('../feed/following/following-feed-screen.tsx').then((module) => module.FollowingFeedScreen),
     none,

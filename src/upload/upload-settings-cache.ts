@@ -122,8 +122,10 @@ export class UploadSettingsCache {
 
 const caches = new WeakMap<ApiClient, UploadSettingsCache>();
 
+type UploadingApp = Pick<AppScope, 'api' | 'deps' | 'session' | 'isGuest' | 'isNativeFeatureOn'>;
+
 /** The one of the app. Once a batch has gone out, it asks again: other drafts are left then. */
-export function uploadSettingsOf(app: AppScope): UploadSettingsCache {
+export function uploadSettingsOf(app: UploadingApp): UploadSettingsCache {
   const known = caches.get(app.api);
   if (known) return known;
   const queue = uploadQueueOf(app);

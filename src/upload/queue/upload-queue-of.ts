@@ -6,7 +6,7 @@ import { UploadQueue } from './upload-queue.ts';
 const queues = new WeakMap<ApiClient, UploadQueue>();
 
 /** The one queue of the app. It lives on while its page is closed. */
-export function uploadQueueOf(app: AppScope): UploadQueue {
+export function uploadQueueOf(app: Pick<AppScope, 'api' | 'deps' | 'session'>): UploadQueue {
   const known = queues.get(app.api);
   if (known) return known;
   const queue = new UploadQueue(new UploadApi(app.api), app.deps.random);

@@ -204,8 +204,10 @@ test('only whole pictures become drafts', async () => {
   expect(storedFiles()).toEqual([]);
   expect(await tavlo.stage('demo', photo)).toMatchObject({ persisted: true });
 
-  for (let count = 1; count < 50; count++) await tavlo.stage('demo', photo);
-  expect(await tavlo.stage('demo', photo)).toMatchObject({ ok: false, code: 'upload_drafts_full' });
+  const small = await takePhoto({ size: [60, 40] });
+  const further = await Promise.all(Array.from({ length: 51 }, () => tavlo.stage('demo', small)));
+  expect(further.filter(({ code }) => code === 'upload_drafts_full')).toHaveLength(2);
+  expect(await draftIds()).toHaveLength(50);
 }, 60_000);
 
 test('what can not be stored is told, and appears nowhere', async () => {

@@ -188,3 +188,10 @@ export async function until(test: () => boolean): Promise<void> {
     await new Promise((resolve) => setImmediate(resolve));
   }
 }
+
+/** Until the service has them, or has refused them. */
+export async function addPhotos(queue: UploadQueue, ...names: string[]) {
+  const items = queue.addPickedFiles(await queue.keepFiles(names.map((name) => testPhoto(name))));
+  await until(() => items.every(({ now }) => now.stage !== 'staging'));
+  return items;
+}

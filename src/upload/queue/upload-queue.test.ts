@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { testPhoto, testUploads, until } from './test-uploads.ts';
+import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadQueue } from './upload-queue.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
@@ -7,20 +7,9 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] 
 const chosen = (queue: UploadQueue) => queue.items.value.map(({ tags }) => [...tags.ids.value]);
 const stages = (queue: UploadQueue) => queue.items.value.map(({ now }) => now.stage).join(' ');
 
-async function add(queue: UploadQueue, ...names: string[]) {
-  const items = queue.addPickedFiles(await queue.keepFiles(names.map((name) => testPhoto(name))));
-  const added = queue.waitWhileStaging(items);
-  let isStaged = false;
-  void added.then(() => {
-    isStaged = true;
-  });
-  await until(() => isStaged);
-  return items;
-}
-
 test('a scene goes on to the later pictures until one is chosen there by hand', async () => {
   const { queue } = await testUploads();
-  const [first, second, third] = await add(queue, 'a.jpg', 'b.JPG', 'c.jpg');
+  const [first, second, third] = await addPhotos(queue, 'a.jpg', 'b.JPG', 'c.jpg');
   queue.toggleItemTag(second!, 12);
   queue.toggleItemTag(first!, 11);
   queue.toggleItemTag(first!, 31);
@@ -29,14 +18,14 @@ test('a scene goes on to the later pictures until one is chosen there by hand', 
     [21, 12],
     [21, 11],
   ]);
-  await add(queue, 'd.jpg');
+  await addPhotos(queue, 'd.jpg');
   queue.carryOverSceneAndRoleTags(third!);
   expect(chosen(queue)[3]).toEqual([21, 11]);
 });
 
 test('only pictures with their required tags are published, each once it is stored', async () => {
   const { queue, service } = await testUploads();
-  const [first, second] = await add(queue, 'a.jpg', 'b.jpg');
+  const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
   queue.toggleItemTag(second!, 11);
   expect(queue.requestSubmit(first!)).toEqual(['场景']);
   expect(queue.requestSubmitAll()).toBe(1);

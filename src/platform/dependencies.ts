@@ -1,4 +1,5 @@
 import type { HttpClient } from './http-client.ts';
+import type { Journal } from './journal.ts';
 import type { SecureStorage } from './secure-storage.ts';
 import type { CreateWebView } from './web-view.ts';
 
@@ -47,6 +48,13 @@ export interface Lifecycle {
   /** Calls back each time the app returns to the foreground; returns the undo. */
   onResumed(listener: () => void): () => void;
   onPaused(listener: () => void): () => void;
+}
+
+export interface Network {
+  /** False when there is certainly none. */
+  readonly isOnline: boolean;
+  /** Calls back each time the phone has a network again; returns the undo. */
+  onBack(listener: () => void): () => void;
 }
 
 export interface SystemBack {
@@ -104,6 +112,7 @@ export interface AppDependencies {
   /** The app runs under an automated test. */
   readonly isTestRun: boolean;
   readonly lifecycle: Lifecycle;
+  readonly network: Network;
   readonly systemBack: SystemBack;
   readonly incomingLinks: IncomingLinks;
   readonly clipboard: Clipboard;
@@ -114,4 +123,5 @@ export interface AppDependencies {
   closeApp(): void;
   /** While work goes on that a sleeping phone or a closed page would cut off. */
   readonly unfinishedWork: UnfinishedWork;
+  readonly journal: Journal;
 }

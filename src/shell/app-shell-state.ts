@@ -116,8 +116,10 @@ export class AppShellState extends ScreenState implements PathOpener {
     if (!controller.isNativeFeatureOn('upload')) return;
     await whenIdle();
     // Without a network the page itself loads it later.
-    const uploads = await import('../upload/upload-settings-cache.ts').catch(() => undefined);
-    if (this.isShown && !controller.isGuest.peek()) await uploads?.uploadSettingsOf(controller).refresh();
+    const uploads = await import('../upload/prepare-uploads.ts').catch(() => undefined);
+    if (!uploads || !this.isShown || controller.isGuest.peek()) return;
+    void uploads.uploadQueueOf(controller).followFormerUploads();
+    await uploads.uploadSettingsOf(controller).refresh();
   }
 
   #refreshBadge(): void {

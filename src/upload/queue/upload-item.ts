@@ -14,8 +14,16 @@ export interface SourceFile {
   readonly name: string;
   /** Absent when the length is not known. */
   readonly size?: number;
-  /** Absent while only the service has it, as the file of a draft. */
+  /** Absent while only the service has it, as the file of a draft: `UploadQueue.readFile` gives it always. */
   readonly blob?: Blob;
+  /** Its name in the journal. */
+  readonly keptId?: string;
+  /** The journal has a copy, which outlives the app. */
+  readonly isKept?: boolean;
+  /** The ending that belongs to its content; empty when the content is no picture. */
+  readonly trueSuffix?: string;
+  /** The phone doesn't give it out. */
+  readonly isUnreadable?: boolean;
 }
 
 /** A picture that one of the tools has made, to become an item. */
@@ -43,10 +51,26 @@ export interface AutoTagSuggestion {
 
 const noSuggestion: AutoTagSuggestion = { automatic: new Map(), guesses: new Map(), multi: new Map() };
 
+/** What was said of a work when it was published: the user may have changed it since. */
+export interface SentWork {
+  readonly tagIds: readonly number[];
+  readonly isAiArtwork: boolean;
+  readonly watermark: boolean;
+  readonly shootingParamsPublic: boolean;
+  readonly placeId: number | undefined;
+  readonly rotationDegrees: number;
+}
+
 /** What is known of a picture besides its tags. Replaced as a whole: views follow it. */
 export interface UploadItemFields {
   readonly source: SourceFile;
   readonly draftId: string | undefined;
+  /** The drafts that the service had before this file first went out: a new one may be the answer that got lost. */
+  readonly draftsBefore: readonly string[] | undefined;
+  /** Has the picture as it was before it was cut; it goes when the new one is safe. */
+  readonly replacedDraftId: string | undefined;
+  /** The service knows all that the user has decided about the draft. */
+  readonly isDraftSaved: boolean;
   readonly stage: UploadStage;
   readonly errorMessage: string;
   /** The service's code, or "gate", "unsupported_type", "too_large", "processing_failed", "file_unreadable". */
@@ -87,6 +111,8 @@ export interface UploadItemFields {
   /** Under this key the service publishes at most one work. */
   readonly idempotencyKey: string;
   readonly sendAttempts: number;
+  /** Each time with what; the work may have come of any of them. */
+  readonly sent: readonly SentWork[];
   readonly imageIds: readonly string[];
   readonly reviewPending: boolean;
   readonly reviewMessage: string;
@@ -103,7 +129,9 @@ export type NewUploadItem = Pick<UploadItemFields, 'source' | 'idempotencyKey'> 
 /** One picture of the batch. */
 export class UploadQueueItem {
   readonly id: string;
-  readonly tags = new TagSelection();
+  /** Its name in the journal, which outlives the app. */
+  readonly keptId: string;
+  readonly tags: TagSelection;
   readonly #fields;
   readonly fields: ReadonlySignal<UploadItemFields>;
   readonly #progress = signal(0);
@@ -116,8 +144,10 @@ export class UploadQueueItem {
   /** At most 1,440 px; only the pictures looked at last hold one. */
   readonly preview: ReadonlySignal<Blob | undefined> = this.#preview;
 
-  constructor(id: string, given: NewUploadItem) {
+  constructor(id: string, given: NewUploadItem, tagIds: Iterable<number> = []) {
     this.id = id;
+    this.keptId = given.source.keptId ?? crypto.randomUUID();
+    this.tags = new TagSelection(tagIds);
     this.#fields = signal<UploadItemFields>({ ...freshFields, ...given });
     this.fields = this.#fields;
   }
@@ -145,6 +175,9 @@ export class UploadQueueItem {
 
 const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   draftId: undefined,
+  draftsBefore: undefined,
+  replacedDraftId: undefined,
+  isDraftSaved: true,
   stage: 'staging',
   errorMessage: '',
   errorCode: '',
@@ -171,15 +204,16 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   lighting: undefined,
   lightingOnDraft: false,
   sendAttempts: 0,
+  sent: [],
   imageIds: [],
   reviewPending: false,
   reviewMessage: '',
 };
 
-const refusedCodes = ['unsupported_type', 'too_large'];
-
-/** Refused by its kind or size: no retry would help. */
-export const isRefusedItem = ({ errorCode }: UploadItemFields) => refusedCodes.includes(errorCode);
+/** No retry would help: the service takes no such files, or a part of this one is missing. */
+export const isRefusedItem = ({ errorCode, restageOnRetry }: UploadItemFields) =>
+  ['unsupported_type', 'too_large'].includes(errorCode) ||
+  (errorCode === 'file_unreadable' && !restageOnRetry);
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';
 export const isItemInFlight = ({ stage }: UploadItemFields) =>
   stage === 'staging' || stage === 'uploading' || stage === 'processing';

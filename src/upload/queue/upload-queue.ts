@@ -1,95 +1,78 @@
-import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import type { ApiError } from '../../net/api-error.ts';
-import type { PickedImage } from '../../platform/dependencies.ts';
-import type { TagTree } from '../../state/tag-catalogue.ts';
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { ArtworkApi } from '../../artwork/artwork-api.ts';
+import type { TokenStore } from '../../net/token-store.ts';
+import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import type { UploadApi } from '../upload-api.ts';
-import { UploadConfig } from '../upload-config.ts';
 import type { DraftEntry } from '../upload-draft.ts';
-import { ItemPictures } from './item-pictures.ts';
-import { ItemSteps } from './item-steps.ts';
+import type { MakePreview } from './item-files.ts';
 import * as itemTags from './item-tags.ts';
-import { newItem, newItemOfDraft, refusalOf } from './new-items.ts';
+import { itemOfImage, newItem } from './new-items.ts';
+import { keepPicked } from './picked-files.ts';
+import { QueueState } from './queue-state.ts';
+import { applyAskedSuggestion } from './tag-suggestion.ts';
 import {
+  type AutoTagSuggestion,
+  type IncomingImage,
   isFinishedItem,
-  isItemInFlight,
   isRefusedItem,
   isSubmittableItem,
+  type LightingDiagram,
+  type SourceFile,
   type UploadItemFields,
   type UploadQueueItem,
 } from './upload-item.ts';
+import { UploadWork } from './upload-work.ts';
 
-const lanes = 4;
-const gateCodes = [
-  'phone_verification_required',
-  'consent_required',
-  'profile_required',
-  'account_deletion_pending',
-  'account_restricted',
-  'membership_required',
-  'captcha_required',
-];
-const keyCharacters = 'abcdefghijklmnopqrstuvwxyz0123456789';
+export interface UploadSurroundings {
+  readonly phone: Pick<AppDependencies, 'journal' | 'lifecycle' | 'network' | 'random'>;
+  readonly tokens: Pick<TokenStore, 'epoch'>;
+  /** The id of the account that is signed in; fails while nobody knows it. */
+  account(): Promise<string>;
+  readonly artworks: ArtworkApi;
+  readonly makePreview: MakePreview;
+}
+
+const isReplaceable = ({ now: { stage, submitRequested } }: UploadQueueItem) =>
+  !submitRequested && (stage === 'ready' || stage === 'failed');
 
 /**
- * The pictures on their way to the service, in the order in which they are shown. It goes on while its page is
- * closed: up to four files are stored as drafts at a time, and one work after the other is published.
+ * The pictures on their way to the service. It goes on while its page is closed: up to four files are stored as drafts
+ * at a time, and one work after the other is published.
  */
-export class UploadQueue {
-  readonly api: UploadApi;
-  readonly #random: () => number;
-  readonly #steps: ItemSteps;
-  readonly pictures = new ItemPictures(this);
-  readonly #items = signal<readonly UploadQueueItem[]>([]);
-  readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
-  readonly #config = signal<UploadConfig | undefined>(undefined);
-  readonly config: ReadonlySignal<UploadConfig | undefined> = this.#config;
-  readonly #tagTree = signal<TagTree | undefined>(undefined);
-  readonly tagTree: ReadonlySignal<TagTree | undefined> = this.#tagTree;
-  readonly #toolsOn = signal(false);
-  readonly toolsOn: ReadonlySignal<boolean> = this.#toolsOn;
-  readonly #gateError = signal<ApiError | undefined>(undefined);
-  /** The last refusal that asks something of the account first. Each new one is a new object. */
-  readonly gateError: ReadonlySignal<ApiError | undefined> = this.#gateError;
-  readonly #notice = signal('');
-  /** To be said once. */
-  readonly notice: ReadonlySignal<string> = this.#notice;
-  readonly notDoneCount = computed(() => this.items.value.filter(({ now }) => now.stage !== 'done').length);
-  readonly hasActiveItems = computed(() => this.items.value.some(({ now }) => isItemInFlight(now)));
-  readonly #staging = new Set<UploadQueueItem>();
-  #submitting: UploadQueueItem | undefined;
-  #idCounter = 0;
+export class UploadQueue extends QueueState {
+  readonly #surroundings: UploadSurroundings;
+  #work: UploadWork;
+  readonly #isElsewhere = signal(false);
+  /** Another window has taken the uploads over; `pendingDrafts` and `keepFiles` bring them back to this one. */
+  readonly isElsewhere: ReadonlySignal<boolean> = this.#isElsewhere;
+  readonly #lightingDiagrams = signal<readonly LightingDiagram[]>([]);
+  /** The distinct ones that came with pictures of this batch. */
+  readonly lightingDiagrams: ReadonlySignal<readonly LightingDiagram[]> = this.#lightingDiagrams;
 
-  constructor(api: UploadApi, random: () => number) {
-    this.api = api;
-    this.#random = random;
-    this.#steps = new ItemSteps(this);
+  constructor(api: UploadApi, surroundings: UploadSurroundings) {
+    super(api, surroundings.phone.random);
+    this.#surroundings = surroundings;
+    this.#work = this.#begin();
   }
 
-  /** How new pictures are to be treated. `toolsOn`: the service keeps what is decided about its drafts. */
-  prepare(config: UploadConfig, tagTree: TagTree, toolsOn = false): void {
-    batch(() => {
-      this.#config.value = config;
-      this.#tagTree.value = tagTree;
-      this.#toolsOn.value = toolsOn;
+  #begin(): UploadWork {
+    return new UploadWork(this, this.#surroundings, () => {
+      this.resetAll();
+      this.#isElsewhere.value = true;
     });
   }
 
-  /** The tags after a new one has joined them. */
-  setTagTree(tagTree: TagTree): void {
-    this.#tagTree.value = tagTree;
+  /** Somebody signs in or out: all that goes on stops, and nothing of the batch stays. */
+  resetAll(): void {
+    this.#work.session.end();
+    this.clear();
+    this.#lightingDiagrams.value = [];
+    this.#work = this.#begin();
   }
 
-  holds(item: UploadQueueItem): boolean {
-    return this.#items.peek().includes(item);
-  }
-
-  nextItemId(): string {
-    return `u${++this.#idCounter}`;
-  }
-
-  newIdempotencyKey(): string {
-    const letter = () => keyCharacters[Math.floor(this.#random() * keyCharacters.length)];
-    return `app-${Array.from({ length: 32 }, letter).join('')}`;
+  /** At the start of the app: what was under way is followed to its end, unless another window does so. */
+  followFormerUploads(): Promise<void> {
+    return this.#work.unfinished.settle({ takesOver: false });
   }
 
   /**
@@ -97,57 +80,141 @@ export class UploadQueue {
    * other wait: a phone may take them back. What it gives goes to `addPickedFiles`, or to `dropFiles`.
    */
   async keepFiles(files: readonly PickedImage[]): Promise<readonly PickedImage[]> {
-    return files;
+    this.#isElsewhere.value = false;
+    const { journal } = this.#work;
+    const kept: PickedImage[] = [];
+    for (const file of files)
+      kept.push(await keepPicked(journal, file, this.items.peek().length + kept.length));
+    return kept;
   }
 
   /** The copies of photos that will not be added. */
-  dropFiles(_files: readonly PickedImage[]): void {}
-
-  /** Photos that can't be uploaded come in too, as refused items. */
-  addPickedFiles(files: readonly PickedImage[]): UploadQueueItem[] {
-    return this.#append(
-      files.map((source) => newItem(this, { source, ...refusalOf(source, this.config.peek()) })),
-    );
+  dropFiles(files: readonly SourceFile[]): void {
+    for (const { keptId } of files) if (keptId) this.#work.journal.forgetKept(keptId);
   }
 
-  /** Of the drafts that the service lists, those that can be taken up again. */
-  async pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
-    const held = new Set(this.#items.peek().map(({ now }) => now.draftId));
-    return listed.filter(({ draftId }) => !held.has(draftId));
+  /** Photos that can't be uploaded come in too, as refused items. */
+  addPickedFiles(files: readonly SourceFile[]): UploadQueueItem[] {
+    return this.#insert(files.map((file) => newItem(this, file)));
+  }
+
+  addVideoFrames(frames: readonly IncomingImage[]): UploadQueueItem[] {
+    this.addLightingDiagrams(frames);
+    return this.#insert(frames.map((frame) => itemOfImage(this, frame)));
+  }
+
+  /** The parts of a picture, in its place. None when it may no longer change. */
+  async replaceWithPieces(
+    item: UploadQueueItem,
+    pieces: readonly IncomingImage[],
+  ): Promise<UploadQueueItem[]> {
+    if (!this.holds(item) || !isReplaceable(item) || pieces.length === 0) return [];
+    const { files, journal } = this.#work;
+    const parts = pieces.map((piece) => itemOfImage(this, piece, item));
+    for (const part of parts) {
+      journal.follow(part, () => this.orderOf(part));
+      await files.keepFile(part, part.now.source.blob!);
+    }
+    const isSafe = parts.every(({ now }) => now.source.isKept);
+    if (!this.holds(item) || !isReplaceable(item)) {
+      for (const part of parts) journal.forget(part);
+      return [];
+    }
+    // Without a copy of every part the whole stays with the service, and is offered again.
+    if (isSafe) parts[0]!.change({ replacedDraftId: item.now.draftId });
+    journal.forget(item);
+    this.addLightingDiagrams(pieces);
+    return this.#insert(parts, item);
+  }
+
+  addLightingDiagrams(images: readonly IncomingImage[]): void {
+    const known = this.#lightingDiagrams.peek();
+    const added = images.flatMap(({ lighting }) => lighting ?? []);
+    const isNew = (diagram: LightingDiagram) => known.every(({ picture }) => picture !== diagram.picture);
+    this.#lightingDiagrams.value = [...known, ...added.filter(isNew)];
+  }
+
+  /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */
+  pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
+    this.#isElsewhere.value = false;
+    return this.#work.unfinished.pending(listed);
+  }
+
+  /** The picture of one that `pendingDrafts` gave. */
+  readPendingFile(pending: DraftEntry): Promise<Blob> {
+    return this.#work.unfinished.readFile(pending);
   }
 
   /** Takes up what `pendingDrafts` gave. */
   addFromDrafts(pending: readonly DraftEntry[]): UploadQueueItem[] {
-    return this.#append(pending.map((draft) => newItemOfDraft(this, draft)));
+    const items = this.#insert(this.#work.unfinished.takeUp(pending));
+    for (const item of items) {
+      if (!item.now.isDraftSaved) this.scheduleDraftSync(item);
+      if (!item.now.draftEdited) this.#work.automaticTags.askFor(item);
+    }
+    void this.#work.automaticTags.run();
+    return items;
   }
 
-  #append(added: UploadQueueItem[]): UploadQueueItem[] {
-    this.#items.value = [...this.#items.peek(), ...added];
-    this.run();
+  /** Throws away what `pendingDrafts` gave. */
+  discardDrafts(pending: readonly DraftEntry[]): Promise<void> {
+    return this.#work.unfinished.discard(pending);
+  }
+
+  /** At the end, or in the place of another one. */
+  #insert(added: UploadQueueItem[], replaced?: UploadQueueItem): UploadQueueItem[] {
+    const items = this.items.peek();
+    const place = replaced ? items.indexOf(replaced) : items.length;
+    this.setItems([...items.slice(0, place), ...added, ...items.slice(replaced ? place + 1 : place)]);
+    for (const item of added) this.#work.journal.follow(item, () => this.orderOf(item));
+    if (replaced) this.#saveOrderFrom(place + added.length);
+    this.#work.run();
     return added;
+  }
+
+  /** The service keeps the order of the drafts too. */
+  #saveOrderFrom(place: number): void {
+    for (const item of this.items.peek().slice(place)) this.scheduleDraftSync(item);
   }
 
   /** Not while it is being published. */
   removeItem(item: UploadQueueItem): void {
     const { stage } = item.now;
-    if (stage !== 'uploading' && stage !== 'processing') this.removeItems([item]);
+    if (stage !== 'uploading' && stage !== 'processing') this.#remove([item]);
   }
 
-  /** Whatever they are doing. */
+  /** An addition is taken back. What the user has asked to be published by then stays. */
   removeItems(items: readonly UploadQueueItem[]): void {
-    this.#items.value = this.#items.peek().filter((item) => !items.includes(item));
-    for (const { now } of items)
-      if (now.draftId && !isFinishedItem(now)) this.api.deleteDraft(now.draftId).catch(() => {});
+    this.#remove(items.filter(({ now }) => !now.submitRequested));
+  }
+
+  #remove(removed: readonly UploadQueueItem[]): void {
+    const items = this.items.peek();
+    const first = items.findIndex((item) => removed.includes(item));
+    if (first < 0) return;
+    this.setItems(items.filter((item) => !removed.includes(item)));
+    const { drafts, journal } = this.#work;
+    for (const item of removed) {
+      journal.forget(item);
+      const { draftId, replacedDraftId, stage } = item.now;
+      for (const id of [draftId, replacedDraftId]) if (id && stage !== 'done') void drafts.remove(id);
+    }
+    this.#saveOrderFrom(first);
   }
 
   /** The accepted ones go; one whose storing still fails comes back. */
   clearFinished(): void {
-    this.#items.value = this.#items.peek().filter(({ now }) => !isFinishedItem(now));
+    this.setItems(this.items.peek().filter(({ now }) => !isFinishedItem(now)));
   }
 
   /** Each decision of the user about a picture goes through here, so that it is kept. */
   editItem(item: UploadQueueItem, fields: Partial<UploadItemFields>): void {
     item.change(fields);
+    this.scheduleDraftSync(item);
+  }
+
+  scheduleDraftSync(item: UploadQueueItem): void {
+    this.#work.saves.schedule(item);
   }
 
   toggleItemTag(item: UploadQueueItem, tagId: number): void {
@@ -169,34 +236,62 @@ export class UploadQueue {
     this.editItem(item, { handledGuesses: new Set([...handledGuesses, ...tagSuggestion.guesses.values()]) });
   }
 
+  /** Tags that the user has asked for anew: they replace the chosen ones. */
+  applyLocalModelTags(item: UploadQueueItem, suggestion: AutoTagSuggestion): void {
+    batch(() => applyAskedSuggestion(item, suggestion, this.tagTree.peek()));
+    this.scheduleDraftSync(item);
+  }
+
   rotateItem(item: UploadQueueItem, delta: 90 | -90): void {
     const turned = (item.now.rotationDegrees + delta + 360) % 360;
     const rotationDegrees = turned > 180 ? turned - 360 : turned;
     this.editItem(item, { rotationDegrees, pose: undefined, handledGuesses: new Set() });
+    void this.#work.automaticTags.fetch(item);
   }
 
-  /** False when the picture may no longer change: its new version is dropped then. */
+  /** False when the picture may no longer change: its new version is dropped then. Fails when that can't be read. */
   async replaceItemImage(item: UploadQueueItem, picture: Blob, name: string): Promise<boolean> {
-    const { draftId, stage, submitRequested } = item.now;
-    if (submitRequested || (stage !== 'ready' && stage !== 'failed')) return false;
-    item.setThumbnail(undefined);
-    item.setPreview(undefined);
-    item.setProgress(0);
-    item.change({
-      source: { name, size: picture.size, blob: picture },
-      draftId: undefined,
-      lightingOnDraft: false,
-      stage: 'staging',
-      restageOnRetry: false,
-      errorMessage: '',
-      errorCode: '',
-      sendAttempts: 0,
-      idempotencyKey: this.newIdempotencyKey(),
+    const { files, journal } = this.#work;
+    if (!isReplaceable(item)) return false;
+    await files.readLighting(item).catch(() => {});
+    const blob = await journal.keepFile(item.keptId, picture);
+    if (!isReplaceable(item) || !this.holds(item)) return false;
+    const { draftId, replacedDraftId } = item.now;
+    batch(() => {
+      item.setThumbnail(undefined);
+      item.setPreview(undefined);
+      item.setProgress(0);
+      item.change({
+        source: { name, size: picture.size, blob, isKept: blob !== picture },
+        draftId: undefined,
+        // The former version stays with the service until it has this one.
+        replacedDraftId: draftId ?? replacedDraftId,
+        draftsBefore: undefined,
+        lightingOnDraft: false,
+        stage: 'staging',
+        restageOnRetry: false,
+        errorMessage: '',
+        errorCode: '',
+        ...this.newKey(),
+      });
     });
-    this.run();
-    await this.waitWhileStaging([item]);
-    if (draftId && item.now.draftId) this.api.deleteDraft(draftId).catch(() => {});
+    this.#work.run();
     return true;
+  }
+
+  /** The picture's own file, from the phone or the service. */
+  readFile(item: UploadQueueItem): Promise<Blob> {
+    return this.#work.files.readFile(item);
+  }
+
+  /** Makes its small copy, unless there is one; it stands in the item then. Nothing when the phone can't draw it. */
+  thumbnailOf(item: UploadQueueItem): Promise<Blob | undefined> {
+    return this.#work.files.thumbnailOf(item).catch(() => undefined);
+  }
+
+  /** The same for the large copy; only the pictures that were shown last keep theirs. */
+  loadItemPreview(item: UploadQueueItem): Promise<Blob | undefined> {
+    return this.#work.files.previewOf(item).catch(() => undefined);
   }
 
   /** The families that still have to be chosen from; with none missing, it is published. */
@@ -207,20 +302,14 @@ export class UploadQueue {
     item.change({ submitRequested: true, ...(stage === 'ready' && { stage: 'uploading' }) });
     if (stage === 'ready') item.setProgress(0);
     if (stage === 'failed') this.retryItem(item);
-    this.run();
+    this.#work.run();
     return [];
   }
 
   /** How many were left out because required tags are missing. */
   requestSubmitAll(): number {
-    const open = this.#items.peek().filter(({ now }) => isSubmittableItem(now));
+    const open = this.items.peek().filter(({ now }) => isSubmittableItem(now));
     return open.filter((item) => this.requestSubmit(item).length > 0).length;
-  }
-
-  missingRequiredTags(item: UploadQueueItem): string[] {
-    const tree = this.#tagTree.value;
-    const config = this.#config.value ?? new UploadConfig();
-    return tree ? item.tags.missingRequiredRoots(tree, (name) => config.requiredModeOf(name)) : [];
   }
 
   retryItem(item: UploadQueueItem): void {
@@ -229,75 +318,12 @@ export class UploadQueue {
     const restages = restageOnRetry || (!draftId && !submitRequested);
     item.setProgress(0);
     item.change({ errorMessage: '', errorCode: '', stage: restages ? 'staging' : 'uploading' });
-    this.run();
+    this.#work.run();
   }
 
   /** The user has done what the refusal asked for. */
   retryGateFailures(): void {
     this.clearGateError();
-    for (const item of this.#items.peek()) if (item.now.errorCode === 'gate') this.retryItem(item);
-  }
-
-  clearGateError(): void {
-    this.#gateError.value = undefined;
-  }
-
-  failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
-    const isGate = gateCodes.includes(error.code) || error.isSessionEnded;
-    const errorCode = isGate ? 'gate' : error.code;
-    item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
-    if (isGate) this.#gateError.value = error;
-  }
-
-  /** Empty once it has been said. */
-  say(notice: string): void {
-    this.#notice.value = notice;
-  }
-
-  /** Until none of these waits for the service to have its file, or has left the queue. */
-  waitWhileStaging(items: readonly UploadQueueItem[]): Promise<void> {
-    return this.waitUntil(() =>
-      items.every((item) => item.now.stage !== 'staging' || !this.items.value.includes(item)),
-    );
-  }
-
-  /** `test` reads signals: it is asked again when one of them changes. */
-  waitUntil(test: () => boolean): Promise<void> {
-    return new Promise((resolve) => {
-      const stop = effect(() => {
-        if (!test()) return;
-        resolve();
-        queueMicrotask(() => stop());
-      });
-    });
-  }
-
-  /** Somebody signs in or out: nothing of the batch stays. */
-  resetAll(): void {
-    this.#items.value = [];
-    this.#gateError.value = undefined;
-    this.#notice.value = '';
-    this.#idCounter += 1000;
-  }
-
-  /** Starts what can be started. Each step's end calls it again. */
-  run(): void {
-    for (const item of this.#items.peek()) {
-      if (this.#staging.size >= lanes) break;
-      if (item.now.stage !== 'staging' || this.#staging.has(item)) continue;
-      this.#staging.add(item);
-      void this.#steps.stageItem(item).finally(() => {
-        this.#staging.delete(item);
-        this.run();
-      });
-    }
-    if (this.#submitting) return;
-    const next = this.#items.peek().find(({ now }) => now.stage === 'uploading');
-    if (!next) return;
-    this.#submitting = next;
-    void this.#steps.submitItem(next).finally(() => {
-      this.#submitting = undefined;
-      this.run();
-    });
+    for (const item of this.items.peek()) if (item.now.errorCode === 'gate') this.retryItem(item);
   }
 }

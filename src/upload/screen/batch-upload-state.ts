@@ -114,8 +114,14 @@ export class BatchUploadState extends ScreenState {
     const { phoneGate, preferences } = this.#settings.setup.peek();
     this.#phoneGate.value = phoneGate;
     this.#preferences = preferences;
+    this.register(this.selected.item.subscribe((item) => this.queue.focusItem(item)));
     this.register(this.queue.gateError.subscribe((error) => error && void this.#handleGateError(error)));
     this.register(this.queue.notice.subscribe((notice) => notice && this.#tell(notice)));
+    this.register(
+      this.queue.isElsewhere.subscribe(
+        (isElsewhere) => isElsewhere && showSnackMessage('上传已转到另一个窗口继续。'),
+      ),
+    );
     const startsAtOnce = this.#isQueueEmpty && !this.#isGateClosed && !this.tools.peek().videoEntryOn;
     this.#isWaiting.value = startsAtOnce;
     this.#setupLoad = this.#loadSetup({ thenStarts: !startsAtOnce });

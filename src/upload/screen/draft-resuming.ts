@@ -43,12 +43,8 @@ export class DraftResuming {
     const shown = pending.slice(0, total <= mostTiles ? total : mostTiles - 1);
     const ids = shown.map(({ draftId }) => draftId).join('\n');
     if (this.#thumbnails?.ids !== ids) {
-      const fetch = ({ draftId }: DraftEntry) =>
-        this.#queue.api.fetchDraftFile(draftId).then(
-          (bytes) => new Blob([bytes]),
-          () => undefined,
-        );
-      this.#thumbnails = { ids, load: Promise.all(shown.map(fetch)) };
+      const read = (draft: DraftEntry) => this.#queue.readPendingFile(draft).catch(() => undefined);
+      this.#thumbnails = { ids, load: Promise.all(shown.map(read)) };
     }
     return this.#thumbnails.load;
   }
@@ -62,14 +58,8 @@ export class DraftResuming {
 
   /** Only those that were offered: another phone may have stored more since. Gives why it failed. */
   async discard(): Promise<string> {
-    const { api } = this.#queue;
     try {
-      const offered = new Set(this.#pending.peek().map(({ draftId }) => draftId));
-      const listed = await api.listDrafts();
-      const isAll = listed.entries.every(({ draftId }) => offered.has(draftId));
-      const isQueued = this.#queue.items.peek().some(({ now }) => now.draftId && now.stage !== 'done');
-      if (isAll && !isQueued && listed.unavailableCount > 0) await api.deleteAllDrafts();
-      else for (const { draftId } of listed.entries) if (offered.has(draftId)) await api.deleteDraft(draftId);
+      await this.#queue.discardDrafts(this.#pending.peek());
       this.#forget();
       return '';
     } catch (error) {

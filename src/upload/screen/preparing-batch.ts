@@ -56,7 +56,7 @@ export class PreparingBatch {
     });
     this.#isMakingThumbnails.value = true;
     const each = items.map(async (item) => {
-      await this.#queue.pictures.thumbnailOf(item);
+      await this.#queue.thumbnailOf(item);
       this.#thumbnailsDone.value++;
     });
     await Promise.race([Promise.all(each), isSkipped]);

@@ -35,7 +35,7 @@ function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
   const isSelected = screen.selected.index.value === index;
   const { stage, rotationDegrees } = item.now;
   const picture = item.preview.value ?? item.thumbnail.value;
-  useEffect(() => void screen.queue.pictures.thumbnailOf(item), [item, screen]);
+  useEffect(() => void screen.queue.thumbnailOf(item), [item, screen]);
   return (
     <Pressable
       class={`${css.tile} ${isSelected ? css.selected : ''}`}

@@ -21,6 +21,8 @@ interface Choices {
   readonly aiArtwork: boolean;
 }
 
+const waitForTag = '新 Tag 还在创建，请稍后再保存。';
+
 export type EditorApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
 /** A work's tags and marks while its owner changes them. Nothing of them is saved before "保存修改". */
@@ -117,7 +119,10 @@ export class TagEditState extends PageState<TagTree> {
         this.#tree.value = newTree;
         if (!this.selection.ids.peek().has(tagId)) this.toggleTag(tagId);
       },
-    }).finally(() => this.#tagsInTheMaking--);
+    }).finally(() => {
+      this.#tagsInTheMaking--;
+      if (this.errorText.peek() === waitForTag) this.showError('');
+    });
   };
 
   setWatermark(isOn: boolean): void {
@@ -136,7 +141,7 @@ export class TagEditState extends PageState<TagTree> {
     const tree = this.#tree.peek();
     if (!tree || this.busy.peek()) return false;
     if (this.#tagsInTheMaking > 0) {
-      this.showError('新 Tag 还在创建，请稍后再保存。');
+      this.showError(waitForTag);
       return false;
     }
     const missing = this.selection.missingRequiredRoots(tree);
@@ -171,7 +176,8 @@ export class TagEditState extends PageState<TagTree> {
       ...(aiArtwork !== shown.aiArtwork && { is_ai_artwork: aiArtwork }),
     };
     return this.#api.updateImageTags(imageId, changes).catch(async (error: unknown) => {
-      if (isRefused(error)) throw error;
+      // Somebody else who has signed in since does not ask for it.
+      if (isRefused(error) || !worksOf(this.#app.api).has(this.#work)) throw error;
       await this.#api.fetchImageDetail(imageId).catch(() => {});
       if (JSON.stringify(this.#ofWork) !== JSON.stringify(sent)) throw error;
       return {};

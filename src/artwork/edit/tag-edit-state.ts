@@ -21,6 +21,11 @@ interface Choices {
   readonly aiArtwork: boolean;
 }
 
+interface Sent extends Choices {
+  /** The tags as the user saw them: those that were added elsewhere went along. */
+  readonly seenIds: readonly number[];
+}
+
 const waitForTag = '新 Tag 还在创建，请稍后再保存。';
 
 export type EditorApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
@@ -44,7 +49,7 @@ export class TagEditState extends PageState<TagTree> {
   readonly aiArtwork: ReadonlySignal<boolean> = this.#aiArtwork;
   /** What the work had when the page was filled: the user's changes count from there. */
   #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
-  #sent: Choices | undefined;
+  #sent: Sent | undefined;
   #tagsInTheMaking = 0;
 
   constructor(app: EditorApp, work: Work) {
@@ -169,7 +174,7 @@ export class TagEditState extends PageState<TagTree> {
     const watermark = this.#watermark.peek();
     const aiArtwork = this.#aiArtwork.peek();
     const sent = { tagIds: tags, watermark, aiArtwork };
-    this.#sent = sent;
+    this.#sent = { ...sent, seenIds: [...this.selection.ids.peek()] };
     const changes = {
       tags,
       ...(watermark !== shown.watermark && { watermark }),
@@ -185,9 +190,9 @@ export class TagEditState extends PageState<TagTree> {
   }
 }
 
-/** Of each choice what the work has now, if that is what was sent last; else what it had before. */
-const arrivedOf = (sent: Choices, now: Choices, before: Choices): Choices => ({
-  tagIds: String(now.tagIds) === String(sent.tagIds) ? now.tagIds : before.tagIds,
+/** Of each choice what the user sent last, if that is what the work has now; else what it had before. */
+const arrivedOf = (sent: Sent, now: Choices, before: Choices): Choices => ({
+  tagIds: String(now.tagIds) === String(sent.tagIds) ? sent.seenIds : before.tagIds,
   watermark: now.watermark === sent.watermark ? now.watermark : before.watermark,
   aiArtwork: now.aiArtwork === sent.aiArtwork ? now.aiArtwork : before.aiArtwork,
 });

@@ -6,9 +6,8 @@ export async function measure({ openSignedIn, report }) {
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   await seen('home-more-本周热点').click();
   await seen('article-card-7').click();
-  const end = page.getByRole('link', { name: '合同里要写的五件事' });
-  await end.waitFor();
-  const step = await longestStep(page, page.locator('article li'));
+  await page.getByRole('link', { name: '合同里要写的五件事' }).waitFor();
+  const step = await longestStep(page, seen('article-page'));
   report('longest article: longest step while it is scrolled', step, 'ms', 50);
   await page.context().close();
 }

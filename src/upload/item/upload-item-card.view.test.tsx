@@ -6,20 +6,17 @@ import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../ui/layers/layers.tsx';
 import { showView, tapTwice } from '../../ui/layers/show-view.ts';
+import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { TestUploadService, testTags } from '../queue/test-uploads.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { UploadList } from '../screen/batch-upload-screen.tsx';
 import { BatchUploadState } from '../screen/batch-upload-state.ts';
 import { UploadConfig } from '../upload-config.ts';
-import { UploadItemCard } from './upload-item-card.tsx';
 
 const on = (id: string) => page.getByTestId(id);
 
-function SelectedCard({ screen }: { screen: BatchUploadState }) {
-  const item = screen.selected.item.value;
-  return item ? <UploadItemCard key={item.id} screen={screen} item={item} /> : null;
-}
-
-async function openCard(count: number) {
+/** The page's list, with pictures that are stored. */
+async function openBatch(count: number) {
   await page.viewport(360, 740);
   onTestFinished(() => layers.closeAll());
   const { app, phone } = await testApp(new TestUploadService().answer);
@@ -33,22 +30,28 @@ async function openCard(count: number) {
   showView(
     <AppScopeContext.Provider value={app}>
       <LayerHost>
-        <SelectedCard screen={screen} />
+        <FeaturePage title="上传" onBack={() => {}}>
+          <UploadList screen={screen} />
+        </FeaturePage>
       </LayerHost>
     </AppScopeContext.Provider>,
   );
   const stages = () => new Set(queue.items.value.map(({ now }) => now.errorMessage || now.stage));
   await expect.poll(stages, { timeout: 15_000 }).toEqual(new Set(['ready']));
-  return { queue, screen };
+  return { queue };
 }
 
-test('a double tap takes one picture out of the queue, not the next one too', async () => {
-  const { queue } = await openCard(3);
-  await expect.element(on('upload-remove')).toBeEnabled();
-  const { x, y, width, height } = on('upload-remove').element().getBoundingClientRect();
+test.each([
+  ['upload-remove', ['u2 ready', 'u3 ready']],
+  ['upload-submit', ['u1 sent', 'u2 ready', 'u3 ready']],
+])('a double tap on %s means one picture, not the next one too', async (button, left) => {
+  const { queue } = await openBatch(3);
+  queue.toggleItemTag(queue.items.value[0]!, 11);
+  await expect.element(on(button)).toBeEnabled();
+  const { x, y, width, height } = on(button).element().getBoundingClientRect();
   await tapTwice([x + width / 2, y + height / 2]);
-  await expect.poll(() => queue.items.value.length).toBe(2);
   await expect.element(on('upload-item-u2')).toBeVisible();
   await new Promise((done) => setTimeout(done, 100));
-  expect(queue.items.value.map(({ id }) => id)).toEqual(['u2', 'u3']);
+  const states = queue.items.value.map(({ id, now }) => `${id} ${now.submitRequested ? 'sent' : now.stage}`);
+  expect(states).toEqual(left);
 });

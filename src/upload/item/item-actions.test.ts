@@ -45,19 +45,19 @@ test('a place that the library lacks is proposed before the picture has it', asy
   const nearby = { name: '会展中心', city_code: '330100', city_name: '杭州', is_new: true, ref: 'x1' };
   const replies: Record<string, TestAnswer> = { '/api/places': refused };
   const { actions, item } = await openItem(replies);
-  await actions.choosePlace(item, parsePlaceSuggestion(nearby)!);
+  await actions.choosePlaceSuggestion(item, parsePlaceSuggestion(nearby)!);
   expect([item.now.place, said]).toEqual([undefined, ['不能新增']]);
   replies['/api/places'] = json({ place });
-  await actions.choosePlace(item, parsePlaceSuggestion(nearby)!);
+  await actions.choosePlaceSuggestion(item, parsePlaceSuggestion(nearby)!);
   expect(item.now.place).toMatchObject({ placeId: 7, cityCode: '330100', cityName: '杭州' });
-  actions.clearPlace(item);
+  actions.clearItemPlace(item);
   expect(item.now.place).toBeUndefined();
 });
 
 test('only the label that stands in the file itself is asked about before the mark goes', async () => {
   const { actions, item, queue } = await openItem({}, [false, true]);
   const turnOff = async () => {
-    await actions.setAiArtwork(item, false);
+    await actions.setItemAiArtwork(item, false);
     return item.now.isAiArtwork;
   };
   queue.editItem(item, { isAiArtwork: true, aiLabelDetected: true });
@@ -74,11 +74,11 @@ test.each<[string, TestAnswer, unknown]>([
 ])('an untouched original is kept for those whom the service allows it: %s', async (_, reply, outcome) => {
   const { actions, item } = await openItem({ '/api/upload/original-archive/eligibility': reply });
   const { originalArchive: archive } = actions;
-  await archive.choose(item, true);
+  await archive.toggleOriginalArchive(item, true);
   expect([item.now.originalArchive, archive.errorText.value, archive.offersMembership.value]).toEqual(
     outcome,
   );
-  await archive.choose(item, false);
+  await archive.toggleOriginalArchive(item, false);
   expect([item.now.originalArchive, archive.errorText.value]).toEqual([false, '']);
 });
 
@@ -93,11 +93,11 @@ test('tags that are recognised anew replace those chosen by hand', async () => {
   const replies = { '/api/ai-local-tag': json({ tag_ids: [], local_model_review: { categories } }) };
   const { actions, item, queue } = await openItem(replies, [true, true]);
   queue.toggleItemTag(item, 11);
-  await actions.retagging.retag(item);
+  await actions.retagging.runLocalRetag(item);
   expect(actions.retagging.statusText.value).toBe('本地模型返回的结果无效，请稍后重试。');
   expect([...item.tags.ids.value]).toEqual([21, 11]);
   replies['/api/ai-local-tag'] = json(recognised);
-  await actions.retagging.retag(item);
+  await actions.retagging.runLocalRetag(item);
   expect([...item.tags.ids.value].sort()).toEqual([12, 21, 31]);
   expect([actions.retagging.statusText.value, [...item.now.tagSuggestion.guesses]]).toEqual(['', [[2, 21]]]);
 });
@@ -106,7 +106,7 @@ test('a picture that is on its way to the public gets no other tags any more', a
   const answer = deferred<TestAnswer>();
   const { actions, item, queue, service } = await openItem({ '/api/ai-local-tag': answer.promise }, [true]);
   queue.toggleItemTag(item, 11);
-  const retagging = actions.retagging.retag(item);
+  const retagging = actions.retagging.runLocalRetag(item);
   await vi.waitFor(() => expect(service.requests.at(-1)).toContain('ai-local-tag'));
   queue.requestSubmit(item);
   answer.resolve(json(recognised));
@@ -119,7 +119,7 @@ test('without its black border a picture is stored anew; where that can not be, 
   const before = item.now.source;
   const trim = async (rest: object | undefined, part?: Blob) => {
     Object.assign(cutting, { rest, part });
-    await actions.trimBlackBorder(item);
+    await actions.trimItemBlackBorder(item);
     return said.pop();
   };
   expect(await trim(undefined)).toBe('没有检测到可去除的黑边。');

@@ -45,7 +45,7 @@ export class ItemActions extends ScreenState {
   }
 
   /** What is on its way stays as it is. */
-  isEditable({ now }: UploadQueueItem): boolean {
+  isItemEditable({ now }: UploadQueueItem): boolean {
     const isWaiting = now.stage === 'ready' || now.stage === 'failed';
     return isWaiting && !now.submitRequested && !isRefusedItem(now) && !this.busy.value;
   }
@@ -55,7 +55,7 @@ export class ItemActions extends ScreenState {
   }
 
   /** Nothing else may change the picture meanwhile. */
-  async #guard(failureText: string, action: () => Promise<void>): Promise<void> {
+  async #runGuardedItemAction(failureText: string, action: () => Promise<void>): Promise<void> {
     await this.run(async () => {
       try {
         await action();
@@ -65,9 +65,9 @@ export class ItemActions extends ScreenState {
     });
   }
 
-  async trimBlackBorder(item: UploadQueueItem): Promise<void> {
-    await this.#guard('去除黑边失败', async () => {
-      const file = await this.#readFile(item);
+  async trimItemBlackBorder(item: UploadQueueItem): Promise<void> {
+    await this.#runGuardedItemAction('去除黑边失败', async () => {
+      const file = await this.#readItemBytes(item);
       const rest = file && (await findBlackBorder(file));
       if (!file || !this.isShown) return;
       if (!rest) showSnackMessage('没有检测到可去除的黑边。');
@@ -75,7 +75,7 @@ export class ItemActions extends ScreenState {
     });
   }
 
-  async #readFile(item: UploadQueueItem): Promise<Blob | undefined> {
+  async #readItemBytes(item: UploadQueueItem): Promise<Blob | undefined> {
     try {
       return await this.#queue.readFile(item);
     } catch (error) {
@@ -95,16 +95,16 @@ export class ItemActions extends ScreenState {
   }
 
   async removeLighting(item: UploadQueueItem): Promise<void> {
-    await this.#guard('灯位图删除失败', () => this.#queue.clearItemLighting(item));
+    await this.#runGuardedItemAction('灯位图删除失败', () => this.#queue.clearItemLighting(item));
   }
 
-  async pickPlace(item: UploadQueueItem): Promise<void> {
+  async pickItemPlace(item: UploadQueueItem): Promise<void> {
     const { cityCode: code = '', cityName: name = '' } = item.now.place ?? {};
     const place = await showPlacePickerSheet(code && name ? { code, name } : undefined);
     if (place !== undefined && this.isShown) this.#setPlace(item, place ?? undefined);
   }
 
-  async choosePlace(item: UploadQueueItem, suggestion: PlaceSuggestion): Promise<void> {
+  async choosePlaceSuggestion(item: UploadQueueItem, suggestion: PlaceSuggestion): Promise<void> {
     if (!suggestion.isNew) return this.#setPlace(item, suggestion);
     await this.run(async () => {
       const { cityCode, cityName, raw } = suggestion;
@@ -114,7 +114,7 @@ export class ItemActions extends ScreenState {
     });
   }
 
-  clearPlace(item: UploadQueueItem): void {
+  clearItemPlace(item: UploadQueueItem): void {
     this.#setPlace(item, undefined);
   }
 
@@ -124,13 +124,13 @@ export class ItemActions extends ScreenState {
   }
 
   /** The law wants AI pictures to keep their label: whoever takes it away is told so. */
-  async setAiArtwork(item: UploadQueueItem, isAiArtwork: boolean): Promise<void> {
+  async setItemAiArtwork(item: UploadQueueItem, isAiArtwork: boolean): Promise<void> {
     const removesLabel = !isAiArtwork && item.now.isAiArtwork && item.now.aiLabelDetected;
     if (removesLabel && (!(await confirmAiLabelRemoval()) || !this.isShown)) return;
     this.#queue.editItem(item, { isAiArtwork, aiFlagSetByHand: true });
   }
 
-  async createTag(item: UploadQueueItem, parentId: number, name: string): Promise<TagCreateResult> {
+  async addTagFromEditor(item: UploadQueueItem, parentId: number, name: string): Promise<TagCreateResult> {
     const tree = this.#queue.tagTree.peek();
     const policy = this.#queue.config.peek()?.tagAddPolicy;
     if (!tree || !policy) return tagNotCreated;

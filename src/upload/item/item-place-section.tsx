@@ -8,7 +8,7 @@ import type { ItemViewProps } from './item-view-props.ts';
 export function ItemPlaceSection({ screen, item }: ItemViewProps) {
   const { actions } = screen;
   const { place, placeAutoSet, placeSuggestions } = item.now;
-  const isEditable = actions.isEditable(item);
+  const isEditable = actions.isItemEditable(item);
   const whenEditable = (action: () => void) => (isEditable ? action : undefined);
   const isOffered = ({ isNew, placeId }: PlaceSuggestion) => isNew || placeId !== place?.placeId;
   return (
@@ -22,13 +22,13 @@ export function ItemPlaceSection({ screen, item }: ItemViewProps) {
           <TextLinkButton
             label="清空"
             testId="upload-place-clear"
-            onTap={whenEditable(() => actions.clearPlace(item))}
+            onTap={whenEditable(() => actions.clearItemPlace(item))}
           />
         )}
         <TextLinkButton
           label={place ? '更换' : '选择地点'}
           testId="upload-place-pick"
-          onTap={whenEditable(() => void actions.pickPlace(item))}
+          onTap={whenEditable(() => void actions.pickItemPlace(item))}
         />
       </div>
       {place && placeAutoSet && (
@@ -50,7 +50,7 @@ export function ItemPlaceSection({ screen, item }: ItemViewProps) {
                     testId={
                       one.isNew ? `upload-place-new-${index}` : `upload-place-suggestion-${one.placeId}`
                     }
-                    onTap={whenEditable(() => void actions.choosePlace(item, one))}
+                    onTap={whenEditable(() => void actions.choosePlaceSuggestion(item, one))}
                   />
                 ),
             )}

@@ -22,7 +22,7 @@ export function ItemStagePanel({ screen, item }: ItemViewProps) {
   useEffect(() => {
     if (!preview) void queue.loadItemPreview(item);
   }, [item, queue, preview, source]);
-  const canChange = picture && actions.isEditable(item);
+  const canChange = picture && actions.isItemEditable(item);
   return (
     <>
       <div class={css.stage} data-testid="upload-stage">
@@ -35,7 +35,7 @@ export function ItemStagePanel({ screen, item }: ItemViewProps) {
             icon={trimIcon}
             label="去黑边"
             testId="upload-tool-trim"
-            onTap={canChange ? () => void actions.trimBlackBorder(item) : undefined}
+            onTap={canChange ? () => void actions.trimItemBlackBorder(item) : undefined}
           />
         </div>
       )}

@@ -7,6 +7,7 @@ import { ActionPillButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { SwitchRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import type { UploadQueueItem } from '../queue/upload-item.ts';
 import { UploadConfig } from '../upload-config.ts';
 import css from './item-tag-section.module.css';
 import type { ItemViewProps } from './item-view-props.ts';
@@ -62,7 +63,7 @@ function TagHeading({ screen, item }: ItemViewProps) {
 function Retag({ screen, item }: ItemViewProps) {
   const { actions } = screen;
   const { busy, statusText } = actions.retagging;
-  const canRetag = !busy.value && item.now.draftId && actions.isEditable(item);
+  const canRetag = !busy.value && item.now.draftId && actions.isItemEditable(item);
   return (
     <div class={css.line}>
       <ActionPillButton
@@ -70,7 +71,7 @@ function Retag({ screen, item }: ItemViewProps) {
         icon={icons.refresh}
         label="重新识别"
         testId="upload-local-retag"
-        onTap={canRetag ? () => void actions.retagging.retag(item) : undefined}
+        onTap={canRetag ? () => void actions.retagging.runLocalRetag(item) : undefined}
       />
       <span class={css.hint} role="status" data-testid="upload-local-retag-status">
         {statusText.value}
@@ -80,11 +81,13 @@ function Retag({ screen, item }: ItemViewProps) {
 }
 
 /** What the service was not sure of, and the user has neither taken away nor agreed to. */
+function lowConfidenceTagIds({ now, tags }: UploadQueueItem): number[] {
+  const guesses = [...now.tagSuggestion.guesses.values()];
+  return guesses.filter((id) => tags.ids.value.has(id) && !now.handledGuesses.has(id));
+}
+
 function Guesses({ screen, item, tree }: TagViewProps) {
-  const { handledGuesses, tagSuggestion } = item.now;
-  const open = [...tagSuggestion.guesses.values()].filter(
-    (id) => item.tags.ids.value.has(id) && !handledGuesses.has(id),
-  );
+  const open = lowConfidenceTagIds(item);
   if (open.length === 0) return null;
   const names = open.map((id) => tree.tagById(id)?.displayName ?? '').join('、');
   return (
@@ -117,7 +120,7 @@ function ItemTagPicker(props: TagViewProps & { readonly onToggle: (tagId: number
   const config = queue.config.value;
   const policy = useComputed(() => queue.config.value?.tagAddPolicy).value;
   const [create] = useState(
-    () => (parentId: number, name: string) => actions.createTag(item, parentId, name),
+    () => (parentId: number, name: string) => actions.addTagFromEditor(item, parentId, name),
   );
   const [modeOf] = useState(
     () => (rootName: string) => (queue.config.value ?? new UploadConfig()).requiredModeOf(rootName),

@@ -21,7 +21,7 @@ export function LightingDiagramCard({ screen, item }: ItemViewProps) {
           class={css.remove!}
           label="移除灯位图"
           testId="upload-lighting-remove"
-          onTap={actions.isEditable(item) ? () => void actions.removeLighting(item) : undefined}
+          onTap={actions.isItemEditable(item) ? () => void actions.removeLighting(item) : undefined}
         >
           <PathIcon commands={icons.close} size={16} />
         </Pressable>

@@ -15,14 +15,16 @@ export function OriginalArchiveSection({ screen, item }: ItemViewProps) {
   const { originalArchive } = item.now;
   const notice = errorText.value;
   const message = notice || (originalArchive && config.originalArchiveHint);
-  const canChoose = !busy.value && actions.isEditable(item);
+  const canChoose = !busy.value && actions.isItemEditable(item);
   return (
     <div data-testid="upload-original-archive">
       <CheckRow
         label={config.originalArchiveLabel}
         checked={originalArchive}
         testId="upload-original-archive-check"
-        onChange={canChoose ? (isOn) => void actions.originalArchive.choose(item, isOn) : undefined}
+        onChange={
+          canChoose ? (isOn) => void actions.originalArchive.toggleOriginalArchive(item, isOn) : undefined
+        }
       />
       {message && (
         <div class={css.notice}>

@@ -19,7 +19,7 @@ export class OriginalArchive extends ScreenState {
     this.#queue = queue;
   }
 
-  async choose(item: UploadQueueItem, isOn: boolean): Promise<void> {
+  async toggleOriginalArchive(item: UploadQueueItem, isOn: boolean): Promise<void> {
     if (isOn) {
       await this.run(() => this.#ask(item));
       return;

@@ -18,7 +18,7 @@ export class Retagging extends ScreenState {
     this.#queue = queue;
   }
 
-  async retag(item: UploadQueueItem): Promise<void> {
+  async runLocalRetag(item: UploadQueueItem): Promise<void> {
     const isWanted = await showConfirmDialog({
       title: '重新识别',
       message: '上传时已经自动识别过 Tag，再次识别会覆盖当前结果，是否重新识别？',

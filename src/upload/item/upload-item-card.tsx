@@ -65,7 +65,7 @@ function ItemStatus({ screen, item }: ItemViewProps) {
 function PictureActions({ screen, item }: ItemViewProps) {
   const { actions, queue } = screen;
   const turn = (degrees: 90 | -90) =>
-    actions.isEditable(item) ? () => queue.rotateItem(item, degrees) : undefined;
+    actions.isItemEditable(item) ? () => queue.rotateItem(item, degrees) : undefined;
   const canRemove = !isItemInFlight(item.now) && !actions.busy.value;
   return (
     <div class={css.actions}>
@@ -89,7 +89,7 @@ function AiArtworkRow({ screen, item }: ItemViewProps) {
       label="这是 AI 生成的作品"
       value={item.now.isAiArtwork}
       testId="upload-ai"
-      onChange={(isAi) => void screen.actions.setAiArtwork(item, isAi)}
+      onChange={(isAi) => void screen.actions.setItemAiArtwork(item, isAi)}
     />
   );
 }

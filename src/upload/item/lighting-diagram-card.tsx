@@ -17,14 +17,16 @@ export function LightingDiagramCard({ screen, item }: ItemViewProps) {
         ) : (
           <PathIcon commands={icons.lightBulb} size={28} colour="rgb(255 255 255 / 70%)" />
         )}
-        <Pressable
-          class={css.remove!}
-          label="移除灯位图"
-          testId="upload-lighting-remove"
-          onTap={actions.isItemEditable(item) ? () => void actions.removeLighting(item) : undefined}
-        >
-          <PathIcon commands={icons.close} size={16} />
-        </Pressable>
+        <span class={css.corner}>
+          <Pressable
+            class={css.remove!}
+            label="移除灯位图"
+            testId="upload-lighting-remove"
+            onTap={actions.isItemEditable(item) ? () => void actions.removeLighting(item) : undefined}
+          >
+            <PathIcon commands={icons.close} size={16} />
+          </Pressable>
+        </span>
       </div>
       <figcaption class={css.caption}>灯位图</figcaption>
     </figure>

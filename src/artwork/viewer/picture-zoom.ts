@@ -9,13 +9,13 @@ export interface Placement {
   readonly y: number;
 }
 
-const largestScale = 5;
 const fitted: Placement = { scale: 1, x: 0, y: 0 };
 /** How far a picture slides on that was let go at a speed of one pixel a millisecond. */
 const slideWay = 160;
 
 /** Zooming and moving one picture that is shown as large as it fits. */
 export class PictureZoom {
+  readonly #largestScale: number;
   readonly #placement = signal(fitted);
   readonly placement: ReadonlySignal<Placement> = this.#placement;
   readonly #isSliding = signal(false);
@@ -26,6 +26,10 @@ export class PictureZoom {
   #stage: PictureSize = { width: 0, height: 0 };
   /** As large as it is shown at scale 1. */
   #picture: PictureSize = this.#stage;
+
+  constructor(largestScale = 5) {
+    this.#largestScale = largestScale;
+  }
 
   /** `picture` counts for its proportions alone; one that is not known yet fills the stage. */
   layOut(stage: PictureSize, picture: PictureSize = stage): void {
@@ -71,7 +75,7 @@ export class PictureZoom {
 
   #zoomed(factor: number, centre: Point): Placement {
     const { scale, x, y } = this.#placement.peek();
-    const next = Math.min(largestScale, Math.max(1, scale * factor));
+    const next = Math.min(this.#largestScale, Math.max(1, scale * factor));
     const move = (from: number, middle: number) => middle - ((middle - from) * next) / scale;
     return {
       scale: next,

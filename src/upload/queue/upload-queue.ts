@@ -242,6 +242,13 @@ export class UploadQueue extends QueueState {
     this.scheduleDraftSync(item);
   }
 
+  /** The service forgets it too. */
+  async clearItemLighting(item: UploadQueueItem): Promise<void> {
+    const { draftId, lightingOnDraft } = item.now;
+    if (draftId && lightingOnDraft) await this.api.deleteDraftLighting(draftId, this.#work.session.scope);
+    item.change({ lighting: undefined, lightingOnDraft: false });
+  }
+
   rotateItem(item: UploadQueueItem, delta: 90 | -90): void {
     const turned = (item.now.rotationDegrees + delta + 360) % 360;
     const rotationDegrees = turned > 180 ? turned - 360 : turned;

@@ -11,6 +11,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { bindPhone } from '../gates/bind-phone.tsx';
 import { pickGalleryImages } from '../gates/pick-gallery-images.ts';
 import { showUploadSettingsPrompt } from '../gates/upload-settings-prompt.ts';
+import { ItemActions } from '../item/item-actions.ts';
 import {
   isFinishedItem,
   isRefusedItem,
@@ -45,6 +46,7 @@ export class BatchUploadState extends ScreenState {
   readonly selected: SelectedItem;
   readonly preparing: PreparingBatch;
   readonly drafts: DraftResuming;
+  readonly actions: ItemActions;
   readonly #phoneGate = signal<UploadPhoneGate | undefined>(undefined);
   readonly phoneGate: ReadonlySignal<UploadPhoneGate | undefined> = this.#phoneGate;
   readonly #isLoading = signal(true);
@@ -76,6 +78,8 @@ export class BatchUploadState extends ScreenState {
     this.selected = new SelectedItem(this.queue.items);
     this.preparing = new PreparingBatch(this.queue);
     this.drafts = new DraftResuming(this.queue, this.#settings);
+    this.actions = new ItemActions(app, this.queue);
+    this.register(() => this.actions.close());
     this.tools = computed(
       () =>
         new UploadToolSwitches(

@@ -36,8 +36,11 @@ interface PublishedWork {
   edits: Record<string, unknown>;
 }
 
-/** 'cut': the request does not arrive. 'lost': it arrives, and its answer does not. */
-type Trouble = 'cut' | 'lost' | TestAnswer | undefined;
+/**
+ * 'cut': the request does not arrive. 'lost': it arrives, and its answer does not. 'late': the same, but it arrives only
+ * with the next request that changes something.
+ */
+export type Trouble = 'cut' | 'lost' | 'late' | TestAnswer | undefined;
 
 /** A small service that keeps drafts and works, and fails as it is told. */
 export class TestUploadService {
@@ -52,13 +55,20 @@ export class TestUploadService {
   storageStatus: Record<string, unknown> = { status: 'ready' };
   trouble: (request: string) => Trouble | Promise<Trouble> = () => undefined;
   #counter = 0;
+  #late: (() => Promise<TestAnswer>) | undefined;
 
   readonly answer = async (request: HttpRequest & { readonly json: unknown }): Promise<TestAnswer> => {
     const what = `${request.method} ${request.url.pathname}`;
     this.requests.push(what);
     const trouble = await this.trouble(what);
-    if (trouble === 'cut') return { fault: 'socket' };
+    if (trouble === 'late') this.#late = () => this.#handle(what, request);
+    if (trouble === 'cut' || trouble === 'late') return { fault: 'socket' };
     if (trouble && trouble !== 'lost') return trouble;
+    if (request.method !== 'GET') {
+      const late = this.#late;
+      this.#late = undefined;
+      await late?.();
+    }
     const answer = await this.#handle(what, request);
     return trouble === 'lost' ? { fault: 'socket' } : answer;
   };

@@ -11,7 +11,7 @@ type Run = Awaited<ReturnType<typeof testUploads>>;
 async function restart({ journal, phone, service, queue }: Run, user?: string): Promise<Run> {
   phone.service = () => new Promise(() => {});
   journal.forgetWindow();
-  queue.resetAll();
+  queue.dispose();
   return testUploads({ journal, service, user });
 }
 

@@ -6,6 +6,7 @@ import { type TestAnswer, TestJournal } from '../../platform/test-dependencies.t
 import { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../upload-api.ts';
 import { UploadConfig } from '../upload-config.ts';
+import type { MakePreview } from './item-files.ts';
 import { UploadQueue } from './upload-queue.ts';
 
 const tag = (tag_id: number, parent_tag_id: number | null, name_zh: string, more = {}) =>
@@ -161,6 +162,7 @@ interface TestRun {
   /** The same one as before: the app was started again on this phone. */
   readonly journal?: TestJournal;
   readonly user?: string;
+  readonly makePreview?: MakePreview;
 }
 
 /** For tests: a queue as it stands when the app has started, over a service that keeps what it is sent. */
@@ -179,7 +181,7 @@ export async function testUploads(run: TestRun = {}) {
     tokens,
     account: async () => user,
     artworks: new ArtworkApi(client),
-    makePreview: async (file) => file,
+    makePreview: run.makePreview ?? (async (file) => file),
   });
   const config = {
     files: { suffixes: ['.jpg', 'png'], max_bytes: 10_000 },

@@ -24,7 +24,7 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
       const draft = await storeFile(work, item, file);
       if (!queue.holds(item)) {
         journal.forget(item);
-        return await drafts.remove(draft.draftId);
+        return await drafts.deleteDraftQuietly(draft.draftId);
       }
       batch(() => takeDraft(work, item, draft));
     }
@@ -80,7 +80,7 @@ const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
 
 async function removeOthers({ drafts }: UploadWork, lost: LostFile, draftId: string): Promise<void> {
   const found = await drafts.fetchLost(lost).catch(() => []);
-  for (const other of found) if (other.draftId !== draftId) void drafts.remove(other.draftId);
+  for (const other of found) if (other.draftId !== draftId) void drafts.deleteDraftQuietly(other.draftId);
 }
 
 async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
@@ -94,7 +94,7 @@ async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Pr
     // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
     const makesRoom = replacedDraftId && source.isKept && !isUnanswered(error) && (await drafts.areFull());
     if (!makesRoom) throw error;
-    await drafts.remove(replacedDraftId);
+    await drafts.deleteDraftQuietly(replacedDraftId);
     item.change({ replacedDraftId: undefined });
     return post();
   }
@@ -115,7 +115,7 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
     ...(autoPlace && place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
   });
-  if (replacedDraftId) void drafts.remove(replacedDraftId);
+  if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
   if (isAi) queue.say('检测到 AI 生成标识，已标为 AI 作品');
   if (!autoPlace) return;
   queue.api.ackPlaceSuggestions(draftId, session.scope).catch(() => {});

@@ -46,7 +46,7 @@ export class UnfinishedUploads {
     if (!this.#isLoaded) {
       this.#isLoaded = true;
       this.#unsettled = former.uploads;
-      for (const draftId of former.deletions) void drafts.remove(draftId);
+      for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
     if (this.#unsettled.length === 0) return;
     const asked = this.#unsettled;

@@ -141,7 +141,14 @@ export class UploadJournal {
 
   async #write(key: string, value: unknown): Promise<void> {
     const opened = await this.#open(true);
-    if (!this.#session.isOver) await opened?.store.write(key, value);
+    if (this.#session.isOver) return;
+    try {
+      await opened?.store.write(key, value);
+    } catch (error) {
+      // A window that has slept hears only now that another one has taken over.
+      if (isTaken(error) && !this.#session.isOver) this.#owner.onLost();
+      throw error;
+    }
   }
 
   async #delete(keys: readonly string[]): Promise<void> {
@@ -165,6 +172,8 @@ function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
   return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
 }
 
+const isTaken = (error: unknown) => error instanceof JournalError && error.fault === 'taken';
+
 function ignoreUnlessTaken(error: unknown): void {
-  if (error instanceof JournalError && error.fault === 'taken') throw error;
+  if (isTaken(error)) throw error;
 }

@@ -6,7 +6,7 @@ import type { UploadApi } from '../upload-api.ts';
 import type { DraftEntry } from '../upload-draft.ts';
 import type { MakePreview } from './item-files.ts';
 import * as itemTags from './item-tags.ts';
-import { itemOfImage, newItem } from './new-items.ts';
+import { makeItem, newItem } from './new-items.ts';
 import { keepPicked } from './picked-files.ts';
 import { QueueState } from './queue-state.ts';
 import { applyAskedSuggestion } from './tag-suggestion.ts';
@@ -70,6 +70,11 @@ export class UploadQueue extends QueueState {
     this.#work = this.#begin();
   }
 
+  /** The app lets go of the queue. What is not saved yet stays marked in the journal; transfers end by themselves. */
+  dispose(): void {
+    this.#work.saves.stop();
+  }
+
   /** At the start of the app: what was under way is followed to its end, unless another window does so. */
   followFormerUploads(): Promise<void> {
     return this.#work.unfinished.settle({ takesOver: false });
@@ -100,7 +105,7 @@ export class UploadQueue extends QueueState {
 
   addVideoFrames(frames: readonly IncomingImage[]): UploadQueueItem[] {
     this.addLightingDiagrams(frames);
-    return this.#insert(frames.map((frame) => itemOfImage(this, frame)));
+    return this.#insert(frames.map((frame) => makeItem(this, frame)));
   }
 
   /** The parts of a picture, in its place. None when it may no longer change. */
@@ -110,7 +115,7 @@ export class UploadQueue extends QueueState {
   ): Promise<UploadQueueItem[]> {
     if (!this.holds(item) || !isReplaceable(item) || pieces.length === 0) return [];
     const { files, journal } = this.#work;
-    const parts = pieces.map((piece) => itemOfImage(this, piece, item));
+    const parts = pieces.map((piece) => makeItem(this, piece, item));
     for (const part of parts) {
       journal.follow(part, () => this.orderOf(part));
       await files.keepFile(part, part.now.source.blob!);
@@ -197,7 +202,8 @@ export class UploadQueue extends QueueState {
     for (const item of removed) {
       journal.forget(item);
       const { draftId, replacedDraftId, stage } = item.now;
-      for (const id of [draftId, replacedDraftId]) if (id && stage !== 'done') void drafts.remove(id);
+      for (const id of [draftId, replacedDraftId])
+        if (id && stage !== 'done') void drafts.deleteDraftQuietly(id);
     }
     this.#saveOrderFrom(first);
   }

@@ -6,7 +6,7 @@ import { createCatalog } from './catalog/catalog.ts';
 import type { CreateArea } from './core/area.ts';
 import { createImages } from './images.ts';
 import { createNavigation } from './navigation.ts';
-import { createNotifications } from './notifications.ts';
+import { createNotifications } from './notifications/notifications.ts';
 import { createPages } from './pages/pages.ts';
 import { createQueues } from './queues/queues.ts';
 import { createShell } from './shell.ts';

@@ -61,9 +61,11 @@ function describeCalendar(ledger: Ledger, start: string, end: string): Json {
 
 const views = ['list', 'day', '3day', 'week', 'month'];
 const longestNotice = 14;
+/** On the evening before a shoot its photographer is reminded of it. */
+export const shootReminderHour = 20;
 
 const describeSettings = ({ calendar }: LedgerData): Json => ({
-  settings: { ...calendar, days_min: 0, days_max: longestNotice, shoot_hour: 20 },
+  settings: { ...calendar, days_min: 0, days_max: longestNotice, shoot_hour: shootReminderHour },
 });
 
 export const calendarRoutes = (ledgers: Ledgers): Route[] => {

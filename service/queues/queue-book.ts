@@ -17,8 +17,8 @@ export interface Queue {
   readonly queue_id: number;
   readonly ownerId: number;
   name: string;
-  /** With whom the owner shares it. */
-  members: number[];
+  /** With whom the owner shares it, and since when. */
+  members: { readonly userId: number; readonly at: number }[];
   items: QueueItem[];
   updated_at: string;
 }
@@ -43,7 +43,7 @@ export class QueueBook {
 
   get #data(): QueueData {
     const { store, now } = this.#context;
-    return store.section('reference_queues', () => sampleQueues(now().toISOString()));
+    return store.section('reference_queues', () => sampleQueues(now().getTime()));
   }
 
   ownedBy(userId: number): Queue[] {
@@ -51,7 +51,7 @@ export class QueueBook {
   }
 
   sharedWith(userId: number): Queue[] {
-    return this.#data.queues.filter((queue) => queue.members.includes(userId));
+    return this.#data.queues.filter((queue) => queue.members.some((member) => member.userId === userId));
   }
 
   /** A queue that the user may use. */

@@ -2,12 +2,14 @@ import type { Queue, QueueItem, ReferenceType } from './queue-book.ts';
 
 const demo = 1001;
 const member = 1010;
+/** Since when the shared one is shared: a day and a bit. */
+const sharedFor = 26 * 60 * 60_000;
 
 /** Works by the last digits of their ids. */
 const items = (type: ReferenceType, ...works: number[]): QueueItem[] =>
   works.map((work) => ({ image_id: String(202609180000 + work), reference_type: type }));
 
-export function sampleQueues(updated_at: string): { lastId: number; queues: Queue[] } {
+export function sampleQueues(now: number): { lastId: number; queues: Queue[] } {
   const queue = (
     queue_id: number,
     ownerId: number,
@@ -18,9 +20,9 @@ export function sampleQueues(updated_at: string): { lastId: number; queues: Queu
     queue_id,
     ownerId,
     name,
-    members,
+    members: members.map((userId) => ({ userId, at: now - sharedFor })),
     items: list,
-    updated_at,
+    updated_at: new Date(now).toISOString(),
   });
   return {
     lastId: 399,

@@ -21,7 +21,6 @@ export const createWorks: CreateArea = (context) => {
       native_search: true,
       native_detail: true,
       native_library: false,
-      native_notifications: false,
     },
     routes: [
       ...diagramRoutes,

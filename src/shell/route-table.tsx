@@ -139,10 +139,14 @@ const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
 const SettingsActionPage = lazyView(() =>
   import('./actions/settings-action-page.tsx').then((module) => module.SettingsActionPage),
 );
+const NotificationsScreen = lazyView(() =>
+  import('../feed/notifications/notifications-screen.tsx').then((module) => module.NotificationsScreen),
+);
 
 /** What the first taps in the shell lead to is there before them. */
 export async function loadAhead(): Promise<void> {
-  for (const view of [MorePage, SettingsActionPage, ArtworkDetail]) await whenIdle().then(view.preload);
+  for (const view of [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail])
+    await whenIdle().then(view.preload);
 }
 
 export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): ComponentChildren =>
@@ -152,6 +156,7 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
   /** Pages of the shell's own buttons. */
   const actionPages: Partial<Record<ActionName, ActionPage>> = {
     upload: (close) => <BatchUploadScreen onClose={close} />,
+    notifications: (close) => <NotificationsScreen onClose={close} />,
     settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,
   };
   const features = {

@@ -88,7 +88,7 @@ export class ShellActions {
       setTimeout(() => closed.aborted || void badge.refresh(), pageReadsMs);
       return;
     }
-    await this.#open(page);
+    if (!(await this.#open(page))) return;
     badge.clear();
     await badge.refresh();
   }
@@ -104,13 +104,20 @@ export class ShellActions {
     await openGuestLogin(this.#context.controller);
   }
 
-  async #open(page: ActionPage): Promise<void> {
-    const { closed, controller, navigation, web } = this.#context;
-    if (this.#isOpen || closed.aborted) return;
+  /** False when another page was open, or the shell has gone since. */
+  async #open(page: ActionPage): Promise<boolean> {
+    const { closed } = this.#context;
+    if (this.#isOpen || closed.aborted) return false;
     this.#isOpen = true;
     const result = await pushPage<ActionResult>(page);
     this.#isOpen = false;
-    if (closed.aborted || !result) return;
+    if (closed.aborted) return false;
+    if (result) this.#goOn(result);
+    return true;
+  }
+
+  #goOn(result: ActionResult): void {
+    const { controller, navigation, web } = this.#context;
     if (result.reloadsAccount) void controller.accounts.refresh(true);
     if (result.path && result.isWebPath) navigation.openWeb(result.path);
     else if (result.path) navigation.open(result.path);

@@ -4,6 +4,7 @@ import { tagsOf } from '../catalog/tags.ts';
 import { type Handler, notFound, openGet, type Route, redirect } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
+import { Library } from '../works/library.ts';
 import { placeFor } from '../works/places.ts';
 import { rank } from '../works/ranking.ts';
 import type { DeedKind, Work } from '../works/work.ts';
@@ -34,6 +35,7 @@ const newest = (works: readonly Work[]) => [...works].sort((a, b) => b.createdAt
 export const feedPages = (desk: AccountDesk): Route[] => {
   const shelf = new WorkDesk(desk.context);
   const { works, follows } = shelf;
+  const library = new Library(shelf);
   const ownerOf = ({ ownerId }: Work) => desk.book.find(ownerId);
 
   const grid = workGrid(desk.book);
@@ -156,7 +158,7 @@ ${
     openGet('/history', own('浏览记录', '还没有浏览记录。', done('views'))),
     openGet(
       '/library',
-      own('私人图库', '私人图库是高级会员功能，目前还没有开放。', () => []),
+      own('私人图库', '还没有图片。', (userId) => newest(library.of(userId))),
     ),
   ];
 };

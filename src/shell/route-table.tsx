@@ -79,6 +79,10 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       onScan: () => void actions.scan(),
     }),
   ),
+  library: screen(
+    () => import('../feed/library/private-library-screen.tsx').then((module) => module.PrivateLibraryScreen),
+    none,
+  ),
   miniApps: (_link, { navLayout }) => <MorePage navLayout={navLayout} />,
   bookingCalendar: screen(
     () => import('../bookings/calendar/calendar-page.tsx').then((module) => module.BookingCalendarPage),

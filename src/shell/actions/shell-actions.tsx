@@ -5,6 +5,7 @@ import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AppController } from '../app-controller.ts';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
+import { parseRouteLink } from '../navigation/links.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
 import type { FeatureRequest, ShellWebPage } from '../navigation/shell-web-page.ts';
 import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
@@ -54,6 +55,11 @@ export class ShellActions {
 
   async upload(webPath = '/upload'): Promise<void> {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
+    // The app's own page shows its works to everybody: what is for the private library goes through the web page.
+    if (parseRouteLink(webPath).query.get('dest') === 'library') {
+      this.#context.navigation.openWeb(webPath);
+      return;
+    }
     await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload', webPath }));
   }
 

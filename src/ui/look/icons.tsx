@@ -86,6 +86,7 @@ function glyphCommand([letter, ...rest]: readonly unknown[]): string {
 /** The drawings that more than one view uses. */
 export const icons = {
   add: ['p:M12 5v14M5 12h14'],
+  arrowUp: ['p:M12 19V6M6 11.5 12 5.5l6 6'],
   article: ['p:M5 4h11l3 3v13H5z', 'p:M8 10h8M8 14h8M8 18h5'],
   back: ['p:m15 18-6-6 6-6'],
   bell: ['p:M6 16V11a6 6 0 0 1 12 0v5l1.5 2h-15Z', 'p:M10 20a2 2 0 0 0 4 0'],

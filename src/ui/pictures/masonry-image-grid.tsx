@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren, RefObject, VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { scrollerOf } from '../touch/scroller-of.ts';
@@ -11,6 +12,8 @@ interface MasonryImageGridProps<Item> {
   readonly ratioOf: (item: Item) => number | undefined;
   /** Read to those who can't see the picture. */
   readonly labelOf?: (item: Item) => string;
+  /** For grids in which a tap picks a tile: whether it is picked now, and nothing while a tap opens it. */
+  readonly isPickedOf?: (item: Item) => ReadonlySignal<boolean | undefined>;
   readonly columns: number;
   readonly onTap: (item: Item, index: number) => void;
   /** Fills the tile. It is drawn once for each item: what changes in it follows signals. */
@@ -79,7 +82,7 @@ function Block<Item>({ block, items, latest }: BlockProps<Item>) {
       {items.map((item, index) => {
         const { left, top, width, height } = block.places[index]!;
         const place = block.first + index;
-        const { idOf, labelOf, overlay, picture } = latest.current!;
+        const { idOf, isPickedOf, labelOf, overlay, picture } = latest.current!;
         return (
           <div
             key={place}
@@ -95,6 +98,7 @@ function Block<Item>({ block, items, latest }: BlockProps<Item>) {
               type="button"
               class={css.open}
               aria-label={labelOf?.(item) || '查看例图'}
+              aria-pressed={isPickedOf?.(item)}
               data-testid={`masonry-${idOf(item)}`}
               onClick={() => latest.current!.onTap(item, place)}
             >

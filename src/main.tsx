@@ -3,7 +3,6 @@ import { effect } from '@preact/signals';
 import { render } from 'preact';
 import { fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
-import { ChromiumCacheFolder } from './platform/cache-folder.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot } from './shell/app-root.tsx';
@@ -12,7 +11,7 @@ import { connectImages } from './ui/pictures/images.tsx';
 const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;
-const folder = phone.isTestRun ? undefined : new ChromiumCacheFolder('tavlo_images');
+const folder = phone.isTestRun ? undefined : phone.cacheFolder('tavlo_images');
 const images = new ImageLoader((url, signal) => fetchShownImage(api, url, signal), folder);
 connectImages({
   addressInMemory: (url) => images.addressInMemory(url),

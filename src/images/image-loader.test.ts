@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { CachedFile, CacheFolder } from '../platform/cache-folder.ts';
-import { deferred } from '../platform/test-dependencies.ts';
+import type { CacheFolder } from '../platform/cache-folder.ts';
+import { deferred, MemoryFolder } from '../platform/test-dependencies.ts';
 import { ImageLoadCancelled } from './download-queue.ts';
 import { pictureCacheKey } from './image-cache-key.ts';
 import { ImageLoader } from './image-loader.ts';
@@ -18,29 +18,6 @@ function slowLoader(folder?: CacheFolder) {
     return promise;
   }, folder);
   return { loader, started, names: () => started.map((one) => one.name) };
-}
-
-class MemoryFolder implements CacheFolder {
-  readonly files = new Map<string, { bytes: Bytes; modified: number }>();
-  async read(name: string) {
-    return this.files.get(name)?.bytes;
-  }
-  async write(name: string, bytes: Bytes) {
-    this.files.set(name, { bytes, modified: this.files.size + 100 });
-  }
-  async list(): Promise<CachedFile[]> {
-    return [...this.files].map(([name, file]) => ({
-      name,
-      size: file.bytes.length,
-      modified: file.modified,
-    }));
-  }
-  async delete(name: string) {
-    this.files.delete(name);
-  }
-  async clear() {
-    this.files.clear();
-  }
 }
 
 test('two views of one picture share its download, which goes on while one of them stays', async () => {

@@ -1,7 +1,7 @@
 import './ui/look/design-tokens.css';
 import { effect } from '@preact/signals';
 import { render } from 'preact';
-import { fetchShownImage } from './images/fetch-image.ts';
+import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { AppController } from './shell/app-controller.ts';
@@ -12,7 +12,11 @@ const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;
 const folder = phone.isTestRun ? undefined : phone.cacheFolder('tavlo_images');
-const images = new ImageLoader((url, signal) => fetchShownImage(api, url, signal), folder);
+const images = new ImageLoader(
+  (url, signal) => fetchShownImage(api, url, signal),
+  folder,
+  (url, signal, tag) => fetchImageIfChanged(api, url, signal, tag),
+);
 connectImages({
   addressInMemory: (url) => images.addressInMemory(url),
   load: (url, priority) => images.load(url, priority),

@@ -4,7 +4,7 @@ import { get, type Json, type Route } from '../core/area.ts';
 import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { wholeOf } from '../core/read-fields.ts';
-import { textOf } from '../core/values.ts';
+import { linesOf } from './block-lines.ts';
 import { codeOf } from './card-book.ts';
 import type { CardDesk } from './shown-card.ts';
 
@@ -51,19 +51,6 @@ const drawPoster = (card: Drawn): Drawing => ({
     centred(1290, 'Tavlo 创作者卡片', 40),
   ],
 });
-
-/** The lines that a block has on the long picture. */
-function linesOf({ type, config, text: body }: Json): string[] {
-  const { items } = config as Json;
-  const entries: Json[] = Array.isArray(items) ? items : [];
-  if (type === 'price_list') return entries.map(({ name, price }) => `${textOf(name)}　${textOf(price)}`);
-  if (type === 'schedule') return entries.map(({ date, event }) => `${textOf(date)}　${textOf(event)}`);
-  if (type === 'faq') return entries.flatMap(({ q, a }) => [textOf(q), textOf(a)]);
-  const doc = ((body as Json | undefined)?.doc ?? []) as Json[];
-  return doc.map(({ runs }) =>
-    Array.isArray(runs) ? runs.map((run: Json) => textOf(run.text)).join('') : '',
-  );
-}
 
 function drawLong(card: Drawn, blocks: readonly Json[]): Drawing {
   const lines = blocks.flatMap((block) => [...linesOf(block), '']);

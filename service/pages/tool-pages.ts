@@ -35,7 +35,6 @@ export const toolPages = (): Route[] => [
   openGet('/mini-apps', more),
   openGet('/mini-apps/*', forMembers(tool)),
   openGet('/upload', notYet('上传作品', '网页上传还没有开放。')),
-  openGet('/creator/home', notYet('我的创作者卡片', '卡片还没有开放。')),
   openGet('/*', (call) => {
     if (call.path.startsWith('/api/')) throw notFound('接口不存在。');
     return missing(call);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { connectionFailed } from '../net/api-error.ts';
 import type { CacheFolder } from '../platform/cache-folder.ts';
 import { deferred, MemoryFolder } from '../platform/test-dependencies.ts';
 import { ImageLoadCancelled } from './download-queue.ts';
@@ -151,7 +152,7 @@ test('clearing empties the disk also while a picture is being stored, and loads 
   const stored = deferred<void>();
   folder.write = async (name, bytes) => {
     await stored.promise;
-    folder.files.set(name, { bytes, modified: 1 });
+    folder.files.set(name, { bytes: bytes as Bytes, modified: 1 });
   };
   const { loader, started } = slowLoader(folder);
   void loader.load(picture('stored'));
@@ -202,4 +203,32 @@ test('a picture that is read from the disk, or asked for, while that is cleared 
   ]);
   // What is still shown is asked for anew: it may be there for everybody.
   expect(names().toSorted()).toEqual(['next', 'seen']);
+});
+
+test('a picture that another one may replace is asked for anew by each view, and kept for times without network', async () => {
+  const folder = new MemoryFolder();
+  const url = new URL('https://www.tavlo.test/u/lin/media/4');
+  const service = { tag: 'a', isThere: true };
+  const asked: (string | undefined)[] = [];
+  const never = () => Promise.reject(new Error('asked without its tag'));
+  const loader = new ImageLoader(never, folder, async (_url, _signal, tag) => {
+    asked.push(tag);
+    if (!service.isThere) throw connectionFailed();
+    return tag === service.tag
+      ? undefined
+      : { tag: service.tag, bytes: new TextEncoder().encode(service.tag) };
+  });
+  const view = async () => {
+    loader.retain(url);
+    const bytes = await loader.load(url);
+    await turn();
+    loader.release(url);
+    return new TextDecoder().decode(bytes as Bytes);
+  };
+  expect([await view(), await view()]).toEqual(['a', 'a']);
+  service.tag = 'b';
+  expect(await view()).toBe('b');
+  service.isThere = false;
+  expect(await view()).toBe('b');
+  expect(asked).toEqual([undefined, 'a', 'a', 'b']);
 });

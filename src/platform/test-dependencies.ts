@@ -100,7 +100,8 @@ export class MemoryFolder implements CacheFolder {
   async read(name: string) {
     return this.files.get(name)?.bytes;
   }
-  async write(name: string, bytes: Uint8Array<ArrayBuffer>) {
+  async write(name: string, file: Uint8Array<ArrayBuffer> | Blob) {
+    const bytes = file instanceof Blob ? new Uint8Array(await file.arrayBuffer()) : file;
     this.files.set(name, { bytes, modified: this.files.size + 100 });
   }
   async list(): Promise<CachedFile[]> {

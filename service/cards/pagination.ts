@@ -26,6 +26,7 @@ interface Page {
 const width = 340;
 const line = 24;
 const pageRoom = 560;
+const linkHeight = 64;
 
 interface Cover {
   /** What stands on it beside the owner. */
@@ -36,8 +37,8 @@ interface Cover {
 /** The looks whose first page shows some of the blocks too. */
 const covers: Readonly<Record<string, Cover>> = {
   ticket: { takes: ({ type }) => type !== 'section' && type !== 'section_title', room: 260 },
-  journal: { takes: ({ type }) => type === 'link', room: 4 * 64 },
-  polaroid: { takes: ({ type }) => type === 'link', room: 4 * 64 },
+  journal: { takes: ({ type }) => type === 'link', room: 4 * linkHeight },
+  polaroid: { takes: ({ type }) => type === 'link', room: 4 * linkHeight },
 };
 
 const linesOf = (text: string, perLine = 21) => Math.max(1, Math.ceil([...text].length / perLine));
@@ -79,6 +80,8 @@ function heightOf(block: ShownBlock): number {
     case 'section':
     case 'section_title':
       return 64;
+    case 'link':
+      return linkHeight;
     case 'spacer':
       return numberOf(config.height, 32);
     case 'divider':

@@ -2,6 +2,7 @@ import { createAccounts } from './accounts/accounts.ts';
 import { createArticles } from './articles/articles.ts';
 import { createBilling } from './billing/billing.ts';
 import { createBookings } from './bookings/bookings.ts';
+import { createCards } from './cards/cards.ts';
 import { createCatalog } from './catalog/catalog.ts';
 import type { CreateArea } from './core/area.ts';
 import { createImages } from './images.ts';
@@ -27,5 +28,6 @@ export const areas: readonly CreateArea[] = [
   createArticles,
   createBilling,
   createBookings,
+  createCards,
   createPages,
 ];

@@ -1,7 +1,7 @@
 import type { Account } from '../accounts/account.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
 import { tagsOf } from '../catalog/tags.ts';
-import { type Handler, notFound, openGet, type Route, redirect } from '../core/area.ts';
+import { type Handler, notFound, openGet, type Route } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
 import { Library } from '../works/library.ts';
@@ -102,7 +102,7 @@ ${
     const counts = `${follows.followersOf(account.id).length} 粉丝 · ${follows.followedBy(account.id).length} 关注`;
     const made = newest(works.madeBy(account.id, call.userId));
     const body = html`${who(account)}${account.bio && html`<p class="lead">${account.bio}</p>`}
-<p class="note">${counts}</p>${grid(made, '还没有公开的作品。')}`;
+<p class="note">${counts} · <a href="/u/${account.handle}">创作者卡片</a></p>${grid(made, '还没有公开的作品。')}`;
     return sitePage(call, account.displayName, body);
   };
 
@@ -140,14 +140,6 @@ ${
     openGet('/original-archive/:id', forMembers(original)),
     openGet('/profile', forMembers(profile)),
     openGet('/profile/:id', asPage(profile)),
-    openGet(
-      '/u/:handle',
-      asPage(({ params }) => {
-        const account = desk.book.byHandle(params.handle ?? '');
-        if (!account) throw notFound('用户不存在。');
-        return redirect(`/profile/${account.id}`);
-      }),
-    ),
     openGet(
       '/following',
       own('关注', '还没有关注的人。关注后，他们的新作品会出现在这里。', (userId) =>

@@ -135,9 +135,22 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   ),
 };
 
+const CreatorCardPage = lazyView(() =>
+  import('../card/view/card-page.tsx').then((module) => module.CreatorCardPage),
+);
+
+/** "/u/" with the owner's name, or "/c/" with the card's code. */
+function cardOf({ segments: [kind, text = ''], query }: RouteLink) {
+  const name = decodeURIComponent(text);
+  const from = query.get('f');
+  const source = from === 'qr' || from === 'direct' ? from : 'site';
+  return { username: kind === 'u' ? name : '', code: kind === 'c' ? name : '', source } as const;
+}
+
 /** Pages that links open over the shell. */
 const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
   artwork: (link, close) => <LinkedArtwork imageId={artworkIdOf(link) ?? ''} onClose={close} />,
+  card: (link, close) => <CreatorCardPage address={cardOf(link)} onClose={close} />,
 };
 
 const SettingsActionPage = lazyView(() =>

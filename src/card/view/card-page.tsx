@@ -1,0 +1,79 @@
+import { useEffect } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { colourStatusBar } from '../../platform/status-bar.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import { cardBaseColor } from '../model/card-background.ts';
+import type { CardView } from '../model/card-view.ts';
+import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
+import type { CardAddress } from '../service/creator-card-api.ts';
+import css from './card-page.module.css';
+import { CardPageState } from './card-page-state.ts';
+import { CardScrollBody } from './card-scroll-body.tsx';
+import { CardTopBar } from './card-top-bar.tsx';
+
+// A card that scrolls needs no code of those that turn.
+const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) => module.CardDeck));
+
+interface CreatorCardPageProps {
+  readonly address: CardAddress;
+  readonly onClose: () => void;
+}
+
+/** A creator's card as visitors see it, over the whole screen. */
+export function CreatorCardPage({ address, onClose }: CreatorCardPageProps) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new CardPageState(app, address));
+  const card = state.card.value;
+  return card ? <OpenCard state={state} card={card} onClose={onClose} /> : <NoCard state={state} />;
+}
+
+function NoCard({ state }: { state: CardPageState }) {
+  const failure = state.failure.value;
+  const titleId = usePageTitleId();
+  return (
+    <div class={css.empty}>
+      {failure ? (
+        <>
+          <h1 class={css.failure} id={titleId} data-testid="card-error">
+            {failure.message}
+          </h1>
+          {failure.canRetry && (
+            <ActionPillButton label="重试" testId="card-retry" onTap={() => void state.load()} />
+          )}
+        </>
+      ) : (
+        <Spinner label="正在打开卡片" testId="card-loading" />
+      )}
+    </div>
+  );
+}
+
+function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardView; onClose: () => void }) {
+  const stage = state.intro.stage.value;
+  const ground = cardBaseColor(cardBackgroundLayers(card));
+  useEffect(() => colourStatusBar(ground), [ground]);
+  return (
+    <div class={css.page} style={{ background: ground }} data-testid="card-view">
+      <h1 class="for-readers" id={usePageTitleId()}>
+        {card.displayName}
+      </h1>
+      <CardTopBar card={card} onClose={onClose} />
+      {stage === 'waiting' ? (
+        <div class={css.body} data-testid="card-intro-pending" />
+      ) : (
+        <div class={css.body} inert={stage === 'layout'}>
+          {isPagedCardLayout(card) ? <CardDeck card={card} /> : <CardScrollBody card={card} />}
+        </div>
+      )}
+      {stage === 'layout' && (
+        <Pressable class={css.skip!} testId="card-intro-skip" onTap={state.intro.end}>
+          跳过
+        </Pressable>
+      )}
+    </div>
+  );
+}

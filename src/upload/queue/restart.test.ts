@@ -8,11 +8,11 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] 
 type Run = Awaited<ReturnType<typeof testUploads>>;
 
 /** The app is killed: no request of it brings anything any more. The next run finds the same phone and service. */
-async function restart({ journal, phone, service, queue }: Run, user?: string): Promise<Run> {
+async function restart({ journal, phone, service, queue }: Run, isPrepared = true): Promise<Run> {
   phone.service = () => new Promise(() => {});
   journal.forgetWindow();
   queue.dispose();
-  return testUploads({ journal, service, user });
+  return testUploads({ journal, service, isPrepared });
 }
 
 async function resume({ queue, service }: Run) {
@@ -100,13 +100,27 @@ test('a work that turns out not to be storable after the restart comes back with
   run.service.storageStatus = { status: 'processing' };
   run.queue.requestSubmitAll();
   await until(() => item!.now.stage === 'processing');
-  const next = await restart(run);
+  const next = await restart(run, false);
   next.service.storageStatus = { status: 'failed' };
   await next.queue.followFormerUploads();
   await until(() => next.queue.items.value.length === 1);
   next.service.storageStatus = { status: 'ready' };
   next.queue.retryItem(next.queue.items.value[0]!);
   await until(() => next.queue.items.value[0]!.now.stage === 'done');
+});
+
+test('a work that was being stored is followed to its end, and stays as it is', async () => {
+  const run = await testUploads();
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  run.queue.toggleItemTag(item!, 11);
+  run.service.storageStatus = { status: 'processing' };
+  run.queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'processing');
+  const next = await restart(run, false);
+  next.service.storageStatus = { status: 'ready' };
+  await next.queue.followFormerUploads();
+  await until(() => next.journal.entries.size === 0);
+  expect([...next.service.works.values()].map(({ edits }) => edits)).toEqual([{}]);
 });
 
 test('a removed picture stays removed, though its deletion did not arrive', async () => {

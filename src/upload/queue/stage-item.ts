@@ -13,7 +13,7 @@ import type { UploadWork } from './upload-work.ts';
  * one goes on from there.
  */
 export async function stageItem(work: UploadWork, item: UploadQueueItem): Promise<void> {
-  const { drafts, files, journal, queue, session } = work;
+  const { drafts, files, queue, session } = work;
   try {
     if (await takePublished(work, item)) return;
     if (!item.now.draftId) {
@@ -22,10 +22,7 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
       const file = await files.readFile(item);
       if (await isDamaged(work, item, file)) return queue.failItem(item, unreadableFile(), false);
       const draft = await storeFile(work, item, file);
-      if (!queue.holds(item)) {
-        journal.forget(item);
-        return await drafts.deleteDraftQuietly(draft.draftId);
-      }
+      if (!queue.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
       batch(() => takeDraft(work, item, draft));
     }
     await storeLighting(work, item);
@@ -37,7 +34,8 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
 
 /** Browsers draw these: one that can't be drawn has a part missing. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
-const undrawable = /^(InvalidStateError|EncodingError)/;
+/** What the browser says then. It has other words when it runs out of memory. */
+const undrawable = /^EncodingError|could not be decoded/;
 
 async function isDamaged({ files }: UploadWork, item: UploadQueueItem, file: Blob): Promise<boolean> {
   const kind = await readPictureSuffix(file);

@@ -163,6 +163,8 @@ interface TestRun {
   readonly journal?: TestJournal;
   readonly user?: string;
   readonly makePreview?: MakePreview;
+  /** Off: the page has not been opened yet. */
+  readonly isPrepared?: boolean;
 }
 
 /** For tests: a queue as it stands when the app has started, over a service that keeps what it is sent. */
@@ -188,7 +190,7 @@ export async function testUploads(run: TestRun = {}) {
     drafts: { max_per_user: 50 },
     type_default: '写真',
   };
-  queue.prepare(new UploadConfig(config), testTags, true);
+  if (run.isPrepared !== false) queue.prepare(new UploadConfig(config), testTags, true);
   return { queue, service, journal, phone, tokens, signIn };
 }
 

@@ -39,6 +39,11 @@ export class UnfinishedUploads {
     return settling;
   }
 
+  /** The network is back: what could not be found out is asked for again. */
+  async retry(): Promise<void> {
+    if (this.#unsettled.length > 0) await this.settle({ takesOver: false });
+  }
+
   async #settle(takesOver: boolean): Promise<void> {
     const { drafts, journal, session } = this.#work;
     const former = await journal.open({ takesOver });

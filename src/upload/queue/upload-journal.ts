@@ -72,7 +72,12 @@ export class UploadJournal {
       const name = await account();
       if (this.#session.isOver) return undefined;
       const store = await journal.open(name, { takesOver, onLost: loseUnlessOver });
-      return store && { store, former: readKept(await store.readAll()) };
+      if (!store) return undefined;
+      const entries = await store.readAll();
+      // The app may have ended between a deletion and a last write.
+      const isLeft = (key: string) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`);
+      await store.delete([...entries.keys()].filter(isLeft));
+      return { store, former: readKept(entries) };
     } catch {
       return undefined;
     }
@@ -157,12 +162,13 @@ export class UploadJournal {
   }
 }
 
+const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
+
 function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
   const uploads: KeptUpload[] = [];
   const deletions: string[] = [];
   for (const [key, value] of entries) {
-    const slash = key.indexOf('/');
-    const id = key.slice(slash + 1);
+    const id = idOf(key);
     if (key.startsWith('delete/')) deletions.push(id);
     if (!key.startsWith('item/')) continue;
     const file = entries.get(`file/${id}`) as Blob | undefined;

@@ -290,16 +290,13 @@ export class BatchUploadState extends ScreenState {
 
   /** `before`: the last picture that was there already. */
   async #prepare(added: readonly UploadQueueItem[], before: UploadQueueItem | undefined): Promise<void> {
-    const refused = added.filter(({ now }) => isRefusedItem(now));
-    if (refused.length > 0) {
-      showSnackMessage(refused[0]!.now.errorMessage || '有图片不能上传。');
-      this.queue.removeItems(refused);
-    }
-    const items = added.filter((item) => !refused.includes(item));
-    if (items.length === 0) return;
-    this.preparing.add(items);
-    await this.queue.waitWhileStaging(items);
+    const taken = this.#withoutRefused(added);
+    if (taken.length === 0) return;
+    this.preparing.add(taken);
+    await this.queue.waitWhileStaging(taken);
     if (!this.isShown) return;
+    // A damaged photo shows only now.
+    const items = this.#withoutRefused(taken);
     const failed = items.filter(
       (item) => this.queue.holds(item) && item.now.stage === 'failed' && item.now.errorCode !== 'gate',
     );
@@ -313,6 +310,14 @@ export class BatchUploadState extends ScreenState {
     if (!this.isShown) return;
     this.preparing.endUnlessStoring();
     if (before && this.queue.holds(before)) this.queue.carryOverSceneAndRoleTags(before);
+  }
+
+  /** Photos that can't be uploaded leave alone, with their message. Gives the others. */
+  #withoutRefused(added: readonly UploadQueueItem[]): readonly UploadQueueItem[] {
+    const refused = added.filter(({ now }) => isRefusedItem(now));
+    if (refused.length > 0) showSnackMessage(refused[0]!.now.errorMessage || '有图片不能上传。');
+    this.queue.removeItems(refused);
+    return added.filter((item) => !refused.includes(item));
   }
 
   get #canResume(): boolean {

@@ -58,7 +58,7 @@ async function storeFile(work: UploadWork, item: UploadQueueItem, file: Blob): P
     if (tries === 0) {
       lost.draftsBefore = await drafts.idsNow();
       item.change({ draftsBefore: lost.draftsBefore });
-      await journal.save(item, queue.orderOf(item));
+      await journal.saveForGood(item, queue.orderOf(item));
     }
     tries++;
     return postFile(work, item, file);

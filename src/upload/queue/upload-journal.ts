@@ -100,8 +100,8 @@ export class UploadJournal {
     }
   }
 
-  keepRecord(id: string, record: KeptRecord): Promise<void> {
-    return this.#write(`item/${id}`, record).catch(ignoreUnlessTaken);
+  keepRecord(id: string, record: KeptRecord, options?: { outlivesPhone: boolean }): Promise<void> {
+    return this.#write(`item/${id}`, record, options).catch(ignoreUnlessTaken);
   }
 
   /** Writes each change of the picture down, until it is forgotten. `orderOf` reads signals. */
@@ -109,7 +109,7 @@ export class UploadJournal {
     if (this.#followed.has(item) || this.#session.isOver) return;
     const stops: (() => void)[] = [];
     this.#followed.set(item, stops);
-    stops.push(effect(() => void this.save(item, orderOf()).catch(() => {})));
+    stops.push(effect(() => void this.#save(item, orderOf()).catch(() => {})));
     const lighting = computed(() => item.fields.value.lighting);
     stops.push(
       effect(() => {
@@ -118,12 +118,17 @@ export class UploadJournal {
     );
   }
 
-  /** To be waited for before anything that must not happen twice. Fails only when another window has taken over. */
-  async save(item: UploadQueueItem, order: number): Promise<void> {
+  /** Before anything that must not happen twice. Fails only when another window has taken over. */
+  saveForGood(item: UploadQueueItem, order: number): Promise<void> {
+    return this.#save(item, order, { outlivesPhone: true });
+  }
+
+  async #save(item: UploadQueueItem, order: number, options?: { outlivesPhone: boolean }): Promise<void> {
     const { source, lighting: _, ...fields } = item.fields.value;
     const { name, size } = source;
     const tagIds = [...item.tags.ids.value];
-    if (this.#followed.has(item)) await this.keepRecord(item.keptId, { order, name, size, tagIds, fields });
+    const record = { order, name, size, tagIds, fields };
+    if (this.#followed.has(item)) await this.keepRecord(item.keptId, record, options);
   }
 
   forget(item: UploadQueueItem): void {
@@ -144,11 +149,11 @@ export class UploadJournal {
     void this.#delete([`delete/${draftId}`]);
   }
 
-  async #write(key: string, value: unknown): Promise<void> {
+  async #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {
     const opened = await this.#open(true);
     if (this.#session.isOver) return;
     try {
-      await opened?.store.write(key, value);
+      await opened?.store.write(key, value, options);
     } catch (error) {
       // A window that has slept hears only now that another one has taken over.
       if (isTaken(error) && !this.#session.isOver) this.#owner.onLost();

@@ -28,8 +28,8 @@ export interface ShootPlan {
   revision: number;
   fields: PlanFields;
   share: PlanShare | null;
-  /** The AI's advice for one revision. */
-  polished: { readonly revision: number; readonly items: readonly string[] } | null;
+  /** The AI's advice, and a mark of the plan and pictures that it was given for. */
+  polished: { readonly basis: string; readonly items: readonly string[] } | null;
 }
 
 /** Works that somebody gathers for a shoot, alone or with others. */

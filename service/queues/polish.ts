@@ -5,20 +5,7 @@ import { idOf } from '../core/read-fields.ts';
 import type { PlanDesk, PlanItem } from './plan-desk.ts';
 import type { PlanFields } from './queue.ts';
 
-/** What to mind at the shoot, as its plan and pictures have it. */
-export function adviceFor(fields: PlanFields, items: readonly PlanItem[]): string[] {
-  const count = (type: string) => items.filter((item) => item.type === type).length;
-  const missing = fields.props.filter(({ done }) => !done).length;
-  return [
-    count('pose') > 0 && `动作参考有 ${count('pose')} 张，先拍站姿，再拍幅度大的动作。`,
-    count('composition') > 0 && `构图参考有 ${count('composition')} 张，到场先走一遍机位。`,
-    count('lighting') > 0 && `布光参考有 ${count('lighting')} 张，人物站位前先试好主光。`,
-    missing > 0 && `还有 ${missing} 件道具没有备好。`,
-    '每组拍完当场看一遍，缺的马上补。',
-  ].filter((text) => text !== false);
-}
-
-/** The same with names and steps in it: what the AI makes of the advice. */
+/** What the AI says of a shoot: advice with the names, pictures and props of its plan in it. */
 function rewrite({ character, costume, props }: PlanFields, items: readonly PlanItem[]): string[] {
   const who = character || '人物';
   const seen = items.filter(({ isVisible }) => isVisible);

@@ -4,7 +4,7 @@ import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { asJsonMapList } from '../../net/json.ts';
 import { PageState } from '../../state/page-state.ts';
 import { groupItemsByType, type ReferenceType, referenceTypeOf, referenceTypes } from '../queue-items.ts';
-import { onQueueChanged } from '../queue-news.ts';
+import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
 
 export type QueueFilter = 'all' | ReferenceType;
@@ -45,6 +45,14 @@ export class QueueDetailState extends PageState<QueueWithItems> {
 
   protected fetch(signal: AbortSignal): Promise<QueueWithItems> {
     return this.#api.fetchReferenceQueue(this.queueId, signal);
+  }
+
+  /** The list behind doesn't know of what a partner has changed, nor that the queue is gone. */
+  override async load(): Promise<void> {
+    const before = this.reply.peek()?.queue;
+    await super.load();
+    const isNews = before && JSON.stringify(before) !== JSON.stringify(this.reply.peek()?.queue);
+    if (isNews) tellQueueChanged(this.queueId, this);
   }
 
   protected override accept(): void {

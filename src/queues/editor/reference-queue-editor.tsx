@@ -44,14 +44,16 @@ export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps
       title="编辑队列"
       onBack={() => void layers.back()}
       actions={
-        <ActionPillButton
-          label="保存"
-          primary
-          compact
-          busy={isBusy}
-          testId="rq-edit-save"
-          onTap={() => void save()}
-        />
+        <span class={css.save}>
+          <ActionPillButton
+            label="保存"
+            primary
+            compact
+            busy={isBusy}
+            testId="rq-edit-save"
+            onTap={() => void save()}
+          />
+        </span>
       }
     >
       <MiniAppPageBody bottom={<Bottom state={state} isOwn={isOwnQueue(queue)} />}>

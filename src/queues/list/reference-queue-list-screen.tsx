@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { useLoadedState, useScreenState } from '../../state/use-screen-state.ts';
@@ -122,12 +122,20 @@ function SortableQueues({ queues, state }: { queues: readonly JsonObject[]; stat
     () => followTileDrag(grid.current!, (from, to) => state.moveQueue(Number(from), Number(to))),
     [state],
   );
+  const moved = useRef<number | undefined>(undefined);
+  // The browser takes the focus from a card that changes its place in the page.
+  useLayoutEffect(() => {
+    if (moved.current === undefined) return;
+    grid.current!.querySelector<HTMLElement>(`[data-tile="${moved.current}"] > button`)?.focus();
+    moved.current = undefined;
+  }, [queues]);
   /** What a finger does by dragging, a keyboard does with Shift and the arrows. */
   const moveWithKey = (event: KeyboardEvent, index: number) => {
     const target = queues[index + (steps[event.key] ?? 0)];
     if (!event.shiftKey || !target || target === queues[index]) return;
     event.preventDefault();
-    state.moveQueue(queueIdOf(queues[index]!), queueIdOf(target));
+    moved.current = queueIdOf(queues[index]!);
+    state.moveQueue(moved.current, queueIdOf(target));
   };
   return (
     <div ref={grid} class={css.grid}>

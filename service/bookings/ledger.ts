@@ -9,7 +9,8 @@ import type { Call, Json, ServiceContext } from '../core/area.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
-import { type Queue, QueueBook } from '../queues/queue-book.ts';
+import type { Queue } from '../queues/queue.ts';
+import { QueueBook } from '../queues/queue-book.ts';
 import { fillLargeLedger } from './large-ledger.ts';
 import {
   type BookingEvent,

@@ -104,13 +104,17 @@ function deeds(sources: Sources, { id, ownerId, createdAt }: Work, share: number
     });
 }
 
-/** Who follows a creator. The demo account and 云栖 follow each other. */
+/** Who follows a creator. The demo account and 云栖 follow each other, as do all who share queues. */
 export function sampleFollows(accounts: readonly Account[], now: number): Follow[] {
   const follows = (userId: number, creator: number) => {
     if (userId === demo) return creator === 1101 || creator === 1104;
     return (userId === 1101 && creator === demo) || mix(`${userId} ${creator}`, 4) < 0.3;
   };
-  return sampleAudience(accounts).flatMap((userId) =>
+  const partners = [
+    { userId: demo, followedId: member, at: now - 40 * day },
+    { userId: member, followedId: demo, at: now - 40 * day },
+  ];
+  const audience = sampleAudience(accounts).flatMap((userId) =>
     creators
       .filter((creator) => creator !== userId && follows(userId, creator))
       .map((followedId) => {
@@ -119,4 +123,5 @@ export function sampleFollows(accounts: readonly Account[], now: number): Follow
         return { userId, followedId, at: Math.floor(now - age) };
       }),
   );
+  return [...audience, ...partners];
 }

@@ -129,6 +129,20 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../bookings/availability/availability-page.tsx').then((module) => module.AvailabilityPage),
     none,
   ),
+  queues: screen(
+    () =>
+      import('../queues/list/reference-queue-list-screen.tsx').then(
+        (module) => module.ReferenceQueueListScreen,
+      ),
+    none,
+  ),
+  queue: screen(
+    () =>
+      import('../queues/detail/reference-queue-detail-screen.tsx').then(
+        (module) => module.ReferenceQueueDetailScreen,
+      ),
+    (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,

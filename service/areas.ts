@@ -11,6 +11,7 @@ import { createNotifications } from './notifications/notifications.ts';
 import { createPages } from './pages/pages.ts';
 import { createQueues } from './queues/queues.ts';
 import { createShell } from './shell.ts';
+import { createTools } from './tools/tools.ts';
 import { createUploads } from './uploads/uploads.ts';
 import { createWorks } from './works/works.ts';
 
@@ -29,5 +30,6 @@ export const areas: readonly CreateArea[] = [
   createBilling,
   createBookings,
   createCards,
+  createTools,
   createPages,
 ];

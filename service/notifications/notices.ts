@@ -3,6 +3,7 @@ import { Ledgers } from '../bookings/ledger.ts';
 import { badRequest, type ServiceContext } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { QueueBook } from '../queues/queue-book.ts';
+import { AlertSubscriptions } from '../tools/alert-subscriptions.ts';
 import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
 import { bookingReminders } from './booking-reminders.ts';
@@ -55,6 +56,7 @@ export class Notices {
   readonly #follows: Follows;
   readonly #queues: QueueBook;
   readonly #ledgers: Ledgers;
+  readonly #alerts: AlertSubscriptions;
 
   constructor(context: ServiceContext) {
     this.#context = context;
@@ -63,6 +65,7 @@ export class Notices {
     this.#follows = new Follows(context);
     this.#queues = new QueueBook(context);
     this.#ledgers = new Ledgers(context);
+    this.#alerts = new AlertSubscriptions(context);
   }
 
   get #marks(): ReadMarks {
@@ -72,7 +75,8 @@ export class Notices {
 
   /** Newest first. */
   of(userId: number, kinds?: readonly Kind[]): Notice[] {
-    return [...this.#deedsFor(userId), ...bookingReminders(this.#ledgers.of(userId), this.#context.now())]
+    const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
+    return [...this.#deedsFor(userId), ...reminders, ...this.#alerts.noticesFor(userId)]
       .filter(({ kind }) => !kinds || kinds.includes(kind))
       .sort((a, b) => b.createdAt - a.createdAt);
   }

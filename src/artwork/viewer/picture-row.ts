@@ -29,8 +29,8 @@ export class PictureRow {
   readonly #speed = new FingerSpeed();
   #isSwipe = false;
 
-  constructor({ has, turn }: RowNeighbours, largestScale?: number) {
-    this.zoom = new PictureZoom(largestScale);
+  constructor({ has, turn }: RowNeighbours, largestScale?: number, leastScale?: number) {
+    this.zoom = new PictureZoom(largestScale, leastScale);
     this.swipe = new RowSwipe({
       has,
       turn: (step) => {

@@ -1,21 +1,50 @@
-import type { CardBlock } from '../model/card-block.ts';
-import { textsIn } from '../model/card-texts.ts';
-import type { CardView } from '../model/card-view.ts';
+import type { FunctionComponent } from 'preact';
+import { AvailabilityBlock } from './availability-block.tsx';
+import type { CardBlockProps } from './block-parts.tsx';
+import css from './blocks.module.css';
+import { CopyTextBlock } from './copy-text-block.tsx';
+import { DividerBlock, SectionTitle, SpacerBlock } from './divider-blocks.tsx';
+import { FaqBlock } from './faq-block.tsx';
+import { ImageBlock, ImageRow, SplitImage } from './image-blocks.tsx';
+import { ImageGrid } from './image-grid.tsx';
+import { ImageSlider } from './image-slider.tsx';
+import { LinkBlock } from './link-block.tsx';
+import { MediaLinkBlock } from './media-link-block.tsx';
+import { PriceListBlock } from './price-list-block.tsx';
+import { ScheduleBlock } from './schedule-block.tsx';
+import { TextBlock } from './text-block.tsx';
 
-export interface CardBlockProps {
-  readonly card: CardView;
-  readonly block: CardBlock;
-  /** Of a long block a page shows these entries alone; without `to` all from there on. */
-  readonly from?: number;
-  readonly to?: number;
-}
+const views: ReadonlyMap<string, FunctionComponent<CardBlockProps>> = new Map([
+  ['link', LinkBlock],
+  ['section', SectionTitle],
+  ['section_title', SectionTitle],
+  ['text', TextBlock],
+  ['spacer', SpacerBlock],
+  ['divider', DividerBlock],
+  ['image', ImageBlock],
+  ['image_row3', ImageRow],
+  ['product', ImageRow],
+  ['image_slider', ImageSlider],
+  ['image_split', SplitImage],
+  ['image_grid', ImageGrid],
+  ['works_wall', ImageGrid],
+  ['schedule', ScheduleBlock],
+  ['price_list', PriceListBlock],
+  ['video', MediaLinkBlock],
+  ['music', MediaLinkBlock],
+  ['faq', FaqBlock],
+  ['copy_text', CopyTextBlock],
+  ['availability', AvailabilityBlock],
+]);
 
-/** One block of a card: its texts. */
-export function CardBlockView({ card, block }: CardBlockProps) {
-  const texts = textsIn([block.config, block.json.text]).filter((text) => text !== '');
+/** One block of a card. A kind that this version doesn't know takes no room. */
+export function CardBlockView(props: CardBlockProps) {
+  const View = views.get(props.block.type);
   return (
-    <p style={card.theme.textStyle(14)} data-testid={`card-block-${block.id}`}>
-      {texts.join(' · ')}
-    </p>
+    View && (
+      <div class={css.block}>
+        <View {...props} />
+      </div>
+    )
   );
 }

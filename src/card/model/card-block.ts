@@ -21,9 +21,19 @@ export class CardBlock {
     return asJsonMap(this.json.config);
   }
 
+  /** A text in the settings, empty when there is none. */
+  configText(key: string): string {
+    return textOrEmpty(this.config[key]);
+  }
+
   /** A list in the settings; items that are no objects are left out. */
   configList(key: string): JsonObject[] {
     return asJsonMapList(this.config[key]);
+  }
+
+  /** Its contact stands in no card: the visitor has to ask for it. */
+  get isLocked(): boolean {
+    return this.config.contact_locked === true;
   }
 
   get isSection(): boolean {

@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'preact';
+import { contrastWithWhite, seeThrough } from '../../ui/look/colours.ts';
 import { cardFontTextStyle, interTextStyle } from '../../ui/look/text-styles.ts';
 
 interface CardThemeFields {
@@ -122,7 +123,7 @@ export function themeOf(layoutKey: string, { isDark, textColour, opacity }: Card
     ...plain,
     key: layoutKey,
     textColour: text,
-    fadedColour: `color-mix(in srgb, ${text} 72%, transparent)`,
+    fadedColour: seeThrough(text, 0.72),
     surfaceOpacity: opacity,
     outlineColour: isPortfolio ? undefined : text,
     hasHardShadow: !isPortfolio,
@@ -131,6 +132,18 @@ export function themeOf(layoutKey: string, { isDark, textColour, opacity }: Card
     buttonTextColour: isDark ? night : '#FFFFFF',
   });
 }
+
+/** The same look for what stands on white, where a dark card's light texts can't be read. */
+function onWhite(theme: CardTheme, leastContrast: number): CardTheme {
+  if (contrastWithWhite(theme.textColour) >= leastContrast) return theme;
+  return cardTheme({ ...theme, textColour: night, fadedColour: seeThrough(night, 0.72) });
+}
+
+export const themeOnLinks = (theme: CardTheme): CardTheme => onWhite(theme, 4.5);
+
+/** On boxed blocks a colour that the owner chose stays as long as it can be made out. */
+export const themeOnSurface = (theme: CardTheme): CardTheme =>
+  theme.surfaceOpacity > 0.45 && theme.surfaceColour === plain.surfaceColour ? onWhite(theme, 3) : theme;
 
 /** For notes on the card's bare ground. */
 export const cardMutedTextColor = (isDark: boolean): string => (isDark ? '#FFFFFF73' : '#B9B2CC');

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { cardBaseColor } from './card-background.ts';
 import { CardBlock } from './card-block.ts';
+import { themeOnLinks, themeOnSurface } from './card-theme.ts';
 import { CardView } from './card-view.ts';
 import {
   cardBackgroundLayers,
@@ -106,4 +107,18 @@ test('contacts are asked for once at a time, and each card has its own', async (
   expect(card.unlockedContactFor(block)).toEqual({ copy: 'linxia' });
   expect(card.unlockedContactFor(new CardBlock({ id: 13 }))).toEqual({});
   expect(other.unlockedContactFor(block)).toBeUndefined();
+});
+
+test.each([
+  ['a dark card', { dark: true }, '#172033', '#172033'],
+  ['a colour that can be made out', { text_color: '#E0559A' }, '#172033', '#E0559A'],
+  ['a colour that is hardly there', { text_color: '#24212A4D' }, '#172033', '#172033'],
+  ['dark text', { text_color: '#24212A' }, '#24212A', '#24212A'],
+  ['a surface that lets the night through', { dark: true, card_opacity: 0.2 }, '#172033', '#F8FAFC'],
+])('texts on white links and boxes can be read: %s', (_name, theme, onLinks, onSurface) => {
+  const card = new CardView({ theme });
+  expect([themeOnLinks(card.theme), themeOnSurface(card.theme)].map(({ textColour }) => textColour)).toEqual([
+    onLinks,
+    onSurface,
+  ]);
 });

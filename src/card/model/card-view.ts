@@ -63,6 +63,12 @@ export class CardView {
     return contacts && (contacts.get(id) ?? {});
   }
 
+  /** The service has told the hidden contacts, and this block's is not among them: it shows nowhere any more. */
+  isWithheld(block: CardBlock): boolean {
+    const contact = block.isLocked ? this.unlockedContactFor(block) : undefined;
+    return contact !== undefined && Object.keys(contact).length === 0;
+  }
+
   /** Its page has closed: answers that come now have nobody to speak to. */
   close(): void {
     this.#closing.abort();

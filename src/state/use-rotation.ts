@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
-import { asksForLessMotion } from '../../platform/phone-events.ts';
+import { asksForLessMotion } from '../platform/phone-events.ts';
 import { Rotation } from './rotation.ts';
 
 interface RotationOptions {

@@ -79,6 +79,8 @@ export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: Deck
     if (event.pointerType !== 'touch') follow(event);
   };
   const mouseMove = (event: PointerEvent) => {
+    // Its button was let go over another window.
+    if (event.buttons === 0) held = undefined;
     // Taken only now: a click before belongs to what lies under the mouse.
     if (move(pointOf(event), event.timeStamp)) box.setPointerCapture(event.pointerId);
   };

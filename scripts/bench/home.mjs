@@ -41,9 +41,9 @@ async function measureBareList({ openPage, report }) {
   await page.context().close();
 }
 
-/** Down the page, until it brings nothing new. The browser tells of steps from 50 ms on. */
-export async function longestStep(page, items) {
-  await page.evaluate(() => {
+/** From now on the page keeps the time of its longest step in `longestStep`. */
+export const followSteps = (page) =>
+  page.evaluate(() => {
     window.longestStep = 0;
     const observer = new PerformanceObserver((list) => {
       for (const { duration } of list.getEntries())
@@ -51,6 +51,10 @@ export async function longestStep(page, items) {
     });
     observer.observe({ type: 'longtask' });
   });
+
+/** Down the page, until it brings nothing new. The browser tells of steps from 50 ms on. */
+export async function longestStep(page, items) {
+  await followSteps(page);
   const session = await page.context().newCDPSession(page);
   const stroke = { x: 200, y: 600, yDistance: -6000, speed: 5000, gestureSourceType: 'mouse' };
   let count = 0;

@@ -27,6 +27,8 @@ const storagePatienceMs = 400;
 const layoutPatienceMs = 1500;
 /** Whatever a photo or film does, the card can be used by then. */
 const longestMs = 7500;
+/** The parts begin to move once they are drawn, which may take a slow phone a while. */
+const drawingMs = 1000;
 
 /** What came of it; nothing when it failed or took longer. */
 async function outcomeWithin<T>(ms: number, work: Promise<T>): Promise<T | undefined> {
@@ -41,7 +43,10 @@ async function outcomeWithin<T>(ms: number, work: Promise<T>): Promise<T | undef
   }
 }
 
-/** The entrance of a card: at most once a day for each owner, and never in the way of the card. */
+/**
+ * The entrance of a card: at most once a day for each owner, and never in the way of the card. Its view says when it
+ * is over; should it not, it ends all the same.
+ */
 export class IntroState {
   readonly #app: Pick<AppScope, 'deps' | 'lowDataMode'>;
   readonly #asksForLessMotion: () => boolean;
@@ -79,7 +84,7 @@ export class IntroState {
       this.#stage.value = isReady ? 'layout' : 'none';
     }
     if (this.#stage.peek() === 'none') return;
-    this.#end = setTimeout(() => this.end(), stage === 'media' ? longestMs : introLengthMs(card));
+    this.#end = setTimeout(() => this.end(), stage === 'media' ? longestMs : introLengthMs(card) + drawingMs);
     // Nobody waits for it: a storage that fails costs another intro tomorrow, not the card.
     const { clock, secureStorage } = this.#app.deps;
     secureStorage.write(this.#key(card), String(clock.now())).catch(() => {});

@@ -92,7 +92,7 @@ test('parts fly in once what they need is there; a card that waits too long show
   await load();
   await vi.advanceTimersByTimeAsync(0);
   expect([state.intro.stage.value, phone.storage.values.has(seenKey)]).toEqual(['layout', true]);
-  await vi.advanceTimersByTimeAsync(1500);
+  await vi.advanceTimersByTimeAsync(2500);
   expect(state.intro.stage.value).toBe('none');
 
   const late = await openPage(layoutIntro);

@@ -3,8 +3,11 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { cardFonts } from '../fonts/card-fonts.ts';
+import { fontNeedsOf } from '../fonts/font-needs.ts';
 import { IntroState } from '../intro/intro-state.ts';
 import type { CardView } from '../model/card-view.ts';
+import { isPagedCardLayout } from '../model/read-card.ts';
 import { type CardAddress, CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
 
@@ -32,17 +35,20 @@ export class CardPageState extends ScreenState {
   readonly #failure = signal<CardFailure | undefined>(undefined);
   readonly failure: ReadonlySignal<CardFailure | undefined> = this.#failure;
   readonly intro: IntroState;
+  readonly #loadDeck: () => Promise<void>;
 
   constructor(
     app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>,
     address: CardAddress,
     intro = new IntroState(app),
+    loadDeck = async () => {},
   ) {
     super();
     this.#app = app;
     this.#api = new CreatorCardApi(app.api);
     this.#address = address;
     this.intro = intro;
+    this.#loadDeck = loadDeck;
     this.register(intro.end);
     this.register(() => this.#card.peek()?.close());
   }
@@ -59,7 +65,7 @@ export class CardPageState extends ScreenState {
       this.#api.recordHit(card, 'view');
       batch(() => {
         this.#card.value = card;
-        void this.intro.begin(card, intro, this.#prepare());
+        void this.intro.begin(card, intro, this.#prepare(card));
       });
     } catch (error) {
       this.#failure.value = failureOf(error);
@@ -68,7 +74,12 @@ export class CardPageState extends ScreenState {
   }
 
   /** What the card looks better with, but can be seen without. */
-  async #prepare(): Promise<void> {
-    await platformIcons.loadPlatformIconsOnce(this.#app.api);
+  async #prepare(card: CardView): Promise<void> {
+    const { api, lowDataMode } = this.#app;
+    await Promise.all([
+      platformIcons.loadPlatformIconsOnce(api),
+      isPagedCardLayout(card) && this.#loadDeck(),
+      !lowDataMode.peek() && cardFonts.ensureFonts(this.#app, fontNeedsOf(card), this.closed),
+    ]);
   }
 }

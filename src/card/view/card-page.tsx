@@ -2,10 +2,14 @@ import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
-import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import { IntroClockScope } from '../intro/intro-clock.tsx';
+import { IntroBarFade } from '../intro/intro-entrances.tsx';
+import { IntroLayer } from '../intro/intro-layer.tsx';
+import { introLengthMs } from '../intro/intro-state.ts';
 import { cardBaseColor } from '../model/card-background.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
@@ -26,7 +30,7 @@ interface CreatorCardPageProps {
 /** A creator's card as visitors see it, over the whole screen. */
 export function CreatorCardPage({ address, onClose }: CreatorCardPageProps) {
   const app = useAppScope();
-  const state = useLoadedState(() => new CardPageState(app, address));
+  const state = useLoadedState(() => new CardPageState(app, address, undefined, CardDeck.preload));
   const card = state.card.value;
   return card ? <OpenCard state={state} card={card} onClose={onClose} /> : <NoCard state={state} />;
 }
@@ -61,19 +65,22 @@ function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardVi
       <h1 class="for-readers" id={usePageTitleId()}>
         {card.displayName}
       </h1>
-      <CardTopBar card={card} onClose={onClose} />
-      {stage === 'waiting' ? (
-        <div class={css.body} data-testid="card-intro-pending" />
-      ) : (
-        <div class={css.body} inert={stage === 'layout'}>
-          {isPagedCardLayout(card) ? <CardDeck card={card} /> : <CardScrollBody card={card} />}
-        </div>
-      )}
-      {stage === 'layout' && (
-        <Pressable class={css.skip!} testId="card-intro-skip" onTap={state.intro.end}>
-          跳过
-        </Pressable>
-      )}
+      <IntroClockScope
+        lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
+        onEnd={state.intro.end}
+      >
+        <IntroBarFade>
+          <CardTopBar card={card} onClose={onClose} />
+        </IntroBarFade>
+        {stage === 'waiting' ? (
+          <div class={css.body} data-testid="card-intro-pending" />
+        ) : (
+          <div class={css.body} inert={stage === 'layout'}>
+            {isPagedCardLayout(card) ? <CardDeck card={card} /> : <CardScrollBody card={card} />}
+          </div>
+        )}
+      </IntroClockScope>
+      <IntroLayer intro={state.intro} card={card} />
     </div>
   );
 }

@@ -103,12 +103,14 @@ export function MediaImageView({ link, ...props }: PictureProps & { readonly lin
 /** The browser wants a unit; a number is in pixels. */
 const size = (value: number | string | undefined) => (typeof value === 'number' ? `${value}px` : value);
 
+type PictureWishes = Pick<PictureProps, 'priority' | 'onFailure'>;
+
 /**
  * A picture's address, for views that draw it in another way than RemoteImage: in tiles, behind letters, blurred.
  * Nothing until it is there, and for a link that may not be followed.
  */
-export const usePictureAddress = (link: string): string | undefined =>
-  usePicture(link === '' ? undefined : source?.resolveLink(link), {}).address;
+export const usePictureAddress = (link: string, wishes: PictureWishes = {}): string | undefined =>
+  usePicture(link === '' ? undefined : source?.resolveLink(link), wishes).address;
 
 interface Picture {
   readonly address: string | undefined;
@@ -117,10 +119,7 @@ interface Picture {
   readonly refuse: () => void;
 }
 
-function usePicture(
-  url: URL | undefined,
-  { priority = false, onFailure }: Pick<PictureProps, 'priority' | 'onFailure'>,
-): Picture {
+function usePicture(url: URL | undefined, { priority = false, onFailure }: PictureWishes): Picture {
   const href = url?.href ?? '';
   const [loaded, setLoaded] = useState<{ href: string; address?: string }>();
   useLayoutEffect(() => {

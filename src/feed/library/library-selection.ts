@@ -125,6 +125,7 @@ export class LibrarySelection extends ScreenState {
   async #release(ids: readonly string[], isOurs: () => boolean): Promise<void> {
     try {
       const message = await new ProfileApi(this.#app.api).releaseToPublic(ids);
+      if (!isOurs()) return;
       this.#picked.value = [];
       showSnackMessage(message || '已释放到公共图库');
     } catch (error) {
@@ -145,7 +146,7 @@ export class LibrarySelection extends ScreenState {
     }
     const doubt = `不确定这 ${ids.length} 张是否已释放。`;
     const left = kept?.length ? `还有 ${kept.length} 张没有释放。` : '';
-    showSnackMessage(error.message + (kept ? left : doubt), { ms: outcomeMs });
+    showSnackMessage(asSentence(error.message) + (kept ? left : doubt), { ms: outcomeMs });
   }
 }
 
@@ -154,5 +155,8 @@ function tellDeletion({ error, isDoubtful }: FailedDeletion, done: number, all: 
   const parts = [`已删除 ${done} 张`];
   if (isDoubtful) parts.push('1 张不确定是否已删除');
   if (left > 0) parts.push(`还有 ${left} 张没有删除`);
-  return `${error.message}${parts.join('，')}。`;
+  return `${asSentence(error.message)}${parts.join('，')}。`;
 }
+
+/** More is said after the service's words. */
+const asSentence = (text: string) => (/[。！？.!?]$/.test(text) ? text : `${text}。`);

@@ -68,7 +68,7 @@ test.each([
   },
   {
     name: 'the service refuses one',
-    at: () => ({ status: 409, json: { ok: false, message: '忙。' } }),
+    at: () => ({ status: 409, json: { ok: false, message: '忙' } }),
     picked: 'w2 w3',
     text: /^忙。已删除 2 张，还有 2 张没有删除。$/,
   },
@@ -121,6 +121,21 @@ test('while works are deleted nothing can be picked or deleted again, and signin
   answer.resolve(done);
   await deletion;
   expect([deletes(), said]).toEqual([1, []]);
+});
+
+test('a release that has ended after somebody else has signed in is not told to them', async () => {
+  const { app, selection, world, phone } = await openLibrary(2);
+  selection.selectAll();
+  const answer = deferred<TestAnswer>();
+  world.meddle = () => answer.promise;
+  const release = selection.releaseSelected();
+  await vi.waitFor(() => expect(phone.requests.at(-1)?.method).toBe('POST'));
+  await app.api.tokens.clear();
+  await app.api.tokens.startSession(testTokens(phone, 'another'));
+  selection.close();
+  answer.resolve(done);
+  await release;
+  expect(said).toEqual([]);
 });
 
 test('of works picked here and deleted on another phone the others can still be released', async () => {

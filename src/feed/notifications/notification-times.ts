@@ -3,13 +3,14 @@ import { addDays, dayKeyYmd } from '../../state/days.ts';
 
 /** The service's own way to write a time: always UTC. */
 const plainTime = /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}(:\d{2})?$/;
-const isoTime = /^(\d{4}-\d{2}-\d{2})(?:[T ](\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?)(Z|[+-]\d{2}:?\d{2})?)?$/;
+const isoTime = /^(\d{4}-\d{2}-\d{2})(?:[T ](\d{2}:\d{2}(?::\d{2}(?:\.\d+)?)?)(Z|[+-]\d{2}(?::?\d{2})?)?)?$/;
 
 export function parseNotificationTime(value: unknown): number | undefined {
   const text = textOrEmpty(value).trim();
   // Date.parse alone takes nearly any text with a digit in it, and a day without a time for UTC.
   const [, day, clock = '00:00', zone = ''] = isoTime.exec(text) ?? [];
-  const time = day ? Date.parse(`${day}T${clock}${plainTime.test(text) ? 'Z' : zone}`) : Number.NaN;
+  const wholeZone = /^[+-]\d{2}$/.test(zone) ? `${zone}:00` : zone;
+  const time = day ? Date.parse(`${day}T${clock}${plainTime.test(text) ? 'Z' : wholeZone}`) : Number.NaN;
   return Number.isNaN(time) ? undefined : time;
 }
 

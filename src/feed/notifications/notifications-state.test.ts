@@ -94,9 +94,12 @@ test('nothing is marked as read before it is known what is new; who insists read
   const { state, asked } = opened;
   await state.load();
   expect([asked(), state.loadError.value, state.isLoading.value]).toEqual([['GET '], '忙', false]);
-  await state.selectTab('alerts');
-  expect(asked()).toEqual(['GET ', 'GET /events/alerts', 'POST /read/alerts']);
+  await state.selectTab('reminders');
+  expect(asked()).toEqual(['GET ', 'GET /events/reminders', 'POST /read/reminders']);
   expect([state.loadError.value, state.today.value.length]).toEqual(['忙', 3]);
+  delete opened.answers['GET notifications'];
+  await state.selectTab('follows');
+  expect(unread()).toEqual([2, 2, 0, 0, 0]);
 });
 
 test('the tab opened last says how it went, with events that another one has asked for', async () => {
@@ -114,13 +117,15 @@ test('the tab opened last says how it went, with events that another one has ask
 });
 
 test('rows of the service are shown where all categories of a tab have them', async () => {
-  const rows = [{ kind: 'like', time: 2, group: 'today', fresh: true }];
+  const follow = { has_followed_back: true, followed_back: true, actors: [{ actor_id: 8 }] };
+  const rows = [{ kind: 'follow', time: 2, group: 'today', fresh: true, ...follow }];
   opened = await openNotifications({ 'GET alerts': { json: { ok: true, items: [], rows } } });
-  const { state } = opened;
+  const { app, state } = opened;
   await state.load();
   expect(state.today.value).toHaveLength(9);
   await state.selectTab('alerts');
-  expect(state.today.value).toMatchObject([{ kind: 'like', fresh: true }]);
+  expect(state.today.value).toMatchObject([{ kind: 'follow', fresh: true }]);
+  expect(followOf(app.api, 8).isFollowing.value).toBe(true);
 });
 
 test('all is read only when the service has taken every mark', async () => {

@@ -114,19 +114,15 @@ export class NotificationsState extends ScreenState {
     const missing = categories.filter((category) => !this.#loaded.peek().has(category));
     const results = await Promise.allSettled(missing.map((category) => this.#eventsOf(category, opening)));
     const loaded = new Map(this.#loaded.peek());
-    const counts = { ...this.#summary.peek()?.counts };
     for (const [index, result] of results.entries()) {
-      const category = missing[index]!;
-      if (result.status === 'rejected') {
-        failures.push(result.reason);
-        continue;
-      }
-      loaded.set(category, result.value);
-      counts[category] = 0;
+      if (result.status === 'rejected') failures.push(result.reason);
+      else loaded.set(missing[index]!, result.value);
     }
+    // Also when the numbers have come after the events: there is nothing more to be found under them.
+    const read = Object.fromEntries([...loaded.keys()].map((category) => [category, 0]));
     batch(() => {
       this.#loaded.value = loaded;
-      this.#setCounts(counts);
+      this.#setCounts({ ...this.#summary.peek()?.counts, ...read });
     });
     return failures;
   }
@@ -164,7 +160,8 @@ export class NotificationsState extends ScreenState {
     const hearFollow = hearingOfFollows(this.#app.api);
     const fresh = opening ? freshCountsText(category, opening.stats) : '';
     const reply = await this.#api.fetchEvents(category, fresh, this.closed);
-    for (const event of [...reply.items, ...(reply.rows ?? [])]) {
+    const shownRows = groupServerRows(reply.rows ?? []).map(({ lead }) => lead);
+    for (const event of [...reply.items, ...shownRows]) {
       const userId = hasFollowState(event) ? actorIdOf(event) : undefined;
       if (userId !== undefined) hearFollow(userId, { isFollowing: event.followed_back === true });
     }

@@ -49,7 +49,7 @@ test('a batch whose app is closed again and again becomes one work of each photo
   await tap('upload-rotate-right');
   await tap('upload-shooting-public');
   // Nobody closes an app before it has had a moment.
-  await page.evaluate(() => new Promise(requestIdleCallback));
+  await page.evaluate(() => new Promise((done) => requestIdleCallback(() => done(true))));
   await page.context().close();
   await resume();
 

@@ -6,8 +6,7 @@ import { fileReply } from '../core/file-reply.ts';
 import { shownTypeOf } from '../core/picture-files.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
-import { drawPicture } from '../works/draw-picture.ts';
-import { drawUploaded } from '../works/uploaded-picture.ts';
+import { drawSize } from '../works/uploaded-picture.ts';
 import { cardFontRoutes } from './card-fonts.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
 import { platformIcons } from './platforms.ts';
@@ -48,9 +47,7 @@ export const createCards: CreateArea = (context) => {
 
   const bytesOf = async (picture: CardPicture) => {
     const shown = desk.workOf(picture)?.picture;
-    const drawn =
-      shown &&
-      (shown.files ? drawUploaded(context.store, shown, 'standard') : drawPicture(shown, 'standard'));
+    const drawn = shown && drawSize(context.store, shown, 'standard');
     const file = 'file' in picture ? context.store.findFile(picture.file) : undefined;
     const type = 'file' in picture ? shownTypeOf(picture.file) : undefined;
     const { content, type: drawnType } = (await drawn) ?? { content: file, type };

@@ -1,6 +1,7 @@
-import { find as zonesAt } from 'geo-tz';
+import zoneAt from '@photostructure/tz-lookup';
 import { daysBetween } from '../../src/state/days.ts';
 import type { Position } from '../core/position.ts';
+import { isByChineseCity } from './city-positions.ts';
 
 const minute = 60_000;
 
@@ -53,6 +54,8 @@ const chinaZones = ['Shanghai', 'Urumqi', 'Hong_Kong', 'Macau', 'Taipei'].map((n
 
 /** The clocks at a place. All of China goes by one time, whatever clocks people in the far west also keep. */
 export function clockAt(position: Position): ZoneClock {
-  const zones = zonesAt(...position);
-  return zones.some((zone) => chinaZones.includes(zone)) ? chinaClock : new ZoneClock(zones[0] ?? 'UTC');
+  // The package knows borders only roughly.
+  if (isByChineseCity(position)) return chinaClock;
+  const zone = zoneAt(...position);
+  return chinaZones.includes(zone) ? chinaClock : new ZoneClock(zone);
 }

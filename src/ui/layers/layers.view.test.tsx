@@ -198,7 +198,11 @@ test('a layer that has just opened scrolls by keys before anything in it is chos
       </button>
     </ScrollArea>
   );
-  void pushPage(() => <FeaturePage title="通知">{list}</FeaturePage>);
+  void pushPage((close) => (
+    <FeaturePage title="通知" onBack={close}>
+      {list}
+    </FeaturePage>
+  ));
   await expect.element(page.getByRole('region', { name: '通知' })).toHaveFocus();
   await userEvent.keyboard('{PageDown}');
   await vi.waitUntil(() => page.getByTestId('list').element().scrollTop > 0);

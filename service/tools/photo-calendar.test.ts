@@ -115,7 +115,10 @@ test('places are found by name; what is none is refused', async () => {
 
 test('conditions name what a plan still lacks, and forecast no further than they can', async () => {
   const on = (query: Record<string, string>) => ask('/api/shoot-plans/conditions', { date: '', ...query });
-  expect((await on({})).notes).toEqual(['选好日期和地点后显示天气和太阳。']);
+  expect(await on({})).toMatchObject({
+    notes: ['选好日期和地点后显示天气和太阳。'],
+    features: { polish: true },
+  });
   expect((await on({ scene_kind: 'studio' })).studio_tip).not.toBe('');
   const weather = async (date: string) =>
     (await on({ city: '330100', date, start: '23:00', end: '01:00' })).weather;

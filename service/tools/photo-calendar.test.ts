@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenLedger, openLedger } from '../bookings/test-ledger.ts';
+import { newcomer, type OpenLedger, openLedger } from '../bookings/test-ledger.ts';
 import { minutesOf } from '../core/times.ts';
 
 let service: OpenLedger;
@@ -76,6 +76,18 @@ test('summary, calendar and the conditions of a shoot tell the same minute, and 
   );
   expect(again).toEqual(summary);
   expect(day.location).toEqual({ name: '西湖 · 曲院风荷', kind: 'place', city_name: '杭州' });
+});
+
+test('of a place under review others learn the light of its city, not its name', async () => {
+  const query = { place: '508', date: '2026-11-20' };
+  const { access_token: token } = await service.service.signIn(newcomer);
+  const path = `${calendar}/summary?${new URLSearchParams(query)}`;
+  const { json } = await service.service.call('GET', path, { token });
+  const own = await ask(`${calendar}/summary`, query);
+  expect([own.location.name, json.location]).toEqual([
+    '老外滩小仓库影棚',
+    { name: '宁波', kind: 'city', city_name: '' },
+  ]);
 });
 
 test('clocks are those of the place, from the day on which they are turned', async () => {

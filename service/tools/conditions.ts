@@ -118,8 +118,7 @@ function conditions(call: Call, context: ServiceContext): Json {
     notes: [],
     advice: [],
   };
-  // Nothing rewrites the advice yet.
-  const features = { polish: false };
+  const features = { polish: true };
   if (query.scene_kind === 'studio') return { ...none, studio_tip: studioTip, features };
   const open = [query.date ? '' : '日期', query.place || query.city ? '' : '地点'].filter(
     (one) => one !== '',

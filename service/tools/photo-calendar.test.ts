@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type OpenLedger, openLedger } from '../bookings/test-ledger.ts';
+import { newcomer, type OpenLedger, openLedger } from '../bookings/test-ledger.ts';
 import { minutesOf } from '../core/times.ts';
 
 let service: OpenLedger;
@@ -78,6 +78,18 @@ test('summary, calendar and the conditions of a shoot tell the same minute, and 
   expect(day.location).toEqual({ name: '西湖 · 曲院风荷', kind: 'place', city_name: '杭州' });
 });
 
+test('of a place under review others learn the light of its city, not its name', async () => {
+  const query = { place: '508', date: '2026-11-20' };
+  const { access_token: token } = await service.service.signIn(newcomer);
+  const path = `${calendar}/summary?${new URLSearchParams(query)}`;
+  const { json } = await service.service.call('GET', path, { token });
+  const own = await ask(`${calendar}/summary`, query);
+  expect([own.location.name, json.location]).toEqual([
+    '老外滩小仓库影棚',
+    { name: '宁波', kind: 'city', city_name: '' },
+  ]);
+});
+
 test('clocks are those of the place, from the day on which they are turned', async () => {
   const sydney = { lat: '-33.87', lon: '151.21' };
   const notes = async (date: string) => (await ask(`${calendar}/day`, { ...sydney, date })).notes;
@@ -115,7 +127,10 @@ test('places are found by name; what is none is refused', async () => {
 
 test('conditions name what a plan still lacks, and forecast no further than they can', async () => {
   const on = (query: Record<string, string>) => ask('/api/shoot-plans/conditions', { date: '', ...query });
-  expect((await on({})).notes).toEqual(['选好日期和地点后显示天气和太阳。']);
+  expect(await on({})).toMatchObject({
+    notes: ['选好日期和地点后显示天气和太阳。'],
+    features: { polish: true },
+  });
   expect((await on({ scene_kind: 'studio' })).studio_tip).not.toBe('');
   const weather = async (date: string) =>
     (await on({ city: '330100', date, start: '23:00', end: '01:00' })).weather;

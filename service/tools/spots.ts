@@ -4,7 +4,7 @@ import type { Position } from '../core/position.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import type { Store } from '../core/store.ts';
 import { positionOfPlace } from '../uploads/nearby-places.ts';
-import { placeFor, placesFor } from '../works/places.ts';
+import { placeFor, placesFor, placesOf } from '../works/places.ts';
 import { positionOfCity } from './city-positions.ts';
 import { chinaClock, clockAt, type ZoneClock } from './zone-clock.ts';
 
@@ -42,9 +42,11 @@ function cityOf(code: string | undefined, where: Where): Spot {
 export const spotOfCity = (code: string): Spot => cityOf(code, { city: code });
 
 function placeOf(store: Store, id: string, userId: number): Spot {
-  const place = placeFor(store, wholeOf(id) ?? null, userId);
+  const place = placesOf(store).find((one) => one.place_id === wholeOf(id));
   if (!place) throw notFound('这个地点已经不存在，请重新选择。');
   const city = cityOf(place.city_code, { place: id });
+  // A shared plan may name a place that only its proposer sees yet: partners get the light of its city.
+  if (!placeFor(store, place.place_id, userId)) return city;
   // A place that was only proposed has the sky of its city.
   const position = positionOfPlace(place.name) ?? city.position;
   return { ...city, position, location: { name: place.name, kind: 'place', city_name: place.city_name } };

@@ -29,7 +29,7 @@ export function itemsInRange<T>(
 /** The box around most blocks of texts. */
 export function BlockFrame({ theme, children }: { theme: CardTheme; children: ComponentChildren }) {
   return (
-    <div class={`${css.frame} ${css[theme.key] ?? ''}`} style={groundOf(theme)}>
+    <div class={css.frame} style={groundOf(theme)} data-look={theme.key}>
       {children}
     </div>
   );

@@ -3,7 +3,7 @@ import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { cardFontTextStyle, interTextStyle } from '../../ui/look/text-styles.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
-import { type CardTheme, handwritingFonts } from '../model/card-theme.ts';
+import { type CardTheme, handwritingFonts, themeOnWhite } from '../model/card-theme.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardOwnerAvatarUrl, cardOwnerInitial } from '../model/read-card.ts';
 import css from './card-header-parts.module.css';
@@ -79,16 +79,18 @@ interface CardPillListProps {
   readonly texts: readonly string[];
   readonly theme: CardTheme;
   readonly align: Align;
+  /** White, unless given. */
   readonly colour?: string;
 }
 
 /** Short texts, each in a pill of its own. */
 export function CardPillList({ texts, theme, align, colour }: CardPillListProps) {
   if (texts.length === 0) return null;
+  const { textColour } = colour ? theme : themeOnWhite(theme);
   const look = { weight: 700, lineHeight: 1.4 };
   const style = theme.isHandwritten
-    ? cardFontTextStyle(theme.textColour, 12, { ...look, fonts: handwritingFonts })
-    : interTextStyle(12, { ...look, colour: theme.textColour });
+    ? cardFontTextStyle(textColour, 12, { ...look, fonts: handwritingFonts })
+    : interTextStyle(12, { ...look, colour: textColour });
   return (
     <ul class={css.pills} style={{ justifyContent: align }}>
       {texts.map((text, index) => (

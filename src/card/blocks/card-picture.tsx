@@ -1,5 +1,4 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOr } from '../../net/json.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import type { CardBlock } from '../model/card-block.ts';
@@ -38,4 +37,4 @@ export function cornerRadiusOf(block: CardBlock): number {
 
 /** How many pictures stand beside or below each other. */
 export const countOf = (config: JsonObject, key: string, usual: number): number =>
-  Math.max(jsonIntOr(config[key], usual), 1);
+  Number.isInteger(config[key]) ? Math.max(Number(config[key]), 1) : usual;

@@ -72,11 +72,15 @@ function LinkTexts({ card, link, theme }: { card: CardView; link: CardBlock; the
     : theme.textStyle(11, { lineHeight: 1.3, colour: fadedColour });
   return (
     <span class={css.texts}>
-      <span class={css.clamped} style={titleStyle} data-testid={`card-link-title-${link.id}`}>
+      <span
+        class={isMagazine ? undefined : css.clamped}
+        style={titleStyle}
+        data-testid={`card-link-title-${link.id}`}
+      >
         {linkLabel(link)}
       </span>
       {subtitle && (
-        <span class={css.clamped} style={subtitleStyle}>
+        <span class={isMagazine ? undefined : css.clamped} style={subtitleStyle}>
           {subtitle}
         </span>
       )}

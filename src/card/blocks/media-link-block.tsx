@@ -1,10 +1,9 @@
-import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
+import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { themeOnSurface } from '../model/card-theme.ts';
 import { BlockFrame, type CardBlockProps, LeadsTo } from './block-parts.tsx';
 import css from './blocks.module.css';
 
 const note: IconCommands = ['p:M9 18V5l11-2v13', 'c:6.5,18,2.5', 'c:17.5,16,2.5'];
-const play: IconCommands = ['p:M8 5v14l11-7z'];
 
 /** A film or a piece of music elsewhere. */
 export function MediaLinkBlock({ card, block }: CardBlockProps) {
@@ -18,11 +17,11 @@ export function MediaLinkBlock({ card, block }: CardBlockProps) {
       <BlockFrame theme={theme}>
         <span class={css.mediaRow}>
           <span class={css.disc} style={{ background: theme.textColour }}>
-            <PathIcon commands={isMusic ? note : play} filled={!isMusic} />
+            <PathIcon commands={isMusic ? note : icons.play} filled={!isMusic} />
           </span>
           <span class={css.rest}>
             <span class={css.twoLines} style={theme.textStyle(15, { weight: 700, lineHeight: 1.4 })}>
-              {block.configText('title') || `${provider} ${isMusic ? '音乐' : '视频'}`}
+              {block.configText('title') || `${provider} ${isMusic ? '音乐' : '视频'}`.trim()}
             </span>
             {provider && (
               <span

@@ -67,7 +67,7 @@ function ScheduleRow({ item, isLive, theme, calendar }: ScheduleRowProps) {
         <span style={theme.textStyle(22, { weight: 800, lineHeight: 1.1 })}>{day}</span>
       </span>
       <span class={css.details}>
-        <span style={theme.textStyle(14, { weight: 700, lineHeight: 1.4 })}>
+        <span class={css.title} style={theme.textStyle(14, { weight: 700, lineHeight: 1.4 })}>
           {isLive && (
             <span class={css.live} data-testid="sched-live">
               LIVE

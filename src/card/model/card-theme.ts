@@ -133,17 +133,20 @@ export function themeOf(layoutKey: string, { isDark, textColour, opacity }: Card
   });
 }
 
-/** The same look for what stands on white, where a dark card's light texts can't be read. */
-function onWhite(theme: CardTheme, leastContrast: number): CardTheme {
+/**
+ * The same look for what stands on white, where a dark card's light texts can't be read. A colour that the owner
+ * chose stays as long as it can be made out.
+ */
+export function themeOnWhite(theme: CardTheme, leastContrast = 3): CardTheme {
   if (contrastWithWhite(theme.textColour) >= leastContrast) return theme;
   return cardTheme({ ...theme, textColour: night, fadedColour: seeThrough(night, 0.72) });
 }
 
-export const themeOnLinks = (theme: CardTheme): CardTheme => onWhite(theme, 4.5);
+export const themeOnLinks = (theme: CardTheme): CardTheme => themeOnWhite(theme, 4.5);
 
-/** On boxed blocks a colour that the owner chose stays as long as it can be made out. */
+/** For boxed blocks. Their ground may let so much through that it is no white any more. */
 export const themeOnSurface = (theme: CardTheme): CardTheme =>
-  theme.surfaceOpacity > 0.45 && theme.surfaceColour === plain.surfaceColour ? onWhite(theme, 3) : theme;
+  theme.surfaceOpacity > 0.45 && theme.surfaceColour === plain.surfaceColour ? themeOnWhite(theme) : theme;
 
 /** For notes on the card's bare ground. */
 export const cardMutedTextColor = (isDark: boolean): string => (isDark ? '#FFFFFF73' : '#B9B2CC');

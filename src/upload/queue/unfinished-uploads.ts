@@ -32,6 +32,13 @@ export class UnfinishedUploads {
     this.#work = work;
   }
 
+  /** As far as the phone itself knows. */
+  async hasAny(): Promise<boolean> {
+    const former = await this.#work.journal.open({ takesOver: true });
+    const left = this.#isLoaded ? [...this.#unsettled, ...this.#offered] : (former?.uploads ?? []);
+    return left.length > 0;
+  }
+
   /** Finds out as much as can be known now. */
   settle({ takesOver }: { takesOver: boolean }): Promise<void> {
     const settling = (this.#settling ?? Promise.resolve()).then(() => this.#settle(takesOver));

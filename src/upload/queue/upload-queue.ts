@@ -131,6 +131,12 @@ export class UploadQueue extends ItemOperations {
     this.#lightingDiagrams.value = [...known, ...added.filter(isNew)];
   }
 
+  /** Whether an earlier run has left some on this phone. The service is not asked, so the answer comes at once. */
+  hasUnfinishedUploads(): Promise<boolean> {
+    this.#isElsewhere.value = false;
+    return this.work.unfinished.hasAny();
+  }
+
   /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */
   pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
     this.#isElsewhere.value = false;

@@ -106,6 +106,11 @@ export class BatchUploadState extends ScreenState {
     () => this.queue.items.value.filter(({ now }) => isSubmittableItem(now)).length,
   );
 
+  /** From before the page was opened. */
+  get #knowsSetup(): boolean {
+    return this.#settings.setup.peek().config !== undefined;
+  }
+
   get #isGateClosed(): boolean {
     return this.#phoneGate.peek()?.isRequired === true;
   }
@@ -126,7 +131,11 @@ export class BatchUploadState extends ScreenState {
         (isElsewhere) => isElsewhere && showSnackMessage('上传已转到另一个窗口继续。'),
       ),
     );
-    const startsAtOnce = this.#isQueueEmpty && !this.#isGateClosed && !this.tools.peek().videoEntryOn;
+    const mayStart = this.#isQueueEmpty && !this.#isGateClosed && !this.tools.peek().videoEntryOn;
+    this.#isWaiting.value = mayStart;
+    // What was left unfinished is offered before new photos: that takes the setup.
+    const startsAtOnce = mayStart && (this.#knowsSetup || !(await this.queue.hasUnfinishedUploads()));
+    if (!this.isShown) return;
     this.#isWaiting.value = startsAtOnce;
     this.#setupLoad = this.#loadSetup({ thenStarts: !startsAtOnce });
     if (!startsAtOnce) return;

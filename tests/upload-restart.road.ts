@@ -6,6 +6,9 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTavlo } from './tavlo.ts';
 
+/** Photos are made small and stored by a machine that may be busy. */
+const patienceMs = 30_000;
+
 const photoOf = async (colour: string) => {
   const create = { width: 1600, height: 1200, channels: 3, background: colour } as const;
   const buffer = await sharp({ create }).jpeg().toBuffer();
@@ -24,18 +27,12 @@ test('a batch whose app is closed again and again becomes one work of each photo
     return works.filter(({ createdAt }: { createdAt: number }) => createdAt > started);
   };
   let page = await openApp({ folder });
+  page.setDefaultTimeout(patienceMs);
   const tap = (id: string | RegExp) => on(page, id).tap();
   const resume = async () => {
     page = await openApp({ folder, as: 'known' });
-    // A page that opens before it knows of the drafts asks for photos first, and closes when none come.
-    const isOffered = async () => {
-      if (await on(page, 'upload-resume-continue').isVisible()) return true;
-      await on(page, 'tab-upload')
-        .tap({ timeout: 1_000 })
-        .catch(() => {});
-      return false;
-    };
-    await expect.poll(isOffered, { timeout: 60_000 }).toBe(true);
+    page.setDefaultTimeout(patienceMs);
+    await tap('tab-upload');
     await tap('upload-resume-continue');
     await on(page, 'upload-list').waitFor();
   };

@@ -15,18 +15,23 @@ export async function measure({ openSignedIn, report }) {
   for (const [how, name, way] of cards) {
     await page.goto(`${origin}${pathname}?link=https://www.tavlo.test/u/${name}`);
     await page.getByTestId('card-deck').waitFor();
-    await page.waitForTimeout(2000);
     await followSteps(page);
-    for (let turn = 0; turn < 2; turn++) {
+    let longest = 0;
+    for (const next of [2, 3]) {
+      // What is drawn ahead of a turn is no part of it.
+      await page.waitForTimeout(2000);
+      await page.evaluate(() => {
+        window.longestStep = 0;
+      });
       await touch('touchStart', { x: 330, y: 650 });
       for (let step = 1; step <= 10; step++) {
         await touch('touchMove', { x: 330 + way.x * step, y: 650 + way.y * step });
       }
       await touch('touchEnd');
-      await page.waitForTimeout(2000);
+      await page.locator(`[data-role="shown"] [data-testid="card-page-${next}"]`).waitFor();
+      longest = Math.max(longest, await page.evaluate(() => window.longestStep));
     }
-    await page.locator('[data-role="shown"] [data-testid="card-page-3"]').waitFor();
-    report(`card: longest step while a page ${how}`, await page.evaluate(() => window.longestStep), 'ms', 50);
+    report(`card: longest step while a page ${how}`, longest, 'ms', 50);
   }
   await page.context().close();
 }

@@ -4,6 +4,9 @@ import { useContext, useEffect, useLayoutEffect, useMemo, useRef, useState } fro
 import { asksForLessMotion, whenIdle } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ScreenContext, useIsSeen } from '../../ui/layers/layers.tsx';
+import { useIntroLength } from '../intro/intro-clock.tsx';
+import { IntroBarFade } from '../intro/intro-entrances.tsx';
+import { TicketIntroStamp } from '../intro/ticket-intro-stamp.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { cardCanvasHeight, cardCanvasWidth } from '../model/read-card.ts';
 import { ThemedCardPage } from '../themes/frame/themed-card-page.tsx';
@@ -11,6 +14,7 @@ import css from './card-deck.module.css';
 import { pressKey } from './deck-keys.ts';
 import { CardHintPill, CardPageDots } from './deck-signs.tsx';
 import { DeckState, type EachFrame } from './deck-state.ts';
+import { FirstPageEntrance } from './first-page-entrance.tsx';
 import { followDeckDrag } from './follow-deck-drag.ts';
 import { motionOf, placeOf } from './page-motion.ts';
 
@@ -23,7 +27,10 @@ export function CardDeck({ card }: { card: CardView }) {
   useLayoutEffect(() => fitCanvas(place.current!, width, height), [width, height]);
   useEffect(() => followDeckDrag(place.current!, canvas.current!, deck), [deck]);
   // Keys count from the start, not only once a button has the focus.
-  useLayoutEffect(() => place.current!.focus({ preventScroll: true }), []);
+  const isEntering = useIntroLength() !== undefined;
+  useLayoutEffect(() => {
+    if (!isEntering) place.current!.focus({ preventScroll: true });
+  }, [isEntering]);
   const isSeen = useIsSeen();
   useEffect(() => {
     if (!isSeen) deck.rest();
@@ -42,10 +49,13 @@ export function CardDeck({ card }: { card: CardView }) {
       <div class={css.deck}>
         <div ref={canvas} class={css.canvas}>
           <DeckPages card={card} deck={deck} />
-          <div class={css.over}>
-            <CardPageDots card={card} deck={deck} />
-            <CardHintPill card={card} deck={deck} />
-          </div>
+          <TicketIntroStamp card={card} />
+          <IntroBarFade>
+            <div class={css.over}>
+              <CardPageDots card={card} deck={deck} />
+              <CardHintPill card={card} deck={deck} />
+            </div>
+          </IntroBarFade>
         </div>
       </div>
     </section>
@@ -111,10 +121,13 @@ function DeckPage({ card, deck, index }: DeckPagesProps & { index: number }) {
     );
     const page = deck.pages[index - deck.coverOffset];
     const [number, count] = page ? [index - deck.coverOffset + 1, deck.pages.length] : [0, 0];
+    const drawn = (
+      <ThemedCardPage card={card} page={page} number={number} count={count} deck={deck} tear={tear} />
+    );
     return {
       place,
       role: computed(() => place.value.role),
-      view: <ThemedCardPage card={card} page={page} number={number} count={count} deck={deck} tear={tear} />,
+      view: index === deck.firstIndex ? <FirstPageEntrance card={card}>{drawn}</FirstPageEntrance> : drawn,
     };
   }, [card, deck, index]);
   useLayoutEffect(

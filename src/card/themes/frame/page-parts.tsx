@@ -18,6 +18,12 @@ export function partsOf({ card, page }: Pick<CardPageProps, 'card' | 'page'>): P
   });
 }
 
+/** The links that the looks put on stickers and prints. */
+export const linksOn = (props: Pick<CardPageProps, 'card' | 'page'>): CardBlock[] =>
+  partsOf(props)
+    .map(({ block }) => block)
+    .filter((block) => block.type === 'link' && !props.card.isWithheld(block));
+
 interface PageTitles {
   readonly title: string;
   readonly subtitle: string;

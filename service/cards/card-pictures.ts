@@ -1,6 +1,6 @@
 import type { Account } from '../accounts/account.ts';
 import { serviceAddress } from '../core/address.ts';
-import { get, type Json, type Route } from '../core/area.ts';
+import { type Call, get, type Json, openGet, type Route } from '../core/area.ts';
 import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { wholeOf } from '../core/read-fields.ts';
@@ -78,11 +78,12 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
     const card = desk.describe(desk.book.ownerById(userId), userId);
     return (card.blocks as Json[]).filter(({ type }) => drawnTypes.includes(String(type)));
   };
+  const drawQrOf = ({ query }: Call) => {
+    const id = wholeOf(query.get('user_id'));
+    return [drawQr(drawn(id ? desk.book.ownerById(id) : desk.book.ownerOf(query.get('username') ?? '')))];
+  };
   return [
-    ...drawnPictureRoutes('card-qr', ({ query }) => {
-      const id = wholeOf(query.get('user_id'));
-      return [drawQr(drawn(id ? desk.book.ownerById(id) : desk.book.ownerOf(query.get('username') ?? '')))];
-    }),
+    ...drawnPictureRoutes('card-qr', drawQrOf, openGet),
     ...drawnPictureRoutes('card-poster', ({ userId }) => [drawPoster(drawn(desk.book.ownerById(userId)))]),
     ...drawnPictureRoutes('card-longimage', ({ query, userId }) => {
       const wanted = (query.get('blocks') ?? '').split(',');

@@ -1,14 +1,15 @@
 import type { PictureBytes } from './download-queue.ts';
 
-// Pictures in the blocks of a card keep their address when another one takes their place. Each is stored with
-// the tag by which the service knows whether it is still the same.
+// Pictures in the blocks of a card keep their address when another one takes their place, and so do those that
+// the service draws of it. Each is stored with the tag by which the service knows whether it is still the same.
 
 export interface TaggedPicture {
   readonly tag: string;
   readonly bytes: PictureBytes;
 }
 
-export const isReplaceable = ({ pathname }: URL): boolean => /^\/u\/[^/]+\/media\//.test(pathname);
+export const isReplaceable = ({ pathname }: URL): boolean =>
+  /^\/(u\/[^/]+\/media|api\/app\/v1\/render)\//.test(pathname);
 
 /** One file for both: a tag never stands beside the bytes of another picture. */
 export const joinTag = ({ tag, bytes }: TaggedPicture): Blob => new Blob([tag, '\n', bytes]);

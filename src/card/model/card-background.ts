@@ -21,6 +21,9 @@ export const parseGradientStops = (layer: CardBackgroundLayer): GradientStop[] =
     return colour ? [{ colour, position: (jsonDoubleOrNull(pos) ?? 0) / 100 }] : [];
   });
 
+/** Under a card without a ground of its own. */
+export const defaultGround = '#EEF2FF';
+
 /** What lies behind all else on the page: the first layer that has a colour gives it. */
 export function cardBaseColor(layers: readonly CardBackgroundLayer[]): string {
   for (const layer of layers) {
@@ -32,5 +35,5 @@ export function cardBaseColor(layers: readonly CardBackgroundLayer[]): string {
           : undefined;
     if (colour) return colour;
   }
-  return '#EEF2FF';
+  return defaultGround;
 }

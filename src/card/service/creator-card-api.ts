@@ -1,7 +1,7 @@
 import { hearingOfFollows } from '../../artwork/follows.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { type CardSource, CardView } from '../model/card-view.ts';
 import { cardOwnerUsername, cardStatsEnabled, creatorPageOwnerId, isCardOwner } from '../model/read-card.ts';
 
@@ -12,6 +12,17 @@ export interface CardAddress {
   readonly code: string;
   readonly source: CardSource;
 }
+
+/** A picture of a card that the service has drawn. */
+export interface RenderImage {
+  readonly url: string;
+  /** In pixels; 0 where the service doesn't say. */
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Drawing takes the service longer than an ordinary reply. */
+const drawingMs = 60_000;
 
 /** The requests about creators' cards as visitors see them. */
 export class CreatorCardApi {
@@ -38,6 +49,31 @@ export class CreatorCardApi {
   async fetchCardContacts(username: string): Promise<JsonObject[]> {
     const path = `/u/${encodeURIComponent(username)}/contacts`;
     return asJsonMapList((await this.#client.requestJson('GET', path)).items);
+  }
+
+  /** Lets the service draw pictures; the kind says what is to be seen on them. */
+  async fetchRender(
+    kind: string,
+    query: Readonly<Record<string, string>>,
+    signal?: AbortSignal,
+  ): Promise<RenderImage[]> {
+    const path = `/api/app/v1/render/${kind}`;
+    const { images } = await this.#client.withTimeout(drawingMs).requestJson('GET', path, { query, signal });
+    const side = (value: unknown) => Math.trunc(jsonDoubleOrNull(value) ?? 0);
+    return asJsonMapList(images).map(({ url, width, height }) => ({
+      url: textOrEmpty(url),
+      width: side(width),
+      height: side(height),
+    }));
+  }
+
+  /** The kinds of blocks that a long picture of the own card begins with. */
+  async fetchLongImageBlocks(): Promise<string[]> {
+    const reply = await this.#client.requestJson('GET', '/api/app/v1/creator/longimage/options');
+    return asJsonMapList(reply.blocks)
+      .filter(({ default_on }) => default_on !== false)
+      .map(({ type }) => textOrEmpty(type))
+      .filter((type) => type !== '');
   }
 
   /** Counts a visit, or a tap on a block. Nobody waits for it, and a failure is nobody's concern. */

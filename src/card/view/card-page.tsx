@@ -1,4 +1,4 @@
-import { useEffect } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
@@ -14,6 +14,8 @@ import { cardBaseColor } from '../model/card-background.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
 import type { CardAddress } from '../service/creator-card-api.ts';
+import { CardBackgroundLayers } from './card-background-layers.tsx';
+import { CardMotionLayer, MotionBadge } from './card-motion-layer.tsx';
 import css from './card-page.module.css';
 import { CardPageState } from './card-page-state.ts';
 import { CardScrollBody } from './card-scroll-body.tsx';
@@ -58,13 +60,18 @@ function NoCard({ state }: { state: CardPageState }) {
 
 function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardView; onClose: () => void }) {
   const stage = state.intro.stage.value;
-  const ground = cardBaseColor(cardBackgroundLayers(card));
+  // Where data are saved, a film waits for this.
+  const [isMotionWanted, setMotionWanted] = useState(false);
+  const layers = cardBackgroundLayers(card);
+  const ground = cardBaseColor(layers);
   useEffect(() => colourStatusBar(ground), [ground]);
   return (
     <div class={css.page} style={{ background: ground }} data-testid="card-view">
       <h1 class="for-readers" id={usePageTitleId()}>
         {card.displayName}
       </h1>
+      <CardBackgroundLayers layers={layers} />
+      <CardMotionLayer card={card} isResting={stage === 'media'} isWanted={isMotionWanted} />
       <IntroClockScope
         lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
         onEnd={state.intro.end}
@@ -80,6 +87,9 @@ function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardVi
           </div>
         )}
       </IntroClockScope>
+      {!isMotionWanted && stage !== 'media' && (
+        <MotionBadge card={card} onTap={() => setMotionWanted(true)} />
+      )}
       <IntroLayer intro={state.intro} card={card} />
     </div>
   );

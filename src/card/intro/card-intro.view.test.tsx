@@ -71,6 +71,16 @@ test('whoever skips has the card at once, also while nothing has come yet', asyn
   expect(getComputedStyle(cover).pointerEvents).toBe('none');
 });
 
+test('whoever skips the entrance of the parts can use them at once', async () => {
+  await openCard({ type: 'layout' });
+  const isBarAtRest = () => page.getByTestId('card-back').element().closest('[inert]') === null;
+  await expect.element(page.getByTestId('card-intro-skip')).toBeInTheDocument();
+  expect(isBarAtRest()).toBe(false);
+  await page.getByTestId('card-intro-skip').click();
+  await vi.waitUntil(isBarAtRest);
+  expect(page.getByTestId('card-intro-skip').query()).toBeNull();
+});
+
 test('a card that closes while its film plays leaves no player behind', async () => {
   const close = await openCard(film);
   await expect.element(page.getByTestId('card-video-playing')).toBeInTheDocument();

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { addFontParts } from '../../platform/font-faces.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -57,6 +57,7 @@ test('a card loads the slices of its own characters, once in a run and once on a
   expect(fetched()).toBe('fonts 花 月');
   expect(added.flat().sort()).toEqual(['月', '花']);
 
+  await vi.waitUntil(() => phone.cache.files.size === 2);
   phone.requests.length = 0;
   phone.cache.files.get(`${digest('月')}.woff`)!.bytes[0] = 0;
   await newRun().ensureFonts(app, need('花月'), open.signal);

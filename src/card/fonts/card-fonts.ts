@@ -3,7 +3,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { addFontParts, type FontPart } from '../../platform/font-faces.ts';
 import { cardFontRegistry } from '../../ui/look/text-styles.ts';
 import { type CardFont, type CardFontSlice, parseCardFontCatalog, sliceCoversAny } from './font-catalogue.ts';
-import { fetchFontFile } from './font-file.ts';
+import { FontFiles } from './font-files.ts';
 import type { fontNeedsOf } from './font-needs.ts';
 
 type FontScope = Pick<AppScope, 'api' | 'deps'>;
@@ -41,6 +41,7 @@ export class CardFonts {
     closed: AbortSignal,
   ): Promise<void> {
     if (fonts.length === 0 || characters.size === 0) return;
+    const files = new FontFiles(app);
     const catalogue = (await this.#loadCatalogue(app)) ?? [];
     const codePoints = Array.from(characters, (one) => one.codePointAt(0)!).sort((a, b) => a - b);
     const wanted = catalogue
@@ -49,10 +50,11 @@ export class CardFonts {
       .filter(({ slice }) => sliceCoversAny(slice, codePoints));
     const loadOneByOne = async () => {
       for (let next = wanted.shift(); next && !closed.aborted; next = wanted.shift())
-        await this.#loadOnce(app, next);
+        await this.#loadOnce(files, next);
     };
     await Promise.all(Array.from({ length: loadsAtOnce }, loadOneByOne));
     await this.#addGathered();
+    void files.save();
   }
 
   /** Kept once it has come; the next card asks again for one that hasn't. */
@@ -68,18 +70,18 @@ export class CardFonts {
     return this.#catalogue;
   }
 
-  #loadOnce(app: FontScope, wanted: WantedSlice): Promise<void> {
+  #loadOnce(files: FontFiles, wanted: WantedSlice): Promise<void> {
     const { sha256 } = wanted.slice;
     const known = this.#slices.get(sha256);
     if (known) return known;
-    const loading = this.#load(app, wanted).catch(() => void this.#slices.delete(sha256));
+    const loading = this.#load(files, wanted).catch(() => void this.#slices.delete(sha256));
     this.#slices.set(sha256, loading);
     return loading;
   }
 
-  async #load(app: FontScope, wanted: WantedSlice): Promise<void> {
+  async #load(files: FontFiles, wanted: WantedSlice): Promise<void> {
     const { code, slice } = wanted;
-    const bytes = await fetchFontFile(app, slice);
+    const bytes = await files.fetchFontFile(slice);
     if (!bytes) throw new Error('No such font file.');
     this.#gathered.set({ family: familyOf(code), bytes, ranges: slice.ranges }, wanted);
     if (this.#gathered.size >= mostInOneGo) void this.#addGathered();

@@ -20,14 +20,14 @@ interface IntroMediaPlayerProps {
 
 /** The photo or film with which a card opens, over the whole screen. */
 export function IntroMediaPlayer({ card, onDone }: IntroMediaPlayerProps) {
-  const { api } = useAppScope();
+  const { api, deps } = useAppScope();
   const state = useScreenState(() => new IntroMediaState(card, onDone));
   const { src, fit, x, y, poster_url } = cardIntro(card);
   const link = textOrEmpty(src);
-  useEffect(
-    () => state.start(api.hosts.parseTrustedUrl(link) !== undefined && !asksForLessMotion()),
-    [state],
-  );
+  useEffect(() => {
+    const canShow = api.hosts.parseTrustedUrl(link) !== undefined && !asksForLessMotion();
+    state.start(canShow, deps.isTestRun);
+  }, [state]);
   const isCropped = fit === 'cover';
   const focus = isCropped ? `${percent(x)} ${percent(y)}` : '50% 50%';
   const isLeaving = state.phase.value === 'leaving';

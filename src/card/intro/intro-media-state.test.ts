@@ -6,10 +6,10 @@ import { IntroMediaState } from './intro-media-state.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function play(intro: JsonObject, canPlay = true) {
+function play(intro: JsonObject, canShow = true) {
   const onDone = vi.fn();
   const state = new IntroMediaState(new CardView({ intro: { type: 'photo', ...intro } }), onDone);
-  state.start(canPlay);
+  state.start(canShow, false);
   /** When it began to leave, and when it was gone. */
   const watch = () => {
     const times: number[] = [];

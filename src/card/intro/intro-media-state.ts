@@ -32,10 +32,11 @@ export class IntroMediaState extends ScreenState {
     this.register(() => clearTimeout(this.#timer));
   }
 
-  /** `canPlay`: there is something that may be shown. */
-  start(canPlay: boolean): void {
-    if (!canPlay) this.finishIntro();
-    else this.#wait(this.isFilm ? filmMs : this.introDurationMs + photoPatienceMs, this.finishIntro);
+  /** `canShow`: there is something that may be shown. In a test run no film plays, only its poster is seen. */
+  start(canShow: boolean, isTestRun: boolean): void {
+    const longestFilm = isTestRun ? this.introDurationMs : filmMs;
+    if (!canShow) this.finishIntro();
+    else this.#wait(this.isFilm ? longestFilm : this.introDurationMs + photoPatienceMs, this.finishIntro);
   }
 
   readonly showPhoto = (): void => {

@@ -35,14 +35,25 @@ test('two views of one picture share its download, which goes on while one of th
   expect(loader.load(picture(1))).toBeInstanceOf(Uint8Array);
 });
 
-test('a picture that has come stays at hand when the app changes over to the other name of the service', async () => {
-  const { loader, started } = slowLoader();
-  const load = loader.load(picture(1));
-  await turn();
-  started[0]?.finish(new Uint8Array([1]));
-  await load;
-  expect(loader.load(new URL('https://tavlo.test/1.jpg'))).toEqual(new Uint8Array([1]));
-});
+test.each(['1.jpg', 'u/lin/media/4'])(
+  'a picture on the screen stays at hand when the app changes over to the other name of the service: %s',
+  async (path) => {
+    const { loader, started } = slowLoader();
+    const [before, after] = [
+      new URL(`https://www.tavlo.test/${path}`),
+      new URL(`https://tavlo.test/${path}`),
+    ];
+    loader.retain(before);
+    const load = loader.load(before);
+    await turn();
+    started[0]?.finish(new Uint8Array([1]));
+    await load;
+    loader.release(before);
+    loader.retain(after);
+    await turn();
+    expect(loader.load(after)).toEqual(new Uint8Array([1]));
+  },
+);
 
 test('four load at a time, two with low data; priority goes first, what nobody wants is dropped', async () => {
   const { loader, started, names } = slowLoader();

@@ -123,8 +123,9 @@ export class ImageLoader {
     // A view that wants it again must not be handed the load that was given up.
     if (this.#queue.cancel(key)) this.#loading.delete(key);
     else if (this.#loading.has(key)) this.#unwanted.add(key);
-    // The next view asks whether it is still the same.
-    if (isReplaceable(url)) this.#forget(key);
+    // The next view asks whether it is still the same. One that only changes over to the service's other name
+    // has come by then.
+    if (isReplaceable(url)) queueMicrotask(() => !this.#views.has(key) && this.#forget(key));
     this.#shrinkMemory();
   }
 

@@ -1,3 +1,4 @@
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
@@ -5,6 +6,7 @@ import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { FeaturePage, LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { AnnouncementEntry, NotificationEntry } from './notification-entries.tsx';
 import type { NotificationGroup } from './notification-groups.ts';
 import { notificationTabs } from './notification-tabs.ts';
@@ -18,6 +20,11 @@ const rowHeight = 5.25;
 export function NotificationsScreen({ onClose }: { onClose: (result?: { path: string }) => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new NotificationsState(app));
+  const scroller = useRef<HTMLDivElement>(null);
+  const { today, earlier, announcements, loadError } = state;
+  const parts = [today.value.length, earlier.value.length, announcements.value.length, loadError.value];
+  // What one category brings late comes to stand among the others.
+  useChangeUnderFinger(parts.join(), () => scroller.current!.parentElement!);
   return (
     <FeaturePage
       title="通知"
@@ -41,7 +48,7 @@ export function NotificationsScreen({ onClose }: { onClose: (result?: { path: st
         choiceClass={css.tab}
         noteOf={(key) => <UnreadCount count={state.unreadIn(key)} />}
       />
-      <ScrollArea key={state.tab.value} class={css.list} testId="notifications-list">
+      <ScrollArea key={state.tab.value} scrollerRef={scroller} class={css.list} testId="notifications-list">
         <NotificationList state={state} openLink={(path) => onClose({ path })} />
       </ScrollArea>
     </FeaturePage>

@@ -39,9 +39,9 @@ function passScrollKeys({ key, target, currentTarget }: KeyboardEvent): void {
   const box = currentTarget as HTMLElement;
   if (target !== box || !scrollKeys.has(key)) return;
   const { left, top, width, height } = box.getBoundingClientRect();
-  let inMiddle = document.elementFromPoint(left + width / 2, top + height / 2);
-  while (inMiddle && inMiddle !== box && !scrollsDown(inMiddle)) inMiddle = inMiddle.parentElement;
-  if (inMiddle !== box) (inMiddle as HTMLElement | null)?.focus({ preventScroll: true });
+  const inMiddle = document.elementsFromPoint(left + width / 2, top + height / 2);
+  const scroller = inMiddle.find((one) => one !== box && box.contains(one) && scrollsDown(one));
+  (scroller as HTMLElement | undefined)?.focus({ preventScroll: true });
 }
 
 const scrollsDown = (element: Element) =>

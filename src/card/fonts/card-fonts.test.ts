@@ -89,7 +89,7 @@ test('without a catalogue a card opens, and the next one asks for it again', asy
   expect(added).toEqual([['花']]);
 });
 
-test('six files come at a time, and none once the card has closed', async () => {
+test('five files come at a time, and none once the card has closed', async () => {
   const text = '甲乙丙丁戊己庚辛壬癸';
   const { app, phone, newRun, need, open } = await openFonts(text);
   const { service } = phone;
@@ -98,7 +98,24 @@ test('six files come at a time, and none once the card has closed', async () => 
     return service(request);
   };
   await newRun().ensureFonts(app, need(text), open.signal);
-  expect(phone.requests).toHaveLength(1 + 6);
+  expect(phone.requests).toHaveLength(1 + 5);
+});
+
+test('a card that closes takes no font away from another one that waits for it', async () => {
+  const { app, phone, added, newRun, need, open } = await openFonts();
+  const { service } = phone;
+  const closing = new AbortController();
+  phone.service = async (request) => {
+    if (request.url.pathname.endsWith('/fonts') || closing.signal.aborted) return service(request);
+    closing.abort();
+    return new Promise(() => {});
+  };
+  const fonts = newRun();
+  await Promise.all([
+    fonts.ensureFonts(app, need('花'), closing.signal),
+    fonts.ensureFonts(app, need('花'), open.signal),
+  ]);
+  expect(added).toEqual([['花']]);
 });
 
 test('ranges hold both their ends; what is none is passed over', () => {

@@ -13,7 +13,8 @@ interface WantedSlice {
   readonly slice: CardFontSlice;
 }
 
-const loadsAtOnce = 6;
+/** A browser has six lines to a host: should fonts stall, the card still has one. */
+const loadsAtOnce = 5;
 const gatheringMs = 100;
 const mostInOneGo = 10;
 
@@ -34,14 +35,14 @@ export class CardFonts {
     this.#addParts = addParts;
   }
 
-  /** Done when all that can be had is there. Loads nothing new once the card has closed. */
+  /** Done when all that can be had is there. Once the card has closed, its downloads leave the line to others. */
   async ensureFonts(
     app: FontScope,
     { fonts, characters }: ReturnType<typeof fontNeedsOf>,
     closed: AbortSignal,
   ): Promise<void> {
     if (fonts.length === 0 || characters.size === 0) return;
-    const files = new FontFiles(app);
+    const files = new FontFiles(app, closed);
     const catalogue = (await this.#loadCatalogue(app)) ?? [];
     const codePoints = Array.from(characters, (one) => one.codePointAt(0)!).sort((a, b) => a - b);
     const wanted = catalogue
@@ -70,13 +71,16 @@ export class CardFonts {
     return this.#catalogue;
   }
 
-  #loadOnce(files: FontFiles, wanted: WantedSlice): Promise<void> {
+  async #loadOnce(files: FontFiles, wanted: WantedSlice): Promise<void> {
     const { sha256 } = wanted.slice;
-    const known = this.#slices.get(sha256);
-    if (known) return known;
+    for (let known = this.#slices.get(sha256); known; known = this.#slices.get(sha256)) {
+      await known;
+      // The card that was loading it may have closed.
+      if (this.#slices.get(sha256) === known) return;
+    }
     const loading = this.#load(files, wanted).catch(() => void this.#slices.delete(sha256));
     this.#slices.set(sha256, loading);
-    return loading;
+    await loading;
   }
 
   async #load(files: FontFiles, wanted: WantedSlice): Promise<void> {

@@ -14,9 +14,11 @@ export class FontFiles {
   readonly #folder: CacheFolder;
   readonly #stored: Promise<ReadonlySet<string>>;
   readonly #unsaved = new Map<string, Bytes>();
+  readonly #closed: AbortSignal;
 
-  constructor({ api, deps }: Pick<AppScope, 'api' | 'deps'>) {
+  constructor({ api, deps }: Pick<AppScope, 'api' | 'deps'>, closed: AbortSignal) {
     this.#api = api;
+    this.#closed = closed;
     this.#folder = deps.cacheFolder('tavlo_card_fonts');
     this.#stored = this.#folder.list().then(
       (files) => new Set(files.map(({ name }) => name)),
@@ -35,7 +37,7 @@ export class FontFiles {
     }
     const address = this.#api.hosts.parseHttpsUrlForHosts(url, []);
     if (!address) return undefined;
-    const bytes = await fetchAppImageBytes(this.#api, address);
+    const bytes = await fetchAppImageBytes(this.#api, address, this.#closed);
     if (bytes.length !== length || (await sha256OfBytes(bytes)) !== sha256) return undefined;
     this.#unsaved.set(name, bytes);
     return bytes;

@@ -75,7 +75,7 @@ test.each(['shanlan', 'nightbus', 'qingtuan', 'haifeng'])(
     for (const { id } of card.blocks) {
       const parts = items.filter((item) => item.id === String(id));
       // Each part begins where the one before has ended.
-      expect(parts.map(({ from }) => from)).toEqual([undefined, ...parts.slice(0, -1).map(({ to }) => to)]);
+      expect(parts.map(({ from }) => from)).toEqual([0, ...parts.slice(0, -1).map(({ to }) => to)]);
       expect(parts.at(-1)?.to).toBeUndefined();
     }
   },

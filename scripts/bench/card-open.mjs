@@ -7,6 +7,11 @@ const longCard = 'jiuyue09';
 export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   await page.addInitScript(noteShowing);
+  // Until the app's start, which the link goes through, has come to rest.
+  await page.route(`**/${longCard}/card`, async (route) => {
+    await page.waitForTimeout(4000);
+    await route.continue();
+  });
   const { origin, pathname } = new URL(page.url());
   const waits = [];
   for (let visit = 0; visit < 3; visit++) {

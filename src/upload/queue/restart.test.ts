@@ -118,7 +118,10 @@ test('closed while a trimmed picture was being answered: it is there once, as it
 
 test('a photo whose answer was lost is not offered beside itself while that is still unclear', async () => {
   const run = await testUploads();
-  run.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? 'lost' : undefined);
+  run.service.trouble = (what) => {
+    if (what === 'POST /api/upload-drafts') run.service.trouble = () => 'cut';
+    return what === 'POST /api/upload-drafts' ? 'lost' : undefined;
+  };
   run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
   await until(() => run.service.drafts.size === 1);
   const next = await restart(run);

@@ -98,3 +98,16 @@ test('unfinished uploads are offered once, and taken up with what was decided ab
   await settled('list', first.page);
   expect(first.page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
 });
+
+test('photos that waited for the set-up come in also when the settings are asked for first', async () => {
+  const { open, page, queue, settings } = await openPage({
+    picked: [photo('a.jpg')],
+    setup: { config: 'cut', 'upload-settings': 'cut' },
+  });
+  await settled('error', page);
+  Object.assign(settings, { config: {}, 'upload-settings': { first_prompt_needed: true } });
+  open.mockResolvedValue({ watermark: 'none' });
+  page.retrySetup();
+  await settled('list', page);
+  expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
+});

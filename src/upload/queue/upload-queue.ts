@@ -3,7 +3,7 @@ import type { ArtworkApi } from '../../artwork/artwork-api.ts';
 import type { TokenStore } from '../../net/token-store.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import type { UploadApi } from '../upload-api.ts';
-import type { DraftEntry } from '../upload-draft.ts';
+import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import type { MakePreview } from './item-files.ts';
 import { ItemOperations, isReplaceable } from './item-operations.ts';
 import { makeItem, newItem } from './new-items.ts';
@@ -131,6 +131,11 @@ export class UploadQueue extends ItemOperations {
     const added = images.flatMap(({ lighting }) => lighting ?? []);
     const isNew = (diagram: LightingDiagram) => known.every(({ picture }) => picture !== diagram.picture);
     this.#lightingDiagrams.value = [...known, ...added.filter(isNew)];
+  }
+
+  /** Fails when it is no longer this user's turn. */
+  listDrafts(): Promise<DraftsSummary> {
+    return this.api.listDrafts(this.work.session.scope);
   }
 
   /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */

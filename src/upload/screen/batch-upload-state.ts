@@ -185,6 +185,8 @@ export class BatchUploadState extends ScreenState {
       // Without them nothing is asked before an upload.
       this.#wasAskedForSettings ? this.#preferences : settings.fetchUploadSettings().catch(() => undefined),
     ]);
+    // Somebody else may have signed in since.
+    if (!this.isShown) return;
     if (!this.#wasAskedForSettings) this.#preferences = preferences;
     this.#settings.update({ phoneGate, config, preferences: this.#preferences });
     batch(() => {

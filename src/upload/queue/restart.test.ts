@@ -212,6 +212,18 @@ test('the window that is used takes the uploads over; the other one stops and sa
   expect([first.queue.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
 });
 
+test('photos go out also when what the phone kept can no longer be read', async () => {
+  const journal = new TestJournal();
+  const open = journal.open.bind(journal);
+  journal.open = async (...options) => {
+    const store = await open(...options);
+    return store && { ...store, readAll: () => Promise.reject(new Error('Internal error.')) };
+  };
+  const { queue } = await testUploads({ journal });
+  await addPhotos(queue, 'a.jpg', 'b.jpg');
+  expect([queue.isElsewhere.value, namesOf(queue.items.value)]).toEqual([false, ['a.jpg', 'b.jpg']]);
+});
+
 test('an upload is written down before it is sent, however slow the phone is', async () => {
   const journal = new TestJournal();
   const open = journal.open.bind(journal);

@@ -20,7 +20,7 @@ async function openBatch(count: number) {
   await page.viewport(360, 740);
   onTestFinished(() => layers.closeAll());
   const { app, phone } = await testApp(new TestUploadService().answer);
-  await phone.storage.write('tavlo_draft_owner_v1', '1');
+  await phone.storage.write('draft_owner_v1', '1');
   const queue = uploadQueueOf(app);
   queue.prepare(new UploadConfig({ tools: {} }), testTags, true);
   const screen = new BatchUploadState(app, () => {});

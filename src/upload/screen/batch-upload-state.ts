@@ -194,6 +194,8 @@ export class BatchUploadState extends ScreenState {
       // Without them nothing is asked before an upload.
       this.#wasAskedForSettings ? this.#preferences : settings.fetchUploadSettings().catch(() => undefined),
     ]);
+    // Somebody else may have signed in since.
+    if (!this.isShown) return;
     if (!this.#wasAskedForSettings) this.#preferences = preferences;
     this.#settings.update({ phoneGate, config, preferences: this.#preferences });
     batch(() => {
@@ -231,7 +233,8 @@ export class BatchUploadState extends ScreenState {
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
     this.#settings.update({ preferences: asked });
     if (!(await showUploadSettingsPrompt(this.app, preferences, this.closed)) || !this.isShown) return;
-    await this.#setupLoad;
+    // Its own last step may be this question.
+    if (!this.#isSetUp) await this.#setupLoad;
     if (!this.isShown) return;
     // What was chosen there is what new pictures start with.
     const config = await fetchUploadConfig(this.queue.api).catch(() => undefined);

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -39,7 +40,7 @@ async function openPage({ picked = [], canOpenPicker = true, setup = {}, answers
     pickImages,
   } satisfies Partial<AppDependencies>);
   Object.assign(app, { isNativeFeatureOn: () => true });
-  await phone.storage.write('tavlo_draft_owner_v1', '1');
+  await phone.storage.write('draft_owner_v1', '1');
   const left = [...answers];
   const open = vi.spyOn(layers, 'open').mockImplementation(async () => left.shift() as undefined);
   const leave = vi.fn();
@@ -97,4 +98,25 @@ test('unfinished uploads are offered once, and taken up with what was decided ab
   await first.page.offerDrafts();
   await settled('list', first.page);
   expect(first.page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
+});
+
+test('photos that waited for the set-up come in also when the settings are asked for first', async () => {
+  const { open, page, queue, settings } = await openPage({
+    picked: [photo('a.jpg')],
+    setup: { config: 'cut', 'upload-settings': 'cut' },
+  });
+  await settled('error', page);
+  Object.assign(settings, { config: {}, 'upload-settings': { first_prompt_needed: true } });
+  open.mockResolvedValue({ watermark: 'none' });
+  page.retrySetup();
+  await settled('list', page);
+  expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
+});
+
+test('in a window whose user another window has signed out, no photo is kept for the next one', async () => {
+  const { app, phone } = await testApp();
+  Object.assign(app, { account: signal({ uid: 1, displayName: '甲', handle: '' }) });
+  await phone.storage.write('draft_owner_v1', '2');
+  const [kept] = await uploadQueueOf(app).keepFiles([photo('a.jpg')]);
+  expect([kept!.name, await phone.deps.journal.isEmpty('2')]).toEqual(['a.jpg', true]);
 });

@@ -222,7 +222,8 @@ export class BatchUploadState extends ScreenState {
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
     this.#settings.update({ preferences: asked });
     if (!(await showUploadSettingsPrompt(this.app, preferences, this.closed)) || !this.isShown) return;
-    await this.#setupLoad;
+    // Only until it is there: it may itself be what asks.
+    if (!this.#isSetUp) await this.#setupLoad;
     if (!this.isShown) return;
     // What was chosen there is what new pictures start with.
     const config = await fetchUploadConfig(this.queue.api).catch(() => undefined);

@@ -73,6 +73,16 @@ test('picked pictures wait for a set-up that fails, and come in after "重试"',
   expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
 });
 
+test('they come in too when the first upload asks for its settings only then', async () => {
+  const setup = { config: 'cut', 'upload-settings': { first_prompt_needed: true } };
+  const { page, queue, settings } = await openPage({ picked: [photo('a.jpg')], setup, answers: [{}] });
+  await settled('error', page);
+  settings.config = {};
+  page.retrySetup();
+  await settled('list', page);
+  expect(queue.items.value).toHaveLength(1);
+});
+
 test('what the service has no room for is told, and refused files leave the others alone', async () => {
   const setup = { config: { drafts: { max_per_user: 2 }, files: { suffixes: ['jpg'] } } };
   const { page, queue } = await openPage({ picked: ['a.jpg', 'b.gif', 'c.jpg'].map(photo), setup });

@@ -54,6 +54,11 @@ export abstract class ItemOperations extends QueueState {
     this.scheduleDraftSync(item);
   }
 
+  /** Of a draft that was taken up again only the service has it. */
+  loadItemLighting(item: UploadQueueItem): void {
+    this.work.files.readLighting(item).catch(() => {});
+  }
+
   /** The service forgets it too. */
   async clearItemLighting(item: UploadQueueItem): Promise<void> {
     const { draftId, lightingOnDraft } = item.now;

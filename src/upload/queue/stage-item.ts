@@ -105,14 +105,16 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
     draftId,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,
-    ...(autoPlace && place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
+    // One that nobody has proposed yet can't be a work's place: it is only offered.
+    ...(autoPlace?.placeId !== undefined &&
+      place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
   });
   if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
   if (isAi) queue.say('检测到 AI 生成标识，已标为 AI 作品');
   if (!autoPlace) return;
   queue.api.ackPlaceSuggestions(draftId, session.scope).catch(() => {});
-  const offered = { ...autoPlace, isNew: false, isOfBatch: true };
+  const offered = { ...autoPlace, isOfBatch: true };
   for (const other of queue.items.peek()) {
     const isOpen = other !== item && !other.now.place && other.now.placeSuggestions.length === 0;
     if (isOpen) other.change({ placeSuggestions: [offered] });

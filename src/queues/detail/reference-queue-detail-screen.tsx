@@ -10,7 +10,9 @@ import { InfoCard } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { ReferenceCompareViewer } from '../compare/reference-compare-viewer.tsx';
 import { ReferenceQueueEditor } from '../editor/reference-queue-editor.tsx';
-import { queuePath, type ReferenceType, typeLooks } from '../queue-items.ts';
+import { showQueueShareSheet } from '../members/queue-share-sheet.tsx';
+import { queuePath, queuesPath, type ReferenceType, typeLooks } from '../queue-items.ts';
+import { tellQueueChanged } from '../queue-news.ts';
 import type { QueueWithItems } from '../queues-api.ts';
 import { SharedBadge } from '../shared-badge.tsx';
 import { TypeChip } from '../type-chip.tsx';
@@ -82,10 +84,17 @@ function Actions({ queue, state }: { queue: JsonObject; state: QueueDetailState 
     void pushPage((close) => (
       <ReferenceQueueEditor queue={queue} items={state.items.peek()} onClose={() => close()} />
     ));
+  const share = async () => {
+    const hasLeft = await showQueueShareSheet(state.queueId);
+    if (!hasLeft) return state.isShown ? state.load() : undefined;
+    // This page is left before it hears that the queue is gone.
+    openRoute(queuesPath, { replace: true });
+    tellQueueChanged(state.queueId);
+  };
   return (
     <ChipWrap>
       <ActionPillButton label="编辑队列" compact icon={icons.edit} testId="rq-edit" onTap={edit} />
-      <ActionPillButton label="共享" compact icon={addPerson} testId="rq-share" />
+      <ActionPillButton label="共享" compact icon={addPerson} testId="rq-share" onTap={() => void share()} />
       <ActionPillButton
         label="生成策划单"
         compact

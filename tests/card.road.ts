@@ -23,6 +23,13 @@ test("what a creator's card promises is what the ledger says", async () => {
   await page.getByText('全天跟拍').filter({ visible: true }).first().waitFor();
 });
 
+test('a dot leads to its page, and no other dot lies over it', async () => {
+  const { openApp } = await startTavlo({ now });
+  const page = await openApp({ path: linkTo('shanlan') });
+  await page.getByTestId('card-dot-1').tap();
+  await page.getByText('No.02 /').filter({ visible: true }).waitFor();
+});
+
 test('a paused card is closed to others, and its owner reads so beside the open days', async () => {
   const { openApp } = await startTavlo({ now });
   const visitor = await openApp({ path: linkTo('studio99') });

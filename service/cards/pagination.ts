@@ -25,8 +25,9 @@ interface Page {
 // All heights are pixels of a page of 402 × 874.
 const width = 340;
 const line = 24;
-const pageRoom = 560;
 const linkHeight = 64;
+/** What the looks leave for blocks and headings. */
+const pageRooms: Readonly<Record<string, number>> = { ticket: 640, journal: 740 };
 
 interface Cover {
   /** What stands on it beside the owner. */
@@ -41,7 +42,7 @@ const covers: Readonly<Record<string, Cover>> = {
   polaroid: { takes: ({ type }) => type === 'link', room: 4 * linkHeight },
 };
 
-const linesOf = (text: string, perLine = 21) => Math.max(1, Math.ceil([...text].length / perLine));
+const linesOf = (text: string, perLine = 17) => Math.max(1, Math.ceil([...text].length / perLine));
 const listOf = (value: unknown): Json[] => (Array.isArray(value) ? value : []);
 const numberOf = (value: unknown, fallback: number) =>
   typeof value === 'number' && value > 0 ? value : fallback;
@@ -134,6 +135,7 @@ function onCover(blocks: readonly ShownBlock[], layout: string): ShownBlock[] {
 /** Lays the blocks out on pages: each stands on one, and long ones go on over several. */
 export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] {
   const first = onCover(blocks, layout);
+  const pageRoom = pageRooms[layout] ?? 560;
   const cover = { role: 'cover', title: '', title_en: '', cont: false };
   const pages: Page[] = [{ ...cover, items: first.map(({ id }) => ({ id: String(id) })) }];
   let left = 0;

@@ -1,7 +1,7 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutHint, cardLayoutKey } from '../model/read-card.ts';
+import { cardLayoutHint, cardLayoutKey, cardThemeIsDark } from '../model/read-card.ts';
 import css from './card-deck.module.css';
 import type { DeckState } from './deck-state.ts';
 
@@ -16,7 +16,8 @@ export function CardPageDots({ card, deck }: DeckSignProps) {
   if (pages.length < 2) return null;
   const look = cardLayoutKey(card);
   const index = deck.index.value;
-  const isOnDark = look === 'ticket' || (look === 'magazine' && index === 0);
+  // They lie on the card's ground, in a magazine on the page itself.
+  const isOnDark = look === 'magazine' ? index === 0 : look === 'ticket' || cardThemeIsDark(card);
   return (
     <div class={`${css.dots} ${deck.isVertical ? css.upright : css.along}`}>
       {pages.map((_, place) => {
@@ -56,6 +57,7 @@ const hintLooks: Readonly<Record<string, HintLook>> = {
 export function CardHintPill({ card, deck }: DeckSignProps) {
   const hint = cardLayoutHint(card);
   if (hint === '' || !deck.isHintVisible.value || deck.index.value !== deck.firstIndex) return null;
+  if (!deck.has(deck.firstIndex + 1)) return null;
   const { background, colour, bottom } = hintLooks[cardLayoutKey(card)] ?? plainHint;
   return (
     <p

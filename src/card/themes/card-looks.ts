@@ -5,6 +5,8 @@ import type { CardPageProps } from './frame/card-page-props.ts';
 
 /** How the pages of a card are drawn. Each look brings its code once a card has it. */
 const looks: ReadonlyMap<string, LazyView<CardPageProps>> = new Map([
+  ['ticket', lazyView(() => import('./ticket/ticket-page.tsx').then((module) => module.TicketPage))],
+  ['journal', lazyView(() => import('./journal/journal-page.tsx').then((module) => module.JournalPage))],
   ['magazine', lazyView(() => import('./magazine/magazine-page.tsx').then((module) => module.MagazinePage))],
 ]);
 

@@ -1,0 +1,48 @@
+import { cardFontTextStyle, interTextStyle } from '../../../ui/look/text-styles.ts';
+import { CardSocialRow, FollowButton } from '../../blocks/card-header-parts.tsx';
+import { IntroSlideUp } from '../../intro/intro-entrances.tsx';
+import { cardOwnerUsername } from '../../model/read-card.ts';
+import { staggeredDelays } from '../../view/staggered-delays.ts';
+import type { CardPageProps } from '../frame/card-page-props.ts';
+import { PageFooter } from '../frame/page-footer.tsx';
+import { partViews } from '../frame/page-parts.tsx';
+import css from './ticket-owner.module.css';
+import { TicketTagRow } from './ticket-pieces.tsx';
+
+/** Whom the pass is for, and the blocks that still find room below. All of it comes in line by line. */
+export function TicketOwner(props: CardPageProps) {
+  const lines = linesOf(props);
+  // The first two moments belong to the band above.
+  const delays = staggeredDelays(lines.length + 2, 900, 430, 55).slice(2);
+  return lines.map(({ space, view }, index) => (
+    <IntroSlideUp key={index} class={space} delay={delays[index]!} offset={8} duration={300}>
+      {view}
+    </IntroSlideUp>
+  ));
+}
+
+function linesOf(props: CardPageProps) {
+  const { card } = props;
+  const { textColour, fadedColour } = card.theme;
+  const nameLook = { fonts: ['noto_serif_sc'], letterSpacing: -1, lineHeight: 1.05 };
+  const lines = [
+    {
+      view: (
+        <h2 class={css.name} style={cardFontTextStyle(textColour, 48, nameLook)}>
+          {card.displayName}
+        </h2>
+      ),
+    },
+    card.headline && {
+      space: css.headline,
+      view: <p style={interTextStyle(14, { weight: 700, colour: textColour })}>{card.headline}</p>,
+    },
+    { view: <p style={interTextStyle(12, { colour: fadedColour })}>@{cardOwnerUsername(card)}</p> },
+    card.headerTags.length > 0 && { space: css.tags, view: <TicketTagRow tags={card.headerTags} /> },
+    { space: css.socials, view: <CardSocialRow card={card} size={36} align="start" /> },
+    { space: css.follow, view: <FollowButton card={card} /> },
+    ...partViews(props, true).map((view) => ({ space: undefined, view })),
+    { view: <PageFooter {...props} /> },
+  ];
+  return lines.filter((line) => typeof line === 'object');
+}

@@ -13,9 +13,8 @@ export async function measure({ openPage, openSignedIn, report }) {
   }
   report('home: from the reply until the first works show', median(times), 'ms', 300);
 
-  const works = page.locator('[data-testid="home-grid-recommended"] [data-testid^="masonry-"]');
-  const step = await longestStep(page, works);
-  report(`home: longest step while ${await works.count()} works are scrolled and loaded`, step, 'ms', 50);
+  const step = await longestStep(page, '[data-testid="home-list"]');
+  report('home: longest step while 1,000 works are scrolled and loaded', step, 'ms', 50);
   const bytes = await page.evaluate(() => window.measured.pictureBytes);
   report('home: pictures held after that', bytes / mib, 'MiB', 24);
   await measureBareList({ openPage, report });
@@ -35,14 +34,14 @@ async function measureBareList({ openPage, report }) {
   await page.goto(new URL('closed.html', page.url()).href);
   await page.evaluate(() => {
     const box = '<p style="height: 260px; background: #ddd">';
-    document.body.innerHTML = `<div style="height: 100vh; overflow: auto">${box.repeat(300)}</div>`;
+    document.body.innerHTML = `<main style="height: 100vh; overflow: auto">${box.repeat(300)}</main>`;
   });
-  report('the same over a list of empty boxes', await longestStep(page, page.locator('p')), 'ms');
+  report('the same over a list of empty boxes', await longestStep(page, 'main'), 'ms');
   await page.context().close();
 }
 
-/** Down the page, until it brings nothing new. The browser tells of steps from 50 ms on. */
-async function longestStep(page, items) {
+/** Down the list, until it brings nothing new. The browser tells of steps from 50 ms on. */
+async function longestStep(page, list) {
   await page.evaluate(() => {
     window.longestStep = 0;
     const observer = new PerformanceObserver((list) => {
@@ -53,12 +52,12 @@ async function longestStep(page, items) {
   });
   const session = await page.context().newCDPSession(page);
   const stroke = { x: 200, y: 600, yDistance: -6000, speed: 5000, gestureSourceType: 'mouse' };
-  let count = 0;
+  let end = 0;
   for (let idle = 0; idle < 5; ) {
     await session.send('Input.synthesizeScrollGesture', stroke);
-    const now = await items.count();
-    idle = now > count ? 0 : idle + 1;
-    count = now;
+    const now = await page.locator(list).evaluate((element) => element.scrollTop);
+    idle = now > end ? 0 : idle + 1;
+    end = now;
   }
   return page.evaluate(() => window.longestStep);
 }

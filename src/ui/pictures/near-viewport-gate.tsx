@@ -1,4 +1,4 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, RefObject } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { isLowData } from './images.tsx';
 import css from './near-viewport-gate.module.css';
@@ -36,18 +36,31 @@ interface NearViewportGateProps {
  */
 export function NearViewportGate({ children }: NearViewportGateProps) {
   const gate = useRef<HTMLSpanElement>(null);
-  const [isNear, setNear] = useState(false);
-  const margin = isLowData() ? 120 : 500;
-  useLayoutEffect(() => {
-    const element = gate.current!;
-    const observer = observerWith(margin);
-    gates.set(element, setNear);
-    observer.observe(element);
-    return () => observer.unobserve(element);
-  }, [margin]);
+  const isNear = useIsNear(gate);
   return (
     <span ref={gate} class={css.gate}>
       {children(isNear)}
     </span>
   );
+}
+
+interface NearOptions {
+  /** How many pixels around the screen count as near. */
+  readonly margin?: number;
+  /** Taken for near until the browser has looked. */
+  readonly isNearAtFirst?: boolean;
+}
+
+/** The same for an element that stands already. */
+export function useIsNear(element: RefObject<Element | null>, options: NearOptions = {}): boolean {
+  const [isNear, setNear] = useState(options.isNearAtFirst ?? false);
+  const margin = options.margin ?? (isLowData() ? 120 : 500);
+  useLayoutEffect(() => {
+    const gate = element.current!;
+    const observer = observerWith(margin);
+    gates.set(gate, setNear);
+    observer.observe(gate);
+    return () => observer.unobserve(gate);
+  }, [element, margin]);
+  return isNear;
 }

@@ -10,6 +10,7 @@ import { createNotifications } from './notifications.ts';
 import { createPages } from './pages/pages.ts';
 import { createQueues } from './queues/queues.ts';
 import { createShell } from './shell.ts';
+import { createUploads } from './uploads/uploads.ts';
 import { createWorks } from './works/works.ts';
 
 /** The areas of the service; each has a folder or file of its own. */
@@ -21,6 +22,7 @@ export const areas: readonly CreateArea[] = [
   createCatalog,
   createImages,
   createWorks,
+  createUploads,
   createQueues,
   createArticles,
   createBilling,

@@ -1,15 +1,9 @@
-import { type CreateArea, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
+import { type CreateArea, get, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
+import { shownTypeOf } from './core/picture-files.ts';
 import { samplePictures } from './samples/pictures.ts';
 import { drawPicture } from './works/draw-picture.ts';
-import type { Picture } from './works/picture.ts';
+import { drawUploaded, untouchedFile } from './works/uploaded-picture.ts';
 import { WorkBook } from './works/work-book.ts';
-
-const types: Record<string, string> = {
-  jpg: 'image/jpeg',
-  png: 'image/png',
-  webp: 'image/webp',
-  gif: 'image/gif',
-};
 
 const reply = (content: Uint8Array | StoredFile, type: string) =>
   new RawReply(200, { 'content-type': type, 'cache-control': 'public, max-age=604800, immutable' }, content);
@@ -19,26 +13,35 @@ export const createImages: CreateArea = (context) => {
   const works = new WorkBook(context);
 
   /** A work that was taken down has no picture. */
-  const find = (id: string): Picture | undefined => {
+  const workWith = (id: string) =>
+    works.all.find((one) => one.picture.id === id && one.state !== 'taken_down');
+
+  const draw = (id: string, size: string) => {
+    const work = workWith(id);
+    if (work?.picture.files) return drawUploaded(context.store, work.picture, size);
     const sample = samplePictures.find((one) => one.id === id);
-    return (
-      works.all.find((work) => work.picture.id === id && work.state !== 'taken_down')?.picture ??
-      (sample && { ...sample, sample: id })
-    );
+    const picture = work?.picture ?? (sample && { ...sample, sample: id });
+    return picture && drawPicture(picture, size);
   };
 
   return {
     routes: [
+      get('/images/storage/:id/file', async ({ params: { id = '' }, userId }) => {
+        const work = workWith(id);
+        const isOwn = work?.ownerId === userId;
+        const file = isOwn && (untouchedFile(context.store, work.picture) ?? (await draw(id, 'original')));
+        if (!file) throw notFound('图片不存在。');
+        return new RawReply(200, { 'content-type': file.type, 'cache-control': 'private' }, file.content);
+      }),
       openGet('/images/storage/:id/:size', async ({ params }) => {
-        const picture = find(params.id ?? '');
-        const drawn = picture && (await drawPicture(picture, params.size ?? ''));
+        const drawn = await draw(params.id ?? '', params.size ?? '');
         if (!drawn) throw notFound('图片不存在。');
         return reply(drawn.content, drawn.type);
       }),
 
       openGet('/images/files/:name', ({ params }) => {
         const name = params.name ?? '';
-        const type = types[name.split('.').pop() ?? ''];
+        const type = shownTypeOf(name);
         const file = type && context.store.findFile(name);
         if (!file) throw notFound('图片不存在。');
         return reply(file, type);

@@ -32,10 +32,10 @@ export function createService(options: ServiceOptions): LocalService {
   const log = options.log ?? console.log;
   const store = new Store(options.dataFolder, log);
   const switches: Record<string, unknown> = {};
-  const context: ServiceContext = { store, now: options.now ?? (() => new Date()), log, switches };
+  const faults = options.faults ?? [];
+  const context: ServiceContext = { store, now: options.now ?? (() => new Date()), log, switches, faults };
   const made = areas.map((create) => create(context));
   Object.assign(switches, ...made.map((area) => area.switches ?? {}), options.switches);
-  const faults = options.faults ?? [];
 
   const handle = async (request: IncomingMessage, response: ServerResponse) => {
     if (applyFault(faults, request, response)) return;
@@ -53,7 +53,7 @@ export function createService(options: ServiceOptions): LocalService {
         response.destroy();
       });
     },
-    close: () => store.save(),
+    close: () => store.close(),
   };
 }
 

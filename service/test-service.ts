@@ -33,6 +33,8 @@ export async function startService(options: Partial<ServiceOptions> = {}) {
     dataFolder,
   });
   const server = createServer(service.handle);
+  // A busy machine may take longer between two requests than connections usually stay open.
+  server.keepAliveTimeout = 60_000;
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 

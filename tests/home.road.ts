@@ -76,3 +76,24 @@ test('a guest who signs in to follow somebody stays on the page, and follows the
   await on('home-shelf-following').tap();
   await on('home-grid-following').waitFor();
 });
+
+test('an article leads on to a work, and back to the list where it was left', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  await on('home-more-本周热点').tap();
+  await on('articles-more').tap();
+  await on('article-card-1').waitFor();
+  await expect.poll(() => on('articles-more').count()).toBe(0);
+  await on('article-card-12').tap();
+  const text = on('article-page').getByText('剪影好看');
+  await text.dblclick({ position: { x: 20, y: 12 } });
+  expect(await page.evaluate(() => String(getSelection()))).not.toBe('');
+  await on('article-page').getByRole('link', { name: '《月下持剑》' }).tap();
+  await on('detail-close').tap();
+  await on('article-back').tap();
+  await on('article-card-1').waitFor();
+  // Back leads to where the list was opened, not into the article again.
+  await page.getByRole('button', { name: '返回' }).filter({ visible: true }).tap();
+  await on('home-list').waitFor();
+});

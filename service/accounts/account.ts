@@ -31,6 +31,8 @@ export interface Preferences {
   watermark: Watermark;
   /** Whether the upload screen has asked for these settings. */
   uploadPromptSeen: boolean;
+  /** Whether it has asked for the photos' location, which came later than the others. */
+  locationPromptSeen: boolean;
 }
 
 /** One user. Times are in milliseconds. */
@@ -65,8 +67,10 @@ export interface Account {
   preferences: Preferences;
 }
 
+export type AccountFields = Partial<Omit<Account, 'preferences'>> & { preferences?: Partial<Preferences> };
+
 /** An account with these fields; what they leave out starts as it does for everybody. */
-export function newAccount(id: number, createdAt: number, fields: Partial<Account>): Account {
+export function newAccount(id: number, createdAt: number, fields: AccountFields): Account {
   return {
     id,
     createdAt,
@@ -105,6 +109,7 @@ export function newAccount(id: number, createdAt: number, fields: Partial<Accoun
       shootingParamsPublic: true,
       watermark: 'none',
       uploadPromptSeen: false,
+      locationPromptSeen: false,
       ...fields.preferences,
     },
   };

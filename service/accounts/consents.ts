@@ -25,14 +25,17 @@ const fourSettings = ({ preferences }: Account) => ({
   watermark: preferences.watermark,
 });
 
-const uploadSettingsOf = (account: Account): Json => ({
-  settings: fourSettings(account),
-  dialog_initial: fourSettings(account),
-  photo_location_visible: true,
-  first_prompt_needed: !account.preferences.uploadPromptSeen,
-  location_prompt_needed: false,
-  texts: {},
-});
+function uploadSettingsOf(account: Account): Json {
+  const { uploadPromptSeen, locationPromptSeen, photoLocation } = account.preferences;
+  return {
+    settings: fourSettings(account),
+    dialog_initial: fourSettings(account),
+    photo_location_visible: true,
+    first_prompt_needed: !uploadPromptSeen,
+    location_prompt_needed: uploadPromptSeen && !locationPromptSeen && !photoLocation,
+    texts: {},
+  };
+}
 
 function saveUploadSettings({ preferences }: Account, body: Json): void {
   const isWatermark = (value: unknown): value is Watermark => watermarks.some((one) => one === value);
@@ -43,7 +46,8 @@ function saveUploadSettings({ preferences }: Account, body: Json): void {
   preferences.photoLocation = on('photo_location', preferences.photoLocation);
   preferences.training = on('training', preferences.training);
   preferences.shootingParamsPublic = on('shooting_params_public', preferences.shootingParamsPublic);
-  if (body.source !== 'settings') preferences.uploadPromptSeen = true;
+  if (body.source !== 'settings')
+    Object.assign(preferences, { uploadPromptSeen: true, locationPromptSeen: true });
 }
 
 type Consent = 'training' | 'overseas' | 'photoLocation';

@@ -27,6 +27,12 @@ export function phoneEntry({ phone }: Account): { masked: string; verified: bool
   };
 }
 
+/** Uploading needs a number of mainland China. */
+export function needsPhone(account: Account): boolean {
+  const { verified, foreign } = phoneEntry(account);
+  return !verified || foreign;
+}
+
 function contactOf(desk: AccountDesk, account: Account): Json {
   const pending = (kind: Kind) => {
     const target = pendingTarget(account, kind);
@@ -85,8 +91,8 @@ export const contactRoutes = (desk: AccountDesk): Route[] => {
     verifying('phone'),
     verifying('email'),
     get('/api/app/v1/upload/phone-gate', (call) => {
-      const phone = phoneEntry(desk.of(call));
-      return { regions: dialCodes, required: !phone.verified || phone.foreign, phone };
+      const account = desk.of(call);
+      return { regions: dialCodes, required: needsPhone(account), phone: phoneEntry(account) };
     }),
   ];
 };

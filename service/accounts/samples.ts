@@ -1,6 +1,6 @@
 import { appVersion } from '../../src/net/app-version.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import { type Account, newAccount } from './account.ts';
+import { type Account, type AccountFields, newAccount } from './account.ts';
 import { currentAgreements } from './agreements.ts';
 import { type StoredPassword, storePassword } from './passwords.ts';
 import type { Device, Session } from './sessions.ts';
@@ -20,7 +20,7 @@ const mainland = (number: string) => ({ dial: '86', number });
 export function sampleAccounts(now: number): Account[] {
   stored ??= storePassword(demoAccount.password);
   const password = stored;
-  const members: Partial<Account>[] = [
+  const members: AccountFields[] = [
     {
       handle: 'linxia',
       displayName: '林夏',
@@ -67,6 +67,13 @@ export function sampleAccounts(now: number): Account[] {
     { handle: 'xingye24', displayName: '星野', phone: mainland('13800138009') },
     { handle: 'jiuyue09', displayName: '九月', phone: mainland('13800138010') },
     { handle: 'qingkong', displayName: '晴空', phone: mainland('13800138011') },
+    // Has answered the questions before the first upload when none was about the photos' location.
+    {
+      handle: 'yuanshan',
+      displayName: '远山',
+      phone: mainland('13800138012'),
+      preferences: { uploadPromptSeen: true },
+    },
   ];
   const creators: Partial<Account>[] = [
     {

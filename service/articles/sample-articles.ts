@@ -1,4 +1,5 @@
 import { pictureUrl } from '../samples/pictures.ts';
+import { yearOfShoots } from './year-of-shoots.ts';
 
 /** A run of text with its marks, or a small picture in the line. */
 export interface Span {
@@ -139,9 +140,17 @@ export const articles: readonly Article[] = [
     cover: '',
     blocks: short('口头说好的，写下来。', '定金和尾款各多少', '改期怎么算', '照片能不能公开'),
   },
-  ...['春', '夏', '秋', '冬', '室内', '夜晚', '清晨'].map(
+  {
+    id: 7,
+    daysAgo: 20,
+    title: '一年外拍手册：十二个月去哪里、拍什么、带什么',
+    summary: '很长，按月份查。每个月都有地点、时间表、参数和最容易出错的地方。',
+    cover: picture(12),
+    blocks: yearOfShoots,
+  },
+  ...['春', '夏', '秋', '冬', '室内', '夜晚'].map(
     (season, index): Article => ({
-      id: 7 - index,
+      id: 6 - index,
       daysAgo: 24 + index * 9,
       title: `外拍笔记：${season}`,
       summary: '这个时候去哪里，带什么。',

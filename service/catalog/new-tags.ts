@@ -1,4 +1,4 @@
-import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { badRequest, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { readFlag, readText, wholeOf } from '../core/read-fields.ts';
 import { areSimilar } from '../core/similar-names.ts';
 import type { Store } from '../core/store.ts';
@@ -8,7 +8,7 @@ import { type Tag, tagLine, tagsOf } from './tags.ts';
  * Where people may add tags: below these roots, and below the service's own tags only down to a depth. Lower
  * levels have more rights; everybody has the one that is asked for.
  */
-const rules = {
+export const tagAddRules = {
   enabled: true,
   roots: ['角色', '场景', '姿势'],
   locked_depth: { 角色: 3, 场景: 3, 姿势: 1 } as Readonly<Record<string, number>>,
@@ -19,8 +19,8 @@ const rules = {
 
 const canAddBelow = (line: readonly Tag[]): boolean => {
   const [root, parent] = [line[0], line.at(-1)];
-  if (!root || !parent || !rules.roots.includes(root.name_zh)) return false;
-  return parent.is_custom === true || line.length - 1 < (rules.locked_depth[root.name_zh] ?? Infinity);
+  if (!root || !parent || !tagAddRules.roots.includes(root.name_zh)) return false;
+  return parent.is_custom === true || line.length - 1 < (tagAddRules.locked_depth[root.name_zh] ?? Infinity);
 };
 
 /** Adds a tag. Whoever comes near one that there is has to say that another is meant. */
@@ -55,6 +55,5 @@ function addTag(store: Store, body: Json): Tag {
 }
 
 export const newTagRoutes = (store: Store): Route[] => [
-  get('/api/app/v1/upload/config', () => ({ tag_add: rules })),
-  post(rules.endpoint, ({ body }) => ({ tag: addTag(store, body) })),
+  post(tagAddRules.endpoint, ({ body }) => ({ tag: addTag(store, body) })),
 ];

@@ -1,3 +1,4 @@
+import type { Fault } from './faults.ts';
 import type { Store } from './store.ts';
 
 export type Json = Record<string, unknown>;
@@ -106,6 +107,8 @@ export interface ServiceContext {
   readonly log: (line: string) => void;
   /** The start-up switches of all areas, with those that the start overrides. */
   readonly switches: Readonly<Record<string, unknown>>;
+  /** How the service is to misbehave just now. */
+  readonly faults: readonly Fault[];
 }
 
 /** One area of the service: its routes and the start-up switches that it turns on. */

@@ -6,26 +6,45 @@ export interface Fault {
   readonly path: string;
   readonly method?: string;
   /**
-   * 'drop' breaks the connection, 'unanswered' does so once the request was carried out, 'stall' never
-   * answers, 'gateway' answers an HTML error page.
+   * 'drop' breaks the connection, 'cut' does so in the middle of the body, 'unanswered' once the request was
+   * carried out; 'stall' never answers, 'gateway' answers an HTML error page. 'unstored' is for uploads: they
+   * are accepted, but nothing comes of their pictures.
    */
-  readonly kind: 'drop' | 'unanswered' | 'stall' | 'gateway';
+  readonly kind: 'drop' | 'cut' | 'unanswered' | 'stall' | 'gateway' | 'unstored';
+  /** How many bytes of the body arrive before a cut. */
+  readonly after?: number;
+  /** What a gateway answers; 502 unless given. */
+  readonly status?: number;
   /** How often it strikes; always, when not given. */
   times?: number;
 }
 
+/** The fault that strikes here, if any; it has struck once more then. */
+function takeFault(faults: readonly Fault[], strikes: (fault: Fault) => boolean): Fault | undefined {
+  const fault = faults.find((one) => one.times !== 0 && strikes(one));
+  if (fault?.times) fault.times--;
+  return fault;
+}
+
+/** Whether what an upload has brought shall come to nothing. */
+export const failsToStore = (faults: readonly Fault[]): boolean =>
+  takeFault(faults, ({ kind }) => kind === 'unstored') !== undefined;
+
 /** True when the request was taken care of here. */
 export function applyFault(faults: Fault[], request: IncomingMessage, response: ServerResponse): boolean {
-  const fault = faults.find(
-    (one) =>
-      request.url?.startsWith(one.path) && (!one.method || one.method === request.method) && one.times !== 0,
+  const fault = takeFault(
+    faults,
+    ({ kind, path, method = request.method }) =>
+      kind !== 'unstored' && request.url?.startsWith(path) === true && method === request.method,
   );
   if (!fault) return false;
-  if (fault.times) fault.times--;
   switch (fault.kind) {
     case 'drop':
       request.socket.destroy();
       return true;
+    case 'cut':
+      cutAfter(request, fault.after ?? 0);
+      return false;
     case 'unanswered':
       Object.assign(response, { write: () => response.destroy(), end: () => response.destroy() });
       return false;
@@ -34,7 +53,19 @@ export function applyFault(faults: Fault[], request: IncomingMessage, response: 
       return true;
     case 'gateway':
       request.resume();
-      response.writeHead(502, { 'content-type': 'text/html' }).end('<h1>502 Bad Gateway</h1>');
+      response.writeHead(fault.status ?? 502, { 'content-type': 'text/html' }).end('<h1>Bad Gateway</h1>');
       return true;
+    case 'unstored':
+      return false;
   }
+}
+
+function cutAfter(request: IncomingMessage, bytes: number): void {
+  const push = request.push.bind(request);
+  let arrived = 0;
+  request.push = (chunk: Buffer | null, ...rest) => {
+    arrived += chunk?.length ?? 0;
+    if (arrived > bytes) request.socket.destroy();
+    return push(chunk, ...rest);
+  };
 }

@@ -3,12 +3,22 @@ import sharp from 'sharp';
 import { badRequest, type StoredFile } from './area.ts';
 import type { Store } from './store.ts';
 
-const mostBytes = 30 * 1024 * 1024;
+export const mostPictureBytes = 30 * 1024 * 1024;
 const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', gif: 'gif' };
+
+const shownTypes: Readonly<Record<string, string>> = {
+  jpg: 'image/jpeg',
+  png: 'image/png',
+  webp: 'image/webp',
+  gif: 'image/gif',
+};
+
+/** The type of a stored picture; nothing for one that not every browser shows. */
+export const shownTypeOf = (name: string): string | undefined => shownTypes[name.split('.').pop() ?? ''];
 
 /** What kind of picture a file is; refuses what no phone could show. */
 export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type: string; ending: string }> {
-  if (size > mostBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
+  if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
   const format = await sharp(await readFile(path))
     .metadata()
     .then(
@@ -25,7 +35,10 @@ const openFolder = '/images/files/';
 
 /** Keeps a file for everybody to see and gives its address, which no other file ever has. */
 export const publishFile = (store: Store, file: StoredFile, ending: string): string =>
-  `${openFolder}${store.keepFile(file, ending)}`;
+  openAddress(store.keepFile(file, ending));
+
+/** Where everybody sees a file that is stored already. */
+export const openAddress = (name: string): string => `${openFolder}${name}`;
 
 /** Removes what was published there; other addresses are left alone. */
 export function withdrawFile(store: Store, address: string): void {

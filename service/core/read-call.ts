@@ -65,8 +65,8 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
     form.on('file', (field, content, name, _coding, type) => {
       content.on('error', ignore);
       contents.push(content);
-      // Browsers write a quotation mark in a file's name as %22.
-      const head = { field, name: name.replaceAll('%22', '"'), type };
+      // In a file's name a form escapes quotation marks and line breaks, and nothing else.
+      const head = { field, name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type };
       const saved = saveFile(content, join(folder, String(saving.length))).then((file) => ({
         ...head,
         ...file,

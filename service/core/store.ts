@@ -14,6 +14,7 @@ export class Store {
   readonly #files: string;
   readonly #sections: Record<string, object>;
   #saved = '';
+  #isClosed = false;
 
   constructor(folder: string, log: (line: string) => void) {
     this.#file = join(folder, 'service.json');
@@ -47,6 +48,7 @@ export class Store {
 
   /** Writes what has changed; the old file stays until the new one is whole. */
   save(): void {
+    if (this.#isClosed) return;
     const text = JSON.stringify(this.#sections);
     if (text === this.#saved) return;
     const fresh = `${this.#file}.new`;
@@ -55,10 +57,23 @@ export class Store {
     this.#saved = text;
   }
 
+  /** Saves for the last time: the next one to open the folder finds what stands there now. */
+  close(): void {
+    this.save();
+    this.#isClosed = true;
+  }
+
   /** Takes over a file that came with a request and gives its new name; the ending tells its type. */
   keepFile({ path }: StoredFile, ending: string): string {
     const name = `${randomUUID()}.${ending.replace(/[^a-z0-9]/g, '') || 'bin'}`;
     renameSync(path, join(this.#files, name));
+    return name;
+  }
+
+  /** Keeps what the service has made itself. */
+  keepBytes(bytes: Uint8Array, ending: string): string {
+    const name = `${randomUUID()}.${ending}`;
+    writeFileSync(join(this.#files, name), bytes);
     return name;
   }
 
@@ -69,8 +84,9 @@ export class Store {
     return found && { path, size: found.size };
   }
 
+  /** What a closed store has saved may still name the file. */
   removeFile(name: string): void {
     const file = this.findFile(name);
-    if (file) rmSync(file.path, { force: true });
+    if (file && !this.#isClosed) rmSync(file.path, { force: true });
   }
 }

@@ -75,7 +75,7 @@ ${
     ['share', '分享'],
     ['save_image', '保存'],
   ])
-}${isInApp(call) && html`<p class="note">前置相机、分享海报和生成动作引导还没有开放。</p>`}
+}${isInApp(call) && html`<p class="note">前置相机、分享海报、生成动作引导和新建地点还没有开放。</p>`}
 ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(newest(others), '')}`}`;
     return sitePage(call, work.title, body);
   };
@@ -83,7 +83,7 @@ ${others.length > 0 && html`<h2>${owner.displayName}的其他作品</h2>${grid(n
   const original: Handler = (call) => {
     const work = works.own(call.params.id ?? '', call.userId);
     const { id, width, height, hasOriginal } = work.picture;
-    const picture = pictureUrl(id, hasOriginal ? 'original' : 'standard');
+    const picture = pictureUrl(id, hasOriginal ? 'file' : 'standard');
     const body = html`<h1>${work.title}</h1><img class="picture" src="${pictureUrl(id)}" width="${width}"
 height="${height}" alt=""><p class="lead">${hasOriginal ? '无损原图' : '没有保存无损原图，可以下载展示图'}：${width} × ${height}</p>
 ${

@@ -2,7 +2,6 @@ import type { AccountDesk } from '../accounts/desk.ts';
 import { openGet, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import { type Queue, QueueBook } from '../queues/queue-book.ts';
-import { WorkBook } from '../works/work-book.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
 import { workGrid } from './work-views.ts';
@@ -12,11 +11,11 @@ const path = '/mini-apps/reference-queues';
 /** The queues and what is in them. They can't be arranged here yet. */
 export const queuePages = ({ context, book }: AccountDesk): Route[] => {
   const queues = new QueueBook(context);
-  const works = new WorkBook(context);
-  const worksIn = ({ items }: Queue) => items.flatMap(({ image_id }) => works.find(image_id) ?? []);
   const grid = workGrid(book, Infinity);
   const list = (shown: readonly Queue[]) =>
-    rows(shown.map((queue) => [queue.name, `${path}/${queue.queue_id}`, `${worksIn(queue).length} 张`]));
+    rows(
+      shown.map((queue) => [queue.name, `${path}/${queue.queue_id}`, `${queues.worksIn(queue).length} 张`]),
+    );
 
   return [
     openGet(
@@ -32,7 +31,7 @@ ${list(queues.ownedBy(call.userId))}${shared.length > 0 && html`<h2>共享给我
       `${path}/:id`,
       forMembers((call) => {
         const queue = queues.get(idOf(call), call.userId);
-        const body = html`<h1>${queue.name}</h1>${grid(worksIn(queue), '这个队列还没有例图。')}`;
+        const body = html`<h1>${queue.name}</h1>${grid(queues.worksIn(queue), '这个队列还没有例图。')}`;
         return sitePage(call, queue.name, body);
       }),
     ),

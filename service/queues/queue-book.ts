@@ -1,5 +1,7 @@
 import { Members } from '../billing/members.ts';
 import { notFound, type ServiceContext } from '../core/area.ts';
+import type { Work } from '../works/work.ts';
+import { WorkBook } from '../works/work-book.ts';
 import { sampleQueues } from './sample-queues.ts';
 
 export const referenceTypes = ['pose', 'composition', 'lighting'] as const;
@@ -31,10 +33,12 @@ interface QueueData {
 export class QueueBook {
   readonly #context: ServiceContext;
   readonly #members: Members;
+  readonly #works: WorkBook;
 
   constructor(context: ServiceContext) {
     this.#context = context;
     this.#members = new Members(context);
+    this.#works = new WorkBook(context);
   }
 
   get #data(): QueueData {
@@ -56,6 +60,11 @@ export class QueueBook {
     const queue = known.find((one) => one.queue_id === id);
     if (!queue) throw notFound('这个例图队列不存在，或不再和你共享。');
     return queue;
+  }
+
+  /** What is still there of its works. */
+  worksIn({ items }: Queue): Work[] {
+    return items.flatMap(({ image_id }) => this.#works.find(image_id) ?? []);
   }
 
   /** How many pictures it has room for, by what its owner pays. */

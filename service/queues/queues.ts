@@ -2,7 +2,6 @@ import { badRequest, type CreateArea, get, type Json, post, Refusal } from '../c
 import { idOf } from '../core/read-fields.ts';
 import { textsOf } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import type { Work } from '../works/work.ts';
 import { WorkBook } from '../works/work-book.ts';
 import { type Queue, QueueBook, type ReferenceType, referenceTypes } from './queue-book.ts';
 
@@ -13,11 +12,8 @@ export const createQueues: CreateArea = (context) => {
   const book = new QueueBook(context);
   const works = new WorkBook(context);
 
-  /** What is still there of it. */
-  const worksIn = (queue: Queue): Work[] => queue.items.flatMap(({ image_id }) => works.find(image_id) ?? []);
-
   const describe = (queue: Queue, userId: number): Json => {
-    const held = worksIn(queue);
+    const held = book.worksIn(queue);
     const shown = held.filter(({ state }) => state === 'public').slice(0, mostPreviews);
     return {
       queue_id: queue.queue_id,
@@ -32,7 +28,7 @@ export const createQueues: CreateArea = (context) => {
   };
 
   const add = (queue: Queue, ids: readonly string[], type: ReferenceType): Json => {
-    const held = worksIn(queue);
+    const held = book.worksIn(queue);
     const fresh = [...new Set(ids)].filter((id) => !held.some((work) => work.id === id));
     const published = new Set(works.published.map(({ id }) => id));
     const wanted = fresh.filter((id) => published.has(id));

@@ -111,6 +111,13 @@ test('a work that was taken down stays with its owner and those who keep it, wit
   expect((await tavlo.call('demo', 'GET', `/api/image/${gone}/detail`)).status).toBe(404);
   expect((await tavlo.call('other', 'POST', `/api/image/${gone}/like`)).status).toBe(404);
 
+  for (const action of ['rotate', 'place']) {
+    const options = { token: owner, body: { degrees: 90, place_id: 501 } };
+    const method = action === 'place' ? 'PUT' : 'POST';
+    const { json } = await tavlo.service.call(method, `/api/image/${gone}/${action}`, options);
+    expect(json.message).toBe('作品已下架，不能再修改。');
+  }
+
   const mine = (await tavlo.service.call('GET', '/api/app/v1/profile/1005/works', { token: owner })).json;
   const tile = { image_id: gone, taken_down: true, thumb_url: '', image_url: '' };
   expect(mine.items).toContainEqual(expect.objectContaining(tile));

@@ -51,6 +51,7 @@ test('each board counts the likes of its time, and a newcomer has one of his own
     now: () => new Date(clock.now),
     log,
     switches: {},
+    faults: [],
   });
   expect(rank(desk, 'likes_newcomer')).toEqual([]);
 

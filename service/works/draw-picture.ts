@@ -19,16 +19,16 @@ const sources = {
 } as const;
 
 /** The longer sides of the drawn pictures, and of what is shown large. */
-const edges = { thumb: 420, standard: 960, high: 2560 };
+export const edges = { thumb: 420, standard: 960, high: 2560 };
 
-interface Drawn {
+export interface Drawn {
   readonly type: string;
   readonly content: Uint8Array | StoredFile;
 }
 
 /** A picture's bytes in one of its sizes: turned, with the mark in its corner. Nothing for a size that it lacks. */
 export async function drawPicture(picture: Picture, size: string): Promise<Drawn | undefined> {
-  const { sample, turns = 0, mark, hasOriginal } = picture;
+  const { sample = '', turns = 0, mark, hasOriginal } = picture;
   if (!Object.hasOwn(sources, size) || (size === 'original' && !hasOriginal)) return undefined;
   const source = sources[size as keyof typeof sources];
   const bytes = await sampleBytes(sample, source);
@@ -37,13 +37,21 @@ export async function drawPicture(picture: Picture, size: string): Promise<Drawn
 
   const isEnlarged = size === 'high' && hasOriginal;
   if (!turns && !mark && !isEnlarged) return { type: 'image/webp', content: bytes };
-  const edge = edges[isEnlarged ? 'high' : source];
-  const sized = sharp(bytes)
+  return turnAndMark(bytes, picture, edges[isEnlarged ? 'high' : source]);
+}
+
+/** An upright picture as it is shown, its longer side that long. */
+export async function turnAndMark(source: Buffer | string, picture: Picture, edge: number): Promise<Drawn> {
+  const { turns = 0, mark, width, height } = picture;
+  const sized = sharp(source)
     .rotate(turns * 90)
     .resize(edge, edge, { fit: 'inside' });
   // A long name is written smaller: the mark must fit into the picture.
-  const width = edge * Math.min(1, picture.width / picture.height);
-  if (mark) sized.composite([await inCorner(mark, Math.min(edge * 0.028, width / (mark.length + 2)))]);
+  const [right, bottom] = [edge * Math.min(1, width / height), edge * Math.min(1, height / width)];
+  if (mark) {
+    const size = Math.min(edge * 0.028, right / (mark.length + 2), bottom / 3);
+    sized.composite([await inCorner(mark, size)]);
+  }
   return { type: 'image/jpeg', content: await sized.jpeg({ quality: 82 }).toBuffer() };
 }
 

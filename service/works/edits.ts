@@ -3,7 +3,7 @@ import { publishFile, typeOfPicture, withdrawFile } from '../core/picture-files.
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import { describePose } from './describe-work.ts';
 import type { WorkDesk } from './desk.ts';
-import { marked, turned } from './picture.ts';
+import { marked, markOf, turned } from './picture.ts';
 import { readTags } from './read-tags.ts';
 import type { Work } from './work.ts';
 
@@ -12,11 +12,7 @@ export const editRoutes = (desk: WorkDesk): Route[] => {
   const { works, accounts } = desk;
   const { store } = desk.context;
 
-  const edited = ({ params, userId }: Call): Work => {
-    const work = works.own(params.id ?? '', userId);
-    if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
-    return work;
-  };
+  const edited = ({ params, userId }: Call): Work => works.editable(params.id ?? '', userId);
   const setLighting = (work: Work, address: string): Json => {
     withdrawFile(store, work.lightingUrl);
     work.lightingUrl = address;
@@ -29,7 +25,9 @@ export const editRoutes = (desk: WorkDesk): Route[] => {
       const { body, userId } = call;
       work.tags = readTags(store, body.tags);
       if (body.watermark !== undefined) {
-        const mark = readFlag(body, 'watermark') ? `Tavlo · ${accounts.get(userId).displayName}` : '';
+        const maker = accounts.get(userId);
+        const kind = maker.preferences.watermark === 'id' ? 'id' : 'nickname';
+        const mark = readFlag(body, 'watermark') ? markOf(maker, kind) : '';
         if (Boolean(mark) !== Boolean(work.picture.mark)) work.picture = marked(work.picture, mark);
       }
       if (body.is_ai_artwork !== undefined) {

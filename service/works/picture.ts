@@ -1,10 +1,20 @@
 import { randomBytes } from 'node:crypto';
+import type { Account, Watermark } from '../accounts/account.ts';
+
+/** The stored files of an uploaded picture, upright: its sizes, and the file as it came when that is kept. */
+export interface PictureFiles {
+  readonly thumb: string;
+  readonly standard: string;
+  readonly high: string;
+  readonly original?: string;
+}
 
 /** A file that is shown. Other bytes are another picture with another id: clients keep them for weeks. */
 export interface Picture {
   readonly id: string;
-  /** The drawn picture that has its bytes. */
-  readonly sample: string;
+  /** Where its bytes are: a drawn picture, or what somebody has uploaded. */
+  readonly sample?: string;
+  readonly files?: PictureFiles;
   /** As it is shown, turns included. */
   readonly width: number;
   readonly height: number;
@@ -24,6 +34,10 @@ export function turned(picture: Picture, degrees: 90 | -90): Picture {
   const now = (turns + (degrees === 90 ? 1 : 3)) % 4;
   return { ...picture, id: newPictureId(), width: height, height: width, turns: now };
 }
+
+/** What a watermark says: the maker's name or id. */
+export const markOf = (maker: Account, kind: Exclude<Watermark, 'none'>): string =>
+  `Tavlo · ${kind === 'id' ? `@${maker.handle}` : maker.displayName}`;
 
 export const marked = (picture: Picture, mark: string): Picture => ({
   ...picture,

@@ -60,14 +60,14 @@ export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => 
       return { place: place ? describePlace(place) : null };
     }),
     put('/api/image/:id/place', ({ params, body, userId }) => {
-      const work = works.own(params.id ?? '', userId);
+      const work = works.editable(params.id ?? '', userId);
       const place = placeFor(store, wholeOf(body.place_id) ?? null, userId);
       if (!place) throw badRequest('这个地点已经不存在，请重新选择。');
       work.placeId = place.place_id;
       return { place: describePlace(place) };
     }),
     remove('/api/image/:id/place', ({ params, userId }) => {
-      works.own(params.id ?? '', userId).placeId = null;
+      works.editable(params.id ?? '', userId).placeId = null;
       return { place: null };
     }),
   ];

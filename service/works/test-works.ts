@@ -9,15 +9,21 @@ export interface ListedWork extends Json {
   readonly tags: readonly { readonly tag_id: number }[];
 }
 
+type Who = 'demo' | 'other' | 'guest';
+
 /** The service with three people who look at works: the demo account, somebody else, and a guest. */
 export async function openWorks(options?: Partial<ServiceOptions>) {
   const service = await startService(options);
   const { access_token: demo } = await service.signIn();
   const { access_token: other } = await service.signIn('13800138008');
   const people = { demo, other, guest: undefined };
-  type Who = keyof typeof people;
-  const call = (who: Who, method: string, path: string, body?: Json | FormData) =>
-    service.call(method, path, { token: people[who], body });
+  const call = (
+    who: Who,
+    method: string,
+    path: string,
+    body?: Json | FormData,
+    headers?: Record<string, string>,
+  ) => service.call(method, path, { token: people[who], body, headers });
 
   const get = async (who: Who, path: string): Promise<Json> => (await call(who, 'GET', path)).json;
   const works = async (who: Who, path: string) => (await get(who, path)).items as ListedWork[];

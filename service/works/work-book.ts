@@ -1,6 +1,6 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { tagsOf } from '../catalog/tags.ts';
-import { notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { withdrawFile } from '../core/picture-files.ts';
 import { placesOf } from './places.ts';
@@ -64,8 +64,24 @@ export class WorkBook {
     return work;
   }
 
+  /** One of them that can still be changed. */
+  editable(id: string, userId: number): Work {
+    const work = this.own(id, userId);
+    if (work.state === 'taken_down') throw badRequest('作品已下架，不能再修改。');
+    return work;
+  }
+
+  /** An id that no work has had. */
+  newId(): string {
+    const ids = this.#context.store.section('work-ids', () => ({ last: 0 }));
+    ids.last = Math.max(ids.last, ...this.all.map((work) => Number(work.id))) + 1;
+    return String(ids.last);
+  }
+
   remove(work: Work): void {
-    withdrawFile(this.#context.store, work.lightingUrl);
+    const { store } = this.#context;
+    withdrawFile(store, work.lightingUrl);
+    for (const name of Object.values(work.picture.files ?? {})) store.removeFile(name);
     this.all.splice(this.all.indexOf(work), 1);
   }
 

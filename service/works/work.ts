@@ -10,7 +10,7 @@ export interface Deed {
 export type DeedKind = 'likes' | 'favorites' | 'views';
 
 /** Everybody sees public works, and their owners those of every state. */
-export type WorkState = 'processing' | 'in_review' | 'public' | 'private' | 'taken_down';
+export type WorkState = 'in_review' | 'public' | 'private' | 'taken_down';
 
 /** How the photographer has posed people, as advice for others. */
 export interface Pose {
@@ -50,4 +50,6 @@ export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   isAi?: boolean;
   /** The file itself says so too. */
   hasAiLabel?: boolean;
+  /** Its maker lets no AI learn from it. */
+  readonly isKeptFromTraining?: boolean;
 }

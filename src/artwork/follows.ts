@@ -3,7 +3,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import { News } from '../state/news.ts';
 import type { FollowInfo } from './artwork-api.ts';
 import { oncePerSession } from './session-store.ts';
-import { UserChanges } from './user-changes.ts';
+import { presentMoment, UserChanges } from './user-changes.ts';
 
 /** Another user, as far as following goes: one object for each, so that all their buttons agree. */
 export class Follow {
@@ -29,11 +29,6 @@ export class Follow {
       if (followerCount !== undefined) this.#followerCount.value = followerCount;
     });
   }
-
-  /** Like `take`, unless the user has changed it since the question went out. */
-  hear(info: Partial<FollowInfo>, askedAt: number): void {
-    if (!this.changes.isOlder(askedAt)) this.take(info);
-  }
 }
 
 const follows = oncePerSession(() => new Map<number, Follow>());
@@ -44,6 +39,20 @@ export function followOf(api: ApiClient, userId: number): Follow {
   const follow = held.get(userId) ?? new Follow(userId);
   held.set(userId, follow);
   return follow;
+}
+
+/**
+ * To be called before a request whose reply tells how the user stands to others. The function takes over what it
+ * says, unless somebody else has signed in or the user has changed it since the question went out.
+ */
+export function hearingOfFollows(api: ApiClient) {
+  const { epoch } = api.tokens;
+  const askedAt = presentMoment();
+  return (userId: number, info: Partial<FollowInfo>): Follow => {
+    const follow = followOf(api, userId);
+    if (api.tokens.epoch === epoch && !follow.changes.isOlder(askedAt)) follow.take(info);
+    return follow;
+  };
 }
 
 const news = new News();

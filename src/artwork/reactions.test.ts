@@ -3,7 +3,7 @@ import type { JsonObject } from '../net/api-error.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
 import { testApp } from '../test-app.ts';
-import { followOf } from './follows.ts';
+import { followOf, hearingOfFollows } from './follows.ts';
 import { fetchImagePage } from './image-page.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from './reactions.ts';
 import { worksOf } from './work-store.ts';
@@ -94,13 +94,54 @@ test('a detail adds to what the list has told; a guest who signs in keeps the wo
   expect(worksOf(app.api).put(sent, worksOf(app.api).asking)).not.toBe(work);
 });
 
+test('a like that a guest signs in for and that is refused leaves what the service knows of the user', async () => {
+  const { app, phone, answerWith } = await openLists();
+  await app.api.tokens.clear();
+  const works = worksOf(app.api);
+  const work = works.put(sent, works.asking);
+  const signIn = async () => {
+    await app.api.tokens.startSession(testTokens(phone, 'mine'));
+    works.put({ ...sent, is_liked: true, like_count: 9 }, worksOf(app.api).asking);
+    return true;
+  };
+  answerWith(() => ({ status: 429, json: { ok: false, message: '太快了。' } }));
+  await toggleLike({ ...app, requireSignedIn: signIn }, work);
+  expect(work.reactions).toMatchObject({ liked: true, likeCount: 9 });
+});
+
+test('who has signed in since hears nothing of what another one has tapped', async () => {
+  const { app, phone, load, answerWith } = await openLists();
+  const work = await load();
+  const late = deferred<TestAnswer>();
+  answerWith(() => late.promise);
+  const tap = toggleLike(app, work);
+  await vi.waitFor(() => expect(work.liked.value).toBe(true));
+  await app.api.tokens.clear();
+  await app.api.tokens.startSession(testTokens(phone, 'another'));
+  late.resolve({ status: 403, json: { ok: false, message: '不能点赞。' } });
+  await tap;
+  expect(said).toEqual([]);
+});
+
+test('after a lost answer the next word on likes counts, and a record without one takes none away', async () => {
+  const { app, load, answerWith } = await openLists();
+  const work = await load();
+  answerWith(() => ({ fault: 'socket' }));
+  await toggleLike(app, work);
+  const works = worksOf(app.api);
+  works.put({ image_id: 'a', image_url: '/cover' }, works.asking);
+  expect(work.reactions).toEqual({ liked: false, favorite: true, likeCount: 5 });
+  works.put({ ...sent, is_liked: true, like_count: 6 }, works.asking, { isDetail: true });
+  expect(work.reactions).toEqual({ liked: true, favorite: true, likeCount: 6 });
+});
+
 test('a follow counts for every button of that user, and its answer for older replies', async () => {
   const { app, answerWith } = await openLists();
   const follow = followOf(app.api, 8);
   follow.take({ isFollowing: false, followerCount: 0 });
   answerWith(() => ({ json: { ok: true, is_following: true, follower_count: 12 } }));
-  const before = worksOf(app.api).asking.moment;
+  const hear = hearingOfFollows(app.api);
   await toggleFollow(app, follow);
-  followOf(app.api, 8).hear({ isFollowing: false }, before);
+  hear(8, { isFollowing: false });
   expect([follow.isFollowing.value, follow.followerCount.value]).toEqual([true, 12]);
 });

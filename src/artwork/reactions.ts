@@ -13,33 +13,37 @@ interface Toggle {
   readonly action: GuestAction;
   /** The path of the screen on which it happens. */
   readonly returnTo?: string;
-  /** Shows the new state at once. */
-  readonly show: () => void;
+  /** Shows the new state at once, and gives the way back. */
+  readonly show: () => () => void;
   /** Sends it, and shows what the service makes of it. */
   readonly send: () => Promise<void>;
-  readonly undo: () => void;
 }
 
 const running = new WeakMap<object, Set<GuestAction>>();
 
 /**
  * A like, a favourite, a follow: one at a time for each work or user, so that the last answer is also the
- * last word. Further taps meanwhile are the same tap. A refused one goes back and says why. True once the
- * service has it.
+ * last word. Further taps meanwhile are the same tap. A refused one goes back and says why, but not to somebody
+ * else who has signed in since. True once the service has it.
  */
 async function toggle(app: ReactionApp, target: object, change: Toggle): Promise<boolean> {
   const mine = running.get(target) ?? new Set();
   running.set(target, mine);
   if (mine.has(change.action)) return false;
   mine.add(change.action);
+  let undo = () => {};
+  let { epoch } = app.api.tokens;
   try {
     if (!(await app.requireSignedIn(change.action))) return false;
-    change.show();
+    epoch = app.api.tokens.epoch;
+    // Not before: what a guest was told is no state of the user's.
+    undo = change.show();
     await change.send();
     return true;
   } catch (error) {
-    change.undo();
+    undo();
     if (!(error instanceof ApiError)) throw error;
+    if (epoch !== app.api.tokens.epoch && !error.isSessionEnded) return false;
     const { returnTo } = change;
     if (!(await app.handleApiErrorWithRecovery(error, { returnTo }))) showSnackMessage(error.message);
     return false;
@@ -51,17 +55,19 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
 /** What the user meant counts, also when signing in on the way shows that it was so already. */
 export async function toggleLike(app: ReactionApp, work: Work, returnTo?: string): Promise<void> {
   const liked = !work.liked.peek();
-  const before = work.reactions;
-  const likeCount = Math.max(0, before.likeCount + (liked ? 1 : -1));
   await toggle(app, work, {
     action: 'like',
     returnTo,
-    show: () => work.react({ liked, likeCount }),
+    show: () => {
+      const { favorite: _, ...before } = work.reactions;
+      const change = Number(liked) - Number(before.liked);
+      work.react({ liked, likeCount: Math.max(0, before.likeCount + change) });
+      return () => work.react(before);
+    },
     send: () =>
       worksOf(app.api).changing(work, async () => {
         work.react(await new ArtworkApi(app.api).setLike(work.imageId, liked));
       }),
-    undo: () => work.react({ liked: before.liked, likeCount: before.likeCount }),
   });
 }
 
@@ -76,34 +82,40 @@ export function setFavorite(
   favorite: boolean,
   returnTo?: string,
 ): Promise<boolean> {
-  const before = work.favorite.peek();
   return toggle(app, work, {
     action: 'favorite',
     returnTo,
-    show: () => work.react({ favorite }),
+    show: () => {
+      const before = work.favorite.peek();
+      work.react({ favorite });
+      return () => work.react({ favorite: before });
+    },
     send: () =>
       worksOf(app.api).changing(work, async () => {
         work.react({ favorite: await new ArtworkApi(app.api).setFavorite(work.imageId, favorite) });
       }),
-    undo: () => work.react({ favorite: before }),
   });
 }
 
 export async function toggleFollow(app: ReactionApp, follow: Follow, returnTo?: string): Promise<void> {
   const isFollowing = !follow.isFollowing.peek();
-  const count = follow.followerCount.peek();
   await toggle(app, follow, {
     action: 'follow',
     returnTo,
     show: () => {
-      const followerCount = count === undefined ? undefined : Math.max(0, count + (isFollowing ? 1 : -1));
-      follow.take({ isFollowing, followerCount });
+      const before = {
+        isFollowing: follow.isFollowing.peek() === true,
+        followerCount: follow.followerCount.peek(),
+      };
+      const change = Number(isFollowing) - Number(before.isFollowing);
+      const { followerCount: count } = before;
+      follow.take({ isFollowing, followerCount: count === undefined ? count : Math.max(0, count + change) });
+      return () => follow.take(before);
     },
     send: () =>
       follow.changes.run(async () => {
         follow.take(await new ArtworkApi(app.api).setFollow(follow.userId, isFollowing));
         tellFollowsChanged();
       }),
-    undo: () => follow.take({ isFollowing: !isFollowing, followerCount: count }),
   });
 }

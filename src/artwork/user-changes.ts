@@ -1,7 +1,7 @@
 let moment = 0;
 
 /** When something was asked: to be noted before each request whose reply speaks of works or people. */
-export const presentMoment = (): number => moment;
+export const presentMoment = (): number => ++moment;
 
 /** What the user changes of one work or person. An answer must not undo what came after its question. */
 export class UserChanges {

@@ -1,6 +1,17 @@
 import { expect, test } from 'vitest';
 import { WorkStore } from './work-store.ts';
 
+test('answers may come in another order than their questions', () => {
+  const works = new WorkStore({ epoch: 1 });
+  const [first, second, third] = [works.asking, works.asking, works.asking];
+  const work = works.put({ image_id: 'a', has_lighting: true }, third);
+  works.put({ image_id: 'a', has_lighting: true, lighting_url: '/new' }, second, { isDetail: true });
+  works.put({ image_id: 'a', has_lighting: false, lighting_url: '', original_url: '/o' }, first, {
+    isDetail: true,
+  });
+  expect([work.hasLighting.value, work.lightingUrl, work.originalUrl]).toEqual([true, '/new', '/o']);
+});
+
 test('a list that was asked for before an edit brings nothing back', () => {
   const works = new WorkStore({ epoch: 1 });
   const listed = { image_id: 'a', thumb_url: '/old', like_count: 3, capabilities: { is_own: true } };

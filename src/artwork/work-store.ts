@@ -9,9 +9,10 @@ import { presentMoment, UserChanges } from './user-changes.ts';
 interface Held {
   readonly work: Work;
   readonly changes: UserChanges;
-  readonly edits: UserChanges;
-  /** What the owner's edits have made of it. */
-  edited: JsonObject;
+  /** When the owner's edits have changed what. */
+  readonly editedAt: Map<string, number>;
+  /** When the newest detail that has come was asked for. */
+  detailAskedAt: number;
   /** The session in which the service spoke of it last; nothing when it never did. */
   epoch?: number;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
@@ -46,12 +47,17 @@ export class WorkStore {
     return this.#hold(imageId).work;
   }
 
+  /** Not so for the works of a session that is over. */
+  has(work: Work): boolean {
+    return this.#held.get(work.imageId)?.work === work;
+  }
+
   #hold(imageId: string): Held {
     const held = this.#held.get(imageId) ?? {
       work: new Work(imageId),
       changes: new UserChanges(),
-      edits: new UserChanges(),
-      edited: {},
+      editedAt: new Map(),
+      detailAskedAt: 0,
     };
     // An empty id names no work that another list could mean.
     if (imageId) this.#held.set(imageId, held);
@@ -67,28 +73,34 @@ export class WorkStore {
     const { work } = held;
     // What a guest was told says nothing of the user who has signed in since.
     if (held.epoch !== undefined && held.epoch > epoch) return work;
-    const isFresh = held.epoch !== epoch;
-    held.epoch = epoch;
     batch(() => {
-      const edited = held.edits.isOlder(moment) && held.edited;
-      work.take({ ...(!isFresh && work.json.peek()), ...json, ...edited });
+      const known = held.epoch === epoch ? work.json.peek() : {};
+      held.epoch = epoch;
+      // Answers may come in another order than their questions.
+      const isLate = moment < held.detailAskedAt;
+      if (isDetail && !isLate) held.detailAskedAt = moment;
+      const edited = Object.entries(known).filter(([key]) => (held.editedAt.get(key) ?? 0) > moment);
+      work.take(isLate ? { ...json, ...known } : { ...known, ...json, ...Object.fromEntries(edited) });
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;
-      if (isNews || 'is_favorite' in json) work.react({ favorite: json.is_favorite === true });
-      const tellsLikes = 'is_liked' in json;
-      if (isNews || (tellsLikes && !isDetail))
-        work.react({ liked: json.is_liked === true, likeCount: jsonIntOrNull(json.like_count) ?? 0 });
-      if (tellsLikes) held.reactionsEpoch = epoch;
+      if (isNews && held.reactionsEpoch !== undefined) {
+        work.react({ liked: false, favorite: false });
+        held.reactionsEpoch = undefined;
+      }
+      const liked = 'is_liked' in json ? json.is_liked === true : undefined;
+      if ('is_favorite' in json) work.react({ favorite: json.is_favorite === true });
+      if (isNews || !isDetail) work.react({ liked, likeCount: jsonIntOrNull(json.like_count) });
+      if (liked !== undefined) held.reactionsEpoch = epoch;
     });
     return work;
   }
 
   /** Takes over what an edit has changed. What the viewer may do with the work and has given it stays. */
   mergedWithEdit(work: Work, edited: JsonObject): void {
-    const held = this.#hold(work.imageId);
     const { capabilities: _, ...changes } = edited;
-    held.edits.note();
-    held.edited = { ...held.edited, ...changes };
+    const { editedAt } = this.#hold(work.imageId);
+    const moment = presentMoment();
+    for (const key of Object.keys(changes)) editedAt.set(key, moment);
     work.take({ ...work.json.peek(), ...changes });
   }
 

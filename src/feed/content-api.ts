@@ -1,12 +1,11 @@
 import { parseRegionList, type Region } from '../account/editors/regions.ts';
-import { followOf } from '../artwork/follows.ts';
+import { hearingOfFollows } from '../artwork/follows.ts';
 import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
-import { presentMoment } from '../artwork/user-changes.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { type JsonObject, unreadableReply } from '../net/api-error.ts';
+import { asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { type FeedQuery, toQueryParams } from './feed-query.ts';
 import { type FeaturedTag, type HomeSections, readFeaturedTag } from './home/home-sections.ts';
 
@@ -92,13 +91,13 @@ export class ContentApi {
   }
 
   fetchHomeSections(signal?: AbortSignal): Promise<HomeSections> {
-    const askedAt = presentMoment();
+    const hear = hearingOfFollows(this.#api);
     const options = { requireOk: false, query: { lang: 'zh' }, signal };
     return readWorks(this.#api, '/api/app/v1/home', options, (reply, worksIn) => ({
       creators: asJsonMapList(reply.creators).map((creator) => {
-        const follow = followOf(this.#api, jsonIntOrNull(creator.user_id) ?? 0);
         const isFollowing = creator.is_following === true;
-        follow.hear({ isFollowing, isSelf: creator.is_self === true }, askedAt);
+        const userId = jsonIntOrNull(creator.user_id) ?? 0;
+        const follow = hear(userId, { isFollowing, isSelf: creator.is_self === true });
         return {
           follow,
           name: textOrEmpty(creator.display_name),
@@ -120,5 +119,12 @@ export class ContentApi {
       page: jsonIntOrNull(reply.page) ?? page,
       hasMore: reply.has_more === true,
     };
+  }
+
+  async fetchArticle(id: number, signal?: AbortSignal): Promise<JsonObject> {
+    const options = { requireOk: false, signal };
+    const { article } = await this.#api.requestJson('GET', `/api/app/v1/articles/${id}`, options);
+    if (!isJsonObject(article)) throw unreadableReply(200);
+    return article;
   }
 }

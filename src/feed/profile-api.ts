@@ -1,7 +1,6 @@
-import { followOf } from '../artwork/follows.ts';
+import { hearingOfFollows } from '../artwork/follows.ts';
 import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
-import { presentMoment } from '../artwork/user-changes.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { type JsonObject, unreadableReply } from '../net/api-error.ts';
@@ -32,12 +31,11 @@ export class ProfileApi {
   }
 
   async fetchProfile(userId: number, signal?: AbortSignal): Promise<ProfileRecord> {
-    const askedAt = presentMoment();
+    const hear = hearingOfFollows(this.#client);
     const reply = await this.#client.requestJson('GET', `/api/app/v1/profile/${userId}`, { signal });
     const profile = readProfile(reply, this.#client.tokens.isSignedIn);
     const { counts, isFollowing, isOwn } = profile;
-    const known = { isFollowing, isSelf: isOwn, followerCount: counts.followers };
-    followOf(this.#client, profile.userId).hear(known, askedAt);
+    hear(profile.userId, { isFollowing, isSelf: isOwn, followerCount: counts.followers });
     return profile;
   }
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { CachedFile, CacheFolder } from '../platform/cache-folder.ts';
 import { deferred } from '../platform/test-dependencies.ts';
 import { ImageLoadCancelled } from './download-queue.ts';
-import { imageCacheKey } from './image-cache-key.ts';
+import { pictureCacheKey } from './image-cache-key.ts';
 import { ImageLoader } from './image-loader.ts';
 
 type Bytes = Uint8Array<ArrayBuffer>;
@@ -57,6 +57,15 @@ test('two views of one picture share its download, which goes on while one of th
   expect(loader.load(picture(1))).toBeInstanceOf(Uint8Array);
 });
 
+test('a picture that has come stays at hand when the app changes over to the other name of the service', async () => {
+  const { loader, started } = slowLoader();
+  const load = loader.load(picture(1));
+  await turn();
+  started[0]?.finish(new Uint8Array([1]));
+  await load;
+  expect(loader.load(new URL('https://tavlo.test/1.jpg'))).toEqual(new Uint8Array([1]));
+});
+
 test('four load at a time, two with low data; priority goes first, what nobody wants is dropped', async () => {
   const { loader, started, names } = slowLoader();
   const loads = Array.from({ length: 8 }, (_, index) => {
@@ -102,14 +111,14 @@ test('the disk keeps pictures over a restart and stays within its bounds', async
   folder.files.set('old', { bytes: new Uint8Array(20 * mebibyte), modified: 1 });
   folder.files.set('older', { bytes: new Uint8Array(10 * mebibyte), modified: 0 });
   folder.files.set('new', { bytes: new Uint8Array(80 * mebibyte), modified: 50 });
-  folder.files.set(imageCacheKey(picture('empty').href), { bytes: new Uint8Array(0), modified: 60 });
+  folder.files.set(pictureCacheKey(picture('empty')), { bytes: new Uint8Array(0), modified: 60 });
   const first = slowLoader(folder);
   const load = first.loader.load(picture('empty'));
   await turn();
   first.started[0]?.finish(new Uint8Array(15 * mebibyte));
   await load;
   await turn();
-  expect([...folder.files.keys()]).toEqual(['new', imageCacheKey(picture('empty').href)]);
+  expect([...folder.files.keys()]).toEqual(['new', pictureCacheKey(picture('empty'))]);
   const second = slowLoader(folder);
   expect(await second.loader.load(picture('empty'))).toHaveLength(15 * mebibyte);
   expect(second.started).toEqual([]);
@@ -191,8 +200,8 @@ test('clearing empties the disk also while a picture is being stored, and loads 
 test('a picture that is read from the disk, or asked for, while that is cleared does not come back', async () => {
   const folder = new MemoryFolder();
   const bytes = new Uint8Array([1]);
-  folder.files.set(imageCacheKey(picture('seen').href), { bytes, modified: 1 });
-  folder.files.set(imageCacheKey(picture('next').href), { bytes, modified: 2 });
+  folder.files.set(pictureCacheKey(picture('seen')), { bytes, modified: 1 });
+  folder.files.set(pictureCacheKey(picture('next')), { bytes, modified: 2 });
   const reading = deferred<void>();
   const read = folder.read.bind(folder);
   folder.read = async (name) => {

@@ -1,6 +1,6 @@
 import type { CacheFolder } from '../platform/cache-folder.ts';
 import { DownloadQueue, ImageLoadCancelled, type PictureBytes } from './download-queue.ts';
-import { imageCacheKey } from './image-cache-key.ts';
+import { pictureCacheKey } from './image-cache-key.ts';
 
 export type FetchImage = (url: URL, signal: AbortSignal) => Promise<PictureBytes>;
 
@@ -57,7 +57,7 @@ export class ImageLoader {
 
   /** The bytes; at once when they are in memory. A priority load starts before all that wait. */
   load(url: URL, priority = false): PictureBytes | Promise<PictureBytes> {
-    const key = imageCacheKey(url.href);
+    const key = pictureCacheKey(url);
     const held = this.#use(key);
     if (held) return held.bytes;
     const running = this.#loading.get(key);
@@ -78,7 +78,7 @@ export class ImageLoader {
 
   /** An address that an image element can show, while the picture is in memory. */
   addressInMemory(url: URL): string | undefined {
-    const held = this.#use(imageCacheKey(url.href));
+    const held = this.#use(pictureCacheKey(url));
     if (held) held.address ??= URL.createObjectURL(fileOf(held.bytes));
     return held?.address;
   }
@@ -88,7 +88,7 @@ export class ImageLoader {
    * next fetches it anew.
    */
   drop(url: URL, address: string): void {
-    const key = imageCacheKey(url.href);
+    const key = pictureCacheKey(url);
     // Two views may complain of the same bytes, the second when others have come.
     if (this.#memory.get(key)?.address !== address) return;
     this.#forget(key);
@@ -97,13 +97,13 @@ export class ImageLoader {
 
   /** A view shows, or wants to show, this picture. */
   retain(url: URL): void {
-    const key = imageCacheKey(url.href);
+    const key = pictureCacheKey(url);
     this.#views.set(key, (this.#views.get(key) ?? 0) + 1);
     this.#unwanted.delete(key);
   }
 
   release(url: URL): void {
-    const key = imageCacheKey(url.href);
+    const key = pictureCacheKey(url);
     const count = (this.#views.get(key) ?? 0) - 1;
     if (count > 0) {
       this.#views.set(key, count);

@@ -31,14 +31,10 @@ export async function pickImagesWithCameraPermission(
     await offerCameraSettings(deps);
     return [];
   }
-  const images = await withPermissionBanner(bannerTitle, bannerText, async () => {
-    const picking = pick();
-    // Not before: a note of a question that was never put would pass for a refusal.
-    await markPermissionAsked(deps.secureStorage, 'camera').catch(() => {});
-    return picking;
-  });
-  if (images.length === 0 && (await isRefused()) && !closed?.aborted) {
-    showSnackMessage('没有相机权限，无法拍照。之后可以在系统设置里打开。');
-  }
+  const images = await withPermissionBanner(bannerTitle, bannerText, pick);
+  // A picture shows that the camera works, whatever the phone says of it.
+  if (images.length > 0 || !(await isRefused())) return images;
+  await markPermissionAsked(deps.secureStorage, 'camera').catch(() => {});
+  if (!closed?.aborted) showSnackMessage('没有相机权限，无法拍照。之后可以在系统设置里打开。');
   return images;
 }

@@ -39,9 +39,8 @@ test('the first time the app says what the camera is for; who refuses is told, a
 
   const taking = take();
   await expect.element(banner).toHaveTextContent('用于拍照后上传作品、头像或灯位图。');
-  await expect.poll(asked).toBe(true);
   picking.resolve([]);
-  expect(await taking).toEqual([]);
+  expect([await taking, asked()]).toEqual([[], true]);
   await expect.element(page.getByTestId('snack-message')).toHaveTextContent('没有相机权限，无法拍照。');
   expect(banner.elements()).toEqual([]);
 
@@ -49,4 +48,10 @@ test('the first time the app says what the camera is for; who refuses is told, a
   await userEvent.click(page.getByTestId('permission-open-settings'));
   expect([await again, pickImages.mock.calls.length]).toEqual([[], 1]);
   await expect.element(page.getByTestId('snack-message')).toHaveTextContent('没能打开系统设置');
+});
+
+test('a phone that speaks of a refusal and takes pictures all the same goes on taking them', async () => {
+  const { take, picking, asked } = openPhone('denied');
+  picking.resolve([photo]);
+  for (let time = 0; time < 2; time++) expect([await take(), asked()]).toEqual([[photo], false]);
 });

@@ -11,6 +11,8 @@ import {
 } from './transport.ts';
 
 export interface RequestOptions {
+  /** It arrives although the page closes; for small bodies only. */
+  readonly keepalive?: boolean;
   /** Off: a reply without "ok" passes too, only "ok": false is refused. */
   readonly requireOk?: boolean;
   readonly query?: Readonly<Record<string, string>>;
@@ -21,6 +23,8 @@ export interface RequestOptions {
 export interface SessionOptions {
   /** Off: an error that ends the session leaves the stored tokens alone. */
   readonly clearSessionOnEnd?: boolean;
+  /** For this session alone, of the epoch that the token store counts: it fails once another has begun. */
+  readonly epoch?: number;
 }
 
 export interface SendOptions extends RequestOptions {
@@ -76,6 +80,7 @@ export class ApiClient {
     return this.withSession((token) => this.sendJson(method, path, { ...options, token }), {
       allowAnonymous: method === 'GET',
       clearSessionOnEnd: options.clearSessionOnEnd,
+      epoch: options.epoch,
     });
   }
 
@@ -90,6 +95,7 @@ export class ApiClient {
       headers,
       body: carriesBody ? new TextEncoder().encode(JSON.stringify(options.body ?? {})) : undefined,
       signal: options.signal,
+      keepalive: options.keepalive,
     });
     return decodeReply(reply, options.requireOk);
   }
@@ -127,14 +133,19 @@ export class ApiClient {
     options: SessionOptions & { readonly allowAnonymous?: boolean } = {},
   ): Promise<T> {
     const { tokens: store } = this.#options;
-    const { epoch } = store;
+    const { epoch = store.epoch } = options;
+    const assertOwnSession = () => {
+      if (options.epoch !== undefined && store.epoch !== epoch) throw store.lateAnswer;
+    };
     let tokens = await store.read();
+    assertOwnSession();
     if (!tokens) {
       if (store.endReason) throw store.endReason;
       if (options.allowAnonymous) return request(undefined);
       throw loginRequired();
     }
     if (needsRefresh(tokens, this.clock.now())) tokens = await this.#sharedSessionRefresh();
+    assertOwnSession();
     try {
       return await request(tokens.accessToken);
     } catch (error) {

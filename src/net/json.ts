@@ -29,6 +29,9 @@ export function jsonIntOrNull(value: unknown): number | undefined {
   return typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : undefined;
 }
 
+/** The record's own number; 0 when it has none. */
+export const jsonIdOf = (record: JsonObject): number => jsonIntOrNull(record.id) ?? 0;
+
 /** A JSON number cut to a whole one; texts do not count. */
 export const jsonIntOr = (value: unknown, fallback: number): number =>
   typeof value === 'number' && Number.isFinite(value) ? Math.trunc(value) : fallback;

@@ -1,4 +1,4 @@
-import { type ApiClient, decodeReply } from './api-client.ts';
+import { type ApiClient, decodeReply, type SessionOptions } from './api-client.ts';
 import type { JsonObject } from './api-error.ts';
 import { sendWithStallWatchdog } from './stall-watchdog.ts';
 
@@ -6,11 +6,16 @@ export interface UploadFile {
   readonly fieldName: string;
   readonly fileName: string;
   readonly content: Blob | Uint8Array<ArrayBuffer>;
+  /** Without one the content's own counts. */
+  readonly type?: string;
 }
 
-export interface MultipartOptions {
+/** Names may repeat in a list. */
+export type FormFields = Readonly<Record<string, string>> | readonly (readonly [string, string])[];
+
+export interface MultipartOptions extends SessionOptions {
   readonly files?: readonly UploadFile[];
-  readonly fields?: Readonly<Record<string, string>>;
+  readonly fields?: FormFields;
   readonly extraHeaders?: Readonly<Record<string, string>>;
   /** Never reports the whole: the upload is complete when the reply is there. */
   readonly onProgress?: (sent: number, total: number) => void;
@@ -32,27 +37,28 @@ export function uploadMultipart(
       headers[name.toLowerCase()] = value;
     const request = { method: 'POST', url: client.hosts.apiUri(path), headers, body: form.body };
     return decodeReply(await sendWithStallWatchdog(client, request, { ...options, replyWindowMs }));
-  });
+  }, options);
 }
 
 // In quoted names only these three may not stand as they are.
-const quoted = (text: string) => text.replaceAll('"', '%22').replaceAll('\r', '%0D').replaceAll('\n', '%0A');
+const quoted = (text: string) => text.replaceAll('"', '%22').replaceAll(/\r\n|\r|\n/g, '%0D%0A');
 
 /** One body of known length; the browser's own form data would change line ends in the values. */
 export function buildMultipart(
-  fields: Readonly<Record<string, string>>,
+  fields: FormFields,
   files: readonly UploadFile[],
+  boundary = `tavlo-${crypto.randomUUID()}`,
 ): { body: Blob; contentType: string } {
-  const boundary = `tavlo-${crypto.randomUUID()}`;
   const pieces: BlobPart[] = [];
-  for (const [name, value] of Object.entries(fields)) {
+  for (const [name, value] of Array.isArray(fields) ? fields : Object.entries(fields)) {
     pieces.push(
       `--${boundary}\r\nContent-Disposition: form-data; name="${quoted(name)}"\r\n\r\n${value}\r\n`,
     );
   }
   for (const file of files) {
     const names = `name="${quoted(file.fieldName)}"; filename="${quoted(file.fileName)}"`;
-    const type = (file.content instanceof Blob && file.content.type) || 'application/octet-stream';
+    const own = file.content instanceof Blob ? file.content.type : '';
+    const type = (file.type ?? own).replaceAll(/[\r\n]/g, '') || 'application/octet-stream';
     pieces.push(
       `--${boundary}\r\nContent-Disposition: form-data; ${names}\r\nContent-Type: ${type}\r\n\r\n`,
       file.content,

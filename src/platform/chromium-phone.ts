@@ -1,11 +1,13 @@
+import { ChromiumJournal } from './chromium-journal.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
 import { linkForOthers, webPageAddress } from './host-addresses.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
-import { incomingLinks, lifecycle, systemBack } from './phone-events.ts';
+import { incomingLinks, lifecycle, network, systemBack } from './phone-events.ts';
 import { systemServices } from './system-services.ts';
+import { createUnfinishedWork } from './unfinished-work.ts';
 import { createWebView } from './web-view.ts';
 
 /** The phone, as a page in Chromium gives it. */
@@ -18,6 +20,7 @@ export function createChromiumPhone(): AppDependencies {
   return {
     service: { primary, alternate },
     pickImages,
+    canOpenPicker: () => navigator.userActivation.isActive,
     pickFiles,
     linkForOthers,
     createWebView,
@@ -34,6 +37,7 @@ export function createChromiumPhone(): AppDependencies {
     random: Math.random,
     isTestRun,
     lifecycle,
+    network,
     systemBack,
     incomingLinks,
     clipboard: {
@@ -47,6 +51,8 @@ export function createChromiumPhone(): AppDependencies {
     // A page has no way to the browser's settings.
     openAppSettings: async () => false,
     closeApp,
+    unfinishedWork: createUnfinishedWork(),
+    journal: new ChromiumJournal(),
   };
 }
 

@@ -1,19 +1,7 @@
+import { done, finished, OrderedDatabase, unlessClosed } from './indexed-db.ts';
 import type { SecureStorage } from './secure-storage.ts';
 
 const databaseName = 'tavlo-secure';
-
-const done = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
-  });
-
-/** A full disk may show only now. */
-const finished = ({ transaction }: IDBObjectStore): Promise<void> =>
-  new Promise((resolve, reject) => {
-    transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error);
-  });
 
 interface Sealed {
   readonly iv: Uint8Array<ArrayBuffer>;
@@ -26,25 +14,15 @@ interface Opened {
 }
 
 /**
- * The browser closes a database itself when its data are cleared or the disk fails. What was under way then
- * may never be answered.
- */
-const unlessClosed = <T>(database: IDBDatabase, action: Promise<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    database.onclose = () => reject(new Error('The browser has closed the storage.'));
-    action.then(resolve, reject);
-  });
-
-/**
  * Values enciphered with a key that the browser keeps and never hands out. What can no longer be
  * deciphered counts as absent, or every start would fail for good.
  */
 export class ChromiumStorage implements SecureStorage {
-  #last: Promise<unknown> = Promise.resolve();
-  #opened: Promise<Opened> | undefined;
+  /** Enciphering takes a moment: without turns a deletion could overtake the write before it. */
+  readonly #storage = new OrderedDatabase(open);
 
   read(key: string): Promise<string | undefined> {
-    return this.#inTurn(async ({ database, key: cipherKey }) => {
+    return this.#storage.inTurn(async ({ database, key: cipherKey }) => {
       const sealed = await done<Sealed | undefined>(values(database, 'readonly').get(key));
       if (!sealed) return undefined;
       try {
@@ -61,7 +39,7 @@ export class ChromiumStorage implements SecureStorage {
   }
 
   write(key: string, value: string): Promise<void> {
-    return this.#inTurn(async ({ database, key: cipherKey }) => {
+    return this.#storage.inTurn(async ({ database, key: cipherKey }) => {
       const iv = crypto.getRandomValues(new Uint8Array(12));
       const text = new TextEncoder().encode(value);
       const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, cipherKey, text);
@@ -72,13 +50,13 @@ export class ChromiumStorage implements SecureStorage {
   }
 
   delete(key: string): Promise<void> {
-    return this.#inTurn(async ({ database }) => {
+    return this.#storage.inTurn(async ({ database }) => {
       await done(values(database, 'readwrite').delete(key));
     });
   }
 
   keys(prefix: string): Promise<string[]> {
-    return this.#inTurn(async ({ database }) => {
+    return this.#storage.inTurn(async ({ database }) => {
       const all = await done(values(database, 'readonly').getAllKeys());
       return all.map(String).filter((key) => key.startsWith(prefix));
     });
@@ -86,26 +64,6 @@ export class ChromiumStorage implements SecureStorage {
 
   exclusive<T>(name: string, action: () => Promise<T>): Promise<T> {
     return navigator.locks.request(name, action);
-  }
-
-  /** Enciphering takes a moment: without turns a deletion could overtake the write before it. */
-  #inTurn<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
-    const turn = this.#last.then(() => this.#run(action).catch(() => this.#run(action)));
-    this.#last = turn.catch(() => {});
-    return turn;
-  }
-
-  /** After a failure the next try opens the database anew: the browser may have closed it. */
-  async #run<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
-    this.#opened ??= open();
-    try {
-      const opened = await this.#opened;
-      return await unlessClosed(opened.database, action(opened));
-    } catch (error) {
-      void this.#opened.then(({ database }) => database.close()).catch(() => {});
-      this.#opened = undefined;
-      throw error;
-    }
   }
 }
 

@@ -1,4 +1,5 @@
 import type { HttpClient } from './http-client.ts';
+import type { Journal } from './journal.ts';
 import type { SecureStorage } from './secure-storage.ts';
 import type { CreateWebView } from './web-view.ts';
 
@@ -49,6 +50,13 @@ export interface Lifecycle {
   onPaused(listener: () => void): () => void;
 }
 
+export interface Network {
+  /** False when there is certainly none. */
+  readonly isOnline: boolean;
+  /** Calls back each time the phone has a network again; returns the undo. */
+  onBack(listener: () => void): () => void;
+}
+
 export interface SystemBack {
   /** The phone's back button or gesture. The app never closes by itself: the listener decides. */
   onBack(listener: () => void): () => void;
@@ -66,6 +74,13 @@ export interface Clipboard {
   writeText(text: string): Promise<boolean>;
 }
 
+export interface UnfinishedWork {
+  /** The screen stays on, as far as the phone allows. */
+  keepAwake(isWanted: boolean): void;
+  /** Whoever leaves the page or closes it is asked first. */
+  askBeforeLeaving(isWanted: boolean): void;
+}
+
 /** Where the service is, as the build or the person who started the host says. */
 export interface ServiceAddress {
   /** The www form, such as https://www.example.com; no path. */
@@ -78,6 +93,8 @@ export interface ServiceAddress {
 export interface AppDependencies {
   readonly service: ServiceAddress;
   pickImages(options: { fromCamera: boolean; multiple?: boolean }): Promise<PickedImage[]>;
+  /** Whether a picker would open now: the browser wants a tap of the last few seconds for it. */
+  canOpenPicker(): boolean;
   /** None when the user turns back. */
   pickFiles(options: FilePickerOptions): Promise<File[]>;
   /** A link of the service, as other programs can open it. */
@@ -95,6 +112,7 @@ export interface AppDependencies {
   /** The app runs under an automated test. */
   readonly isTestRun: boolean;
   readonly lifecycle: Lifecycle;
+  readonly network: Network;
   readonly systemBack: SystemBack;
   readonly incomingLinks: IncomingLinks;
   readonly clipboard: Clipboard;
@@ -103,4 +121,7 @@ export interface AppDependencies {
   /** Leads to the page of the phone's settings that belongs to the app; false where there is none. */
   openAppSettings(): Promise<boolean>;
   closeApp(): void;
+  /** While work goes on that a sleeping phone or a closed page would cut off. */
+  readonly unfinishedWork: UnfinishedWork;
+  readonly journal: Journal;
 }

@@ -31,6 +31,7 @@ export class HostHttpClient implements HttpClient {
       headers: this.#headers(request, upload),
       body,
       signal,
+      keepalive: request.keepalive,
       credentials: 'omit',
       cache: 'no-store',
       redirect: 'error',

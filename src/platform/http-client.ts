@@ -22,6 +22,8 @@ export interface HttpRequest {
   readonly onBytesTaken?: (taken: number) => void;
   /** Off: a redirect arrives as the reply that it is. */
   readonly followsRedirects?: boolean;
+  /** It is sent although the page closes meanwhile; for bodies of a few kB. */
+  readonly keepalive?: boolean;
 }
 
 /** A reply whose head has arrived; the body is read on its own, so that each has its own time-out. */

@@ -1,4 +1,4 @@
-import type { IncomingLinks, Lifecycle, SystemBack } from './dependencies.ts';
+import type { IncomingLinks, Lifecycle, Network, SystemBack } from './dependencies.ts';
 
 const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void) => {
   const changed = () => {
@@ -28,6 +28,13 @@ export function onNetworkBack(listener: () => void): () => void {
   window.addEventListener('online', listener);
   return () => window.removeEventListener('online', listener);
 }
+
+export const network: Network = {
+  get isOnline() {
+    return navigator.onLine;
+  },
+  onBack: onNetworkBack,
+};
 
 /** The user has asked the phone for less motion. */
 export const asksForLessMotion = (): boolean => matchMedia('(prefers-reduced-motion: reduce)').matches;

@@ -1,5 +1,12 @@
 import type { AppDependencies } from './dependencies.ts';
 import { type HttpReply, type HttpRequest, TransportFault, type TransportFaultKind } from './http-client.ts';
+import {
+  type Journal,
+  JournalError,
+  type JournalFault,
+  type JournalOptions,
+  type OpenJournal,
+} from './journal.ts';
 import type { SecureStorage } from './secure-storage.ts';
 import type { PageScript, WebPageCallbacks, WebView } from './web-view.ts';
 
@@ -30,6 +37,59 @@ export class TestStorage implements SecureStorage {
   }
   exclusive<T>(_name: string, action: () => Promise<T>) {
     return action();
+  }
+}
+
+/** A journal in memory. Phones that share one are windows of the same phone, or its app after a restart. */
+export class TestJournal implements Journal {
+  readonly entries = new Map<string, unknown>();
+  /** What it answers to files. */
+  fault: JournalFault | undefined;
+  #owner: { onLost(): void } | undefined;
+
+  async open(account: string, { takesOver, onLost }: JournalOptions): Promise<OpenJournal | undefined> {
+    if (this.#owner && !takesOver) return undefined;
+    this.#owner?.onLost();
+    const owner = { onLost };
+    this.#owner = owner;
+    const own = `${account} `;
+    const assertOwner = () => {
+      if (this.#owner !== owner) throw new JournalError('taken');
+    };
+    return {
+      readAll: async () =>
+        new Map(
+          [...this.entries]
+            .filter(([key]) => key.startsWith(own))
+            .map(([key, value]) => [key.slice(own.length), value]),
+        ),
+      read: async (key) => this.entries.get(own + key),
+      write: async (key, value) => {
+        assertOwner();
+        if (this.fault && value instanceof Blob) throw new JournalError(this.fault);
+        this.entries.set(own + key, structuredClone(value));
+      },
+      delete: async (keys) => {
+        assertOwner();
+        for (const key of keys) this.entries.delete(own + key);
+      },
+      close: () => {
+        if (this.#owner === owner) this.#owner = undefined;
+      },
+    };
+  }
+
+  async isEmpty(account: string) {
+    return ![...this.entries.keys()].some((key) => key.startsWith(`${account} `));
+  }
+
+  async keepOnly(account: string) {
+    for (const key of this.entries.keys()) if (!key.startsWith(`${account} `)) this.entries.delete(key);
+  }
+
+  /** The app is killed: its window asks for nothing any more. */
+  forgetWindow(): void {
+    this.#owner = undefined;
   }
 }
 
@@ -72,6 +132,9 @@ export class TestPhone {
   readonly copied: string[] = [];
   readonly resumed = new Set<() => void>();
   readonly paused = new Set<() => void>();
+  readonly networkBack = new Set<() => void>();
+  isInForeground = true;
+  isOnline = true;
   readonly back = new Set<() => void>();
   readonly links = new Set<(link: string) => void>();
   /** The link that would outlive a reload. */
@@ -82,9 +145,12 @@ export class TestPhone {
 
   constructor(service: TestService = () => ({ json: { ok: true } }), changes: Partial<AppDependencies> = {}) {
     this.service = service;
+    const isInForeground = () => this.isInForeground;
+    const isOnline = () => this.isOnline;
     this.deps = {
       service: { primary: new URL('https://www.tavlo.test'), alternate: new URL('https://tavlo.test') },
       pickImages: async () => [],
+      canOpenPicker: () => true,
       pickFiles: async () => [],
       linkForOthers: (link) => link,
       createWebView: (callbacks) => {
@@ -106,9 +172,17 @@ export class TestPhone {
       random: () => 0.5,
       isTestRun: true,
       lifecycle: {
-        isInForeground: true,
+        get isInForeground() {
+          return isInForeground();
+        },
         onResumed: subscribe(this.resumed),
         onPaused: subscribe(this.paused),
+      },
+      network: {
+        get isOnline() {
+          return isOnline();
+        },
+        onBack: subscribe(this.networkBack),
       },
       systemBack: { onBack: subscribe(this.back) },
       incomingLinks: {
@@ -127,6 +201,8 @@ export class TestPhone {
       queryPermission: async () => undefined,
       openAppSettings: async () => false,
       closeApp: () => {},
+      unfinishedWork: { keepAwake: () => {}, askBeforeLeaving: () => {} },
+      journal: new TestJournal(),
       ...changes,
     };
   }

@@ -196,7 +196,7 @@ export class AppController {
   async adoptSignIn({ account, nextPath }: SignInResult): Promise<void> {
     this.#signOutNotice = '';
     this.#pendingPath = nextPath === '/' ? undefined : nextPath;
-    if (account) await dropDraftsOfOthers(this.deps.secureStorage, account.uid);
+    await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
     await this.clearWebCookies();
     this.#enterSession('main', account);

@@ -2,6 +2,7 @@ import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenRouteOptions } from '../app-scope.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
+import { whenIdle } from '../platform/phone-events.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { SearchBarState } from '../state/search-bar-state.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
@@ -91,7 +92,12 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);
     this.register(() => clearInterval(timer));
-    this.register(controller.deps.lifecycle.onResumed(() => this.#refreshBadge()));
+    this.register(
+      controller.deps.lifecycle.onResumed(() => {
+        this.#refreshBadge();
+        void this.#prepareUploads();
+      }),
+    );
   }
 
   #loadUser(): void {
@@ -101,6 +107,19 @@ export class AppShellState extends ScreenState implements PathOpener {
     void accounts.refresh();
     void accounts.refreshBilling();
     this.#refreshBadge();
+    void this.#prepareUploads();
+  }
+
+  /** What the upload page needs is asked for beforehand, and what an earlier run has left goes on. */
+  async #prepareUploads(): Promise<void> {
+    const { controller } = this;
+    if (!controller.isNativeFeatureOn('upload')) return;
+    await whenIdle();
+    // Without a network the page itself loads it later.
+    const uploads = await import('../upload/prepare-uploads.ts').catch(() => undefined);
+    if (!uploads || !this.isShown || controller.isGuest.peek()) return;
+    void uploads.uploadQueueOf(controller).followFormerUploads();
+    await uploads.uploadSettingsOf(controller).refresh();
   }
 
   #refreshBadge(): void {

@@ -42,6 +42,10 @@ const queryText = ({ query }: RouteLink, name: string) => query.get(name) ?? und
 
 const MorePage = lazyView(() => import('./more/more-page.tsx').then((module) => module.MorePage));
 
+const BatchUploadScreen = lazyView(() =>
+  import('../upload/screen/batch-upload-screen.tsx').then((module) => module.BatchUploadScreen),
+);
+
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   home: screen(
     () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
@@ -50,6 +54,14 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   search: screen(
     () => import('../feed/search/example-gallery-screen.tsx').then((module) => module.ExampleGalleryScreen),
     ({ query }, shell, drawn) => ({ query, searchBar: shell.searchBarOf(drawn) }),
+  ),
+  articles: screen(
+    () => import('../feed/articles/article-list-screen.tsx').then((module) => module.ArticleListScreen),
+    none,
+  ),
+  article: screen(
+    () => import('../feed/articles/article-reader-screen.tsx').then((module) => module.ArticleReaderScreen),
+    (link) => ({ articleId: numberAt(link, 1) ?? 0 }),
   ),
   following: screen(
     () => import('../feed/following/following-feed-screen.tsx').then((module) => module.FollowingFeedScreen),
@@ -139,6 +151,7 @@ export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): Co
 export function createRouteTable(controller: AppController, navLayout: NavLayoutState) {
   /** Pages of the shell's own buttons. */
   const actionPages: Partial<Record<ActionName, ActionPage>> = {
+    upload: (close) => <BatchUploadScreen onClose={close} />,
     settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,
   };
   const features = {

@@ -47,10 +47,10 @@ test('a draft of another version is deleted, a cleared one does not come back', 
 
 test('a form that hears its answer after somebody else has signed in leaves them no draft', async () => {
   const phone = new TestPhone();
-  await dropDraftsOfOthers(phone.storage, 1);
+  await dropDraftsOfOthers(phone.deps, 1);
   const left = new MiniAppDraftStore(phone.deps, 'booking', 'new');
   const draftAfterSignIn = async (uid: number) => {
-    await dropDraftsOfOthers(phone.storage, uid);
+    await dropDraftsOfOthers(phone.deps, uid);
     await left.moveTo(7, 'v1');
     left.saveSoon({ client: '小白' });
     left.close();

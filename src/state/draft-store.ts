@@ -1,6 +1,6 @@
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, textOrEmpty } from '../net/json.ts';
-import type { Lifecycle } from '../platform/dependencies.ts';
+import type { AppDependencies, Lifecycle } from '../platform/dependencies.ts';
 import type { SecureStorage } from '../platform/secure-storage.ts';
 
 export const draftKeyPrefix = 'mini_draft_';
@@ -100,16 +100,29 @@ export class MiniAppDraftStore {
 const ownerKey = 'draft_owner_v1';
 
 /**
- * Drafts hold clients' names and figures. They wait for the same user to come back, and go when another
- * one signs in on this phone.
+ * Drafts hold clients' names and figures, and unfinished uploads photos. They wait for the same user to come back, and
+ * go when another one signs in on this phone, or somebody of whom the service does not say who it is.
  */
-export async function dropDraftsOfOthers(storage: SecureStorage, uid: number): Promise<void> {
+export async function dropDraftsOfOthers(
+  { journal, secureStorage: storage }: Pick<AppDependencies, 'journal' | 'secureStorage'>,
+  uid: number | undefined,
+): Promise<void> {
   try {
-    if ((await storage.read(ownerKey)) === String(uid)) return;
+    if (uid !== undefined && (await storage.read(ownerKey)) === String(uid)) return;
     changesOfOwner.set(storage, (changesOfOwner.get(storage) ?? 0) + 1);
+    // First: what can't be deleted now must not pass for the new user's.
+    await storage.delete(ownerKey);
     for (const key of await storage.keys(draftKeyPrefix)) await storage.delete(key);
-    await storage.write(ownerKey, String(uid));
+    await journal.keepOnly(String(uid));
+    if (uid !== undefined) await storage.write(ownerKey, String(uid));
   } catch {
     // signing in matters more; the next sign-in tries again
   }
+}
+
+/** Whose drafts this phone keeps: the account that is signed in. Fails when that is not known. */
+export async function draftOwner(storage: SecureStorage): Promise<string> {
+  const owner = await storage.read(ownerKey);
+  if (!owner) throw new Error('Nobody knows whose drafts these are.');
+  return owner;
 }

@@ -2,12 +2,15 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
 import { ScreenState } from './screen-state.ts';
 
-const pauseMs = 250;
+const usualPauseMs = 250;
 
 interface LiveSearchOptions<Found> {
   readonly find: (text: string, signal: AbortSignal) => Promise<readonly Found[]>;
   /** Without it a failure is passed over: what was found before stays. */
   readonly onFailure?: (error: ApiError) => void;
+  readonly pauseMs?: number;
+  /** An emptied field still shows what was found last. */
+  readonly keepsFound?: boolean;
 }
 
 /** What the service finds for a text while somebody types it. It is asked at each pause, for the newest text. */
@@ -27,8 +30,9 @@ export class LiveSearch<Found> extends ScreenState {
   type(text: string): void {
     clearTimeout(this.#timer);
     const wanted = text.trim();
+    const { pauseMs = usualPauseMs, keepsFound } = this.#options;
     if (wanted) this.#timer = setTimeout(() => void this.#search(wanted), pauseMs);
-    else this.#found.value = undefined;
+    else if (!keepsFound) this.#found.value = undefined;
     // What was asked for the former text may no longer arrive.
     void this.newest('search', async () => {});
   }

@@ -9,6 +9,6 @@ export const permissionAskedKey = (permission: AppPermission): string => `perm_a
 export const wasPermissionAsked = async (storage: SecureStorage, permission: AppPermission) =>
   (await storage.read(permissionAskedKey(permission))) === '1';
 
-/** To be called when the request really starts: a note made earlier would pass for a refusal. */
+/** To be called once the system has asked: a note made earlier would pass for a refusal. */
 export const markPermissionAsked = (storage: SecureStorage, permission: AppPermission) =>
   storage.write(permissionAskedKey(permission), '1');

@@ -14,6 +14,7 @@ interface SaveQueueOptions<Key, Value> {
   readonly isFit?: (value: Value) => boolean;
   /** False once it is somebody else's session: nothing goes out any more. */
   readonly isSignedIn: () => boolean;
+  readonly pauseMs?: number;
 }
 
 interface Waiting<Value> {
@@ -46,7 +47,7 @@ export class SaveQueue<Key, Value> {
   saveSoon(key: Key, value: Value): void {
     this.#waiting.set(key, { value });
     this.#state.value = 'saving';
-    this.#sendIn(pauseMs, key);
+    this.#sendIn(this.#options.pauseMs ?? pauseMs, key);
   }
 
   /** Sends at once what waits. */

@@ -1,30 +1,41 @@
+import { fetchAppImageBytes } from '../images/fetch-image.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap } from '../net/json.ts';
+import { ApiError, type JsonObject } from '../net/api-error.ts';
+import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { type FormFields, type UploadFile, uploadMultipart } from '../net/multipart-upload.ts';
+import type { UploadItemFields } from './queue/upload-item.ts';
+import { DirectRoute, directFailHeaders, type Transfer, type UploadedFile } from './transfer/direct-route.ts';
+import { type OnProgress, ProgressMapper } from './transfer/progress-mapper.ts';
+import { type DraftsSummary, readDraftsSummary, readStoredDraft, type StoredDraft } from './upload-draft.ts';
 
-/** What the service says about uploads; the last configuration counts for those that follow. */
+const draftPath = (id: string, part = '') => `/api/upload-drafts/${encodeURIComponent(id)}${part}`;
+
+export interface RequestScope {
+  /** The session it belongs to; in another one it fails. */
+  readonly epoch?: number;
+  readonly signal?: AbortSignal;
+}
+
+export interface TransferOptions extends RequestScope {
+  readonly onProgress?: OnProgress;
+  /** The direct way to the storage failed: the file takes the usual one. */
+  readonly onBackupRoute?: () => void;
+}
+
+/** The requests around uploading. What the service last said of its configuration counts for those that follow. */
 export class UploadApi {
   readonly #api: ApiClient;
+  readonly #direct: DirectRoute;
   #watermarkMode: 1 | 2 = 1;
-  #directUpload: JsonObject | undefined;
 
-  constructor(api: ApiClient) {
+  constructor(api: ApiClient, random: () => number = Math.random) {
     this.#api = api;
-  }
-
-  get watermarkMode(): 1 | 2 {
-    return this.#watermarkMode;
-  }
-
-  /** How to send files straight to the storage; none while the service has that switched off. */
-  get directUpload(): JsonObject | undefined {
-    return this.#directUpload;
+    this.#direct = new DirectRoute(api, random);
   }
 
   async fetchConfig(): Promise<JsonObject> {
     const config = await this.#api.requestJson('GET', '/api/app/v1/upload/config', { query: { lang: 'zh' } });
-    const direct = asJsonMap(config.direct_upload);
-    this.#directUpload = direct.enabled === true ? direct : undefined;
+    this.#direct.configure(asJsonMap(config.direct_upload));
     this.#watermarkMode = config.watermark_on_mode === 2 ? 2 : 1;
     return config;
   }
@@ -33,4 +44,177 @@ export class UploadApi {
   fetchPhoneGate(): Promise<JsonObject> {
     return this.#api.requestJson('GET', '/api/app/v1/upload/phone-gate');
   }
+
+  /** Whether the user may have originals kept untouched, and if not, why. */
+  fetchOriginalArchiveEligibility(): Promise<JsonObject> {
+    return this.#api.requestJson('GET', '/api/upload/original-archive/eligibility');
+  }
+
+  /** Stores a picture that nobody but its owner sees. */
+  async createDraft(file: UploadedFile, options: TransferOptions = {}): Promise<StoredDraft> {
+    const transfer = transferOf(options);
+    const token = await this.#direct.upload(file, 'draft', transfer);
+    let wasRejected = false;
+    if (token) {
+      try {
+        return await this.#postDraft({ fields: [this.#tokenField(token)] }, transfer);
+      } catch (error) {
+        if (!(error instanceof ApiError) || !this.#direct.applyFallbackRule(error)) throw error;
+        wasRejected = true;
+      }
+    }
+    if (wasRejected || transfer.failNote) options.onBackupRoute?.();
+    const sent = { fieldName: 'file', fileName: file.name, content: file.blob };
+    return this.#postDraft({ files: [sent], extraHeaders: directFailHeaders(transfer) }, transfer);
+  }
+
+  #tokenField(token: string): readonly [string, string] {
+    return [this.#direct.tokenField, JSON.stringify([token])];
+  }
+
+  async #postDraft(
+    form: { fields?: FormFields; files?: UploadFile[]; extraHeaders?: Record<string, string> },
+    { progress, epoch, signal }: Transfer,
+  ): Promise<StoredDraft> {
+    const options = { ...form, onProgress: progress.upTo(1), epoch, signal };
+    const reply = await uploadMultipart(this.#api, '/api/upload-drafts', options);
+    const draft = readStoredDraft(reply);
+    if (reply.persisted !== true || !draft.draftId)
+      throw new ApiError(502, 'draft_not_persisted', '图片暂存失败，请重试。');
+    return draft;
+  }
+
+  /** What the user decides about a draft. With `keepalive` it arrives although the page closes. */
+  async saveDraft(
+    id: string,
+    body: JsonObject,
+    options: RequestScope & { keepalive?: boolean } = {},
+  ): Promise<void> {
+    await this.#api.requestJson('POST', draftPath(id), { body, ...options });
+  }
+
+  async deleteDraft(id: string, scope: RequestScope = {}): Promise<void> {
+    await this.#api.requestJson('DELETE', draftPath(id), scope);
+  }
+
+  async listDrafts(scope: RequestScope = {}): Promise<DraftsSummary> {
+    return readDraftsSummary(await this.#api.requestJson('GET', '/api/upload-drafts', scope));
+  }
+
+  /** Gives how many there were. */
+  async deleteAllDrafts(scope: RequestScope = {}): Promise<number> {
+    const { deleted } = await this.#api.requestJson('DELETE', '/api/upload-drafts', scope);
+    return jsonIntOrNull(deleted) ?? 0;
+  }
+
+  fetchDraftFile(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
+    return this.#fetchImage(draftPath(id, '/file'), scope);
+  }
+
+  fetchDraftLighting(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
+    return this.#fetchImage(draftPath(id, '/lighting'), scope);
+  }
+
+  #fetchImage(path: string, { signal }: RequestScope): Promise<Uint8Array<ArrayBuffer>> {
+    const url = this.#api.hosts.parseTrustedUrl(path);
+    if (!url) throw new ApiError(400, 'bad_url', '图片地址不正确。');
+    return fetchAppImageBytes(this.#api, url, signal);
+  }
+
+  /** Gives the diagram's address. */
+  async uploadDraftLighting(id: string, { name, blob }: UploadedFile, scope: RequestScope = {}) {
+    const file = { fieldName: 'file', fileName: name, content: blob };
+    const reply = await uploadMultipart(this.#api, draftPath(id, '/lighting'), { files: [file], ...scope });
+    return textOrEmpty(reply.lighting_url);
+  }
+
+  /** The tags that the service recognises in a draft, turned that way. */
+  fetchAutoTags(id: string, rotationDegrees: number, scope: RequestScope = {}): Promise<JsonObject> {
+    const query = { rotation: String(rotationDegrees) };
+    return this.#api.requestJson('GET', draftPath(id, '/auto-tags'), { query, ...scope });
+  }
+
+  /** The service need not offer these places again. */
+  async ackPlaceSuggestions(id: string, scope: RequestScope = {}): Promise<void> {
+    await this.#api.requestJson('GET', draftPath(id, '/place-suggestions'), {
+      query: { ack: '1' },
+      ...scope,
+    });
+  }
+
+  /** Publishes a picture: that of its draft, or without one its own file. */
+  async submit(
+    item: UploadItemFields,
+    tagIds: readonly number[],
+    options: TransferOptions = {},
+  ): Promise<JsonObject> {
+    const transfer = transferOf(options);
+    const { name, blob } = item.source;
+    const isSent = !item.draftId && blob;
+    const token = isSent ? await this.#direct.upload({ name, blob }, 'upload', transfer) : undefined;
+    if (!token && transfer.failNote) options.onBackupRoute?.();
+    try {
+      return await uploadMultipart(this.#api, '/api/upload', {
+        fields: [...(token ? [this.#tokenField(token)] : []), ...this.#workFields(item, tagIds)],
+        files: isSent && !token ? [{ fieldName: 'files', fileName: name, content: blob }] : [],
+        extraHeaders: {
+          'X-Tavlo-Idempotency-Key': item.idempotencyKey,
+          ...directFailHeaders(transfer),
+        },
+        onProgress: transfer.progress.upTo(1),
+        epoch: transfer.epoch,
+        signal: transfer.signal,
+      });
+    } catch (error) {
+      if (token && error instanceof ApiError) this.#direct.applyFallbackRule(error);
+      throw error;
+    }
+  }
+
+  #workFields(item: UploadItemFields, tagIds: readonly number[]): [string, string][] {
+    const { draftId, place } = item;
+    const flag = (isOn: boolean) => (isOn ? '1' : '0');
+    const fields: [string, string | false | undefined][] = [
+      ['from_draft', draftId && '1'],
+      ['upload_draft_id', draftId],
+      ['is_ai_artwork', flag(item.isAiArtwork)],
+      ['watermark', item.watermark ? String(this.#watermarkMode) : '0'],
+      ['training_opt_out', item.trainingOptOut && '1'],
+      ['original_archive', item.originalArchive && '1'],
+      ['shooting_params_public', flag(item.shootingParamsPublic)],
+      ['tags', tagIds.join(',')],
+      ['pending_tags', '[]'],
+      ['rotation_degrees', String(item.rotationDegrees)],
+      ['place_id', place?.placeId !== undefined && String(place.placeId)],
+      ['lighting_from_draft', draftId && item.lightingOnDraft && '1'],
+    ];
+    return fields.filter((field): field is [string, string] => typeof field[1] === 'string');
+  }
+
+  /** What the service answered when it published a work under this key; nothing when it has not. */
+  async findFinishedUpload(key: string, scope: RequestScope = {}): Promise<JsonObject | undefined> {
+    const query = { keys: key };
+    const { items } = await this.#api.requestJson('GET', '/api/upload-idempotency', { query, ...scope });
+    const entry = asJsonMapList(items).find((one) => one.key === key && one.state === 'done');
+    return isJsonObject(entry?.response) && entry.response.ok === true ? entry.response : undefined;
+  }
+
+  /** How far the service is with a new work: "ready" and "failed" are final. One that it has moved on from is ready. */
+  async fetchStorageStatus(imageId: string, scope: RequestScope = {}) {
+    const path = `/api/image/${encodeURIComponent(imageId)}/storage-status`;
+    try {
+      const reply = await this.#api.requestJson('GET', path, scope);
+      return { status: textOrEmpty(reply.status) || 'ready', errorCode: textOrEmpty(reply.error_code) };
+    } catch (error) {
+      if (error instanceof ApiError && error.status === 404) return { status: 'ready', errorCode: '' };
+      throw error;
+    }
+  }
 }
+
+const transferOf = ({ onProgress, epoch, signal }: TransferOptions): Transfer => ({
+  progress: new ProgressMapper(onProgress),
+  epoch,
+  signal,
+  failNote: '',
+});

@@ -15,6 +15,7 @@ export interface AddToQueueOptions {
 /** The user's queues of references, one of which takes the work in. */
 export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
   readonly #api: ArtworkApi;
+  readonly #tokens: Pick<AppScope['api']['tokens'], 'epoch'>;
   readonly #options: AddToQueueOptions;
   readonly #addingTo = signal<QueueChoice | undefined>(undefined);
   readonly addingTo: ReadonlySignal<QueueChoice | undefined> = this.#addingTo;
@@ -22,6 +23,7 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
   constructor(app: Pick<AppScope, 'api'>, options: AddToQueueOptions) {
     super();
     this.#api = new ArtworkApi(app.api);
+    this.#tokens = app.api.tokens;
     this.#options = options;
   }
 
@@ -29,19 +31,21 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
     return this.#api.fetchQueueChoices(signal);
   }
 
-  /** How it ended is told also when the sheet was pushed away meanwhile. */
+  /** How it ended is told also when the sheet was pushed away meanwhile, but to nobody else who has signed in. */
   async addToQueue(queue: QueueChoice): Promise<void> {
     if (this.#addingTo.peek()) return;
     const { imageId, onClose, onError } = this.#options;
     this.#addingTo.value = queue;
+    const { epoch } = this.#tokens;
     try {
       const added = await this.#api.addToReferenceQueue(queue.queueId, imageId);
       onClose();
+      if (epoch !== this.#tokens.epoch) return;
       showSnackMessage(added < 1 ? `已在「${queue.name}」里` : `已加入「${queue.name}」`);
     } catch (error) {
       onClose();
       if (!(error instanceof ApiError)) throw error;
-      onError(error);
+      if (epoch === this.#tokens.epoch || error.isSessionEnded) onError(error);
     } finally {
       this.#addingTo.value = undefined;
     }

@@ -60,7 +60,7 @@ function Counter({ state }: { state: ArtworkDetailState }) {
   const count = state.images.value.length;
   if (count < 2) return null;
   return (
-    <p class={css.counter} data-testid="detail-counter">
+    <p class={css.counter} aria-live="polite" data-testid="detail-counter">
       {state.index.value + 1} / {count}
     </p>
   );

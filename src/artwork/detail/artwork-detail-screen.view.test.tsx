@@ -113,3 +113,13 @@ test('the sheet follows a finger and settles by its speed; the tap that ends a d
   await on('detail-handle').click();
   await expect.poll(top).toBe(178);
 });
+
+test('a work whose picture is still being made can be asked for again, and deleted', async () => {
+  const owned = { image_id: 'a', capabilities: { can_delete: true } };
+  const { works } = await openPage('a', () => ({ json: { ok: true, image: owned } }));
+  await expect.element(page.getByText('图片加载失败。')).toBeVisible();
+  await on('detail-handle').click();
+  await expect.element(on('admin-delete')).toBeInTheDocument();
+  works.put(usual('a'), works.asking);
+  await expect.element(on('stage-a')).toBeVisible();
+});

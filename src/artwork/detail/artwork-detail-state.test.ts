@@ -3,8 +3,11 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { followOf } from '../follows.ts';
 import { worksOf } from '../work-store.ts';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
+import { PoseAnalysisSheetState } from './pose-analysis-state.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
 vi.mock('../../ui/layers/image-source-sheet.tsx', () => ({ showImageSourceSheet: async () => false }));
@@ -122,6 +125,30 @@ test('a lighting diagram goes to the work for which it was picked, wherever the 
   expect([news()[0], said]).toEqual(['GET image/a/detail', ['正在上传灯位图…', '灯位图已保存']]);
 });
 
+test.each([
+  ['done', { json: { ok: true } }],
+  ['refused', { status: 403, json: { ok: false, message: '不能修改。' } }],
+  ['lost', { fault: 'socket' }],
+] as const)(
+  'who signs in meanwhile has nothing to do with what another one has begun: %s',
+  async (_, answer) => {
+    const late = deferred<TestAnswer>();
+    const { app, phone, state, images, news } = await openPage((key) =>
+      key.startsWith('DELETE') ? late.promise : undefined,
+    );
+    const deletions = [
+      state.actionsOf(images[0]!).deleteLighting(),
+      state.actionsOf(images[1]!).deleteImage(),
+    ];
+    await vi.waitFor(() => expect(news()).toHaveLength(2));
+    await app.api.tokens.clear();
+    await app.api.tokens.startSession(testTokens(phone, 'another'));
+    late.resolve(answer);
+    await Promise.all(deletions);
+    expect([news(), said]).toEqual([[], []]);
+  },
+);
+
 test('a guest who signs in for a favourite finds their own likes, also on works seen before', async () => {
   const favorite = deferred<TestAnswer>();
   const { app, phone, session, state, images, works, news } = await openPage(
@@ -195,4 +222,83 @@ test('a work that is deleted after the user has gone on leaves the row, and the 
   state.show(1);
   await state.actionsOf(images[0]!).deleteImage();
   expect([state.images.value, state.index.value, onClose.mock.calls]).toEqual([images.slice(1), 0, []]);
+});
+
+test('the editor opens once, and only before whoever still looks at that work', async () => {
+  const slow = deferred<TestAnswer>();
+  const { state, images } = await openPage((key) => (key.endsWith('detail') ? slow.promise : undefined));
+  const [a, b] = images;
+  const taps = [state.actionsOf(a!).openTagEditor(), state.actionsOf(a!).openTagEditor()];
+  state.show(1);
+  const left = state.actionsOf(b!).openTagEditor();
+  state.show(-1);
+  slow.resolve({ json: { ok: true, image: listed('a') } });
+  await left;
+  await tick();
+  expect(layers.layers).toHaveLength(1);
+  layers.closeAll();
+  await Promise.all(taps);
+});
+
+test('what a work was before a change does not come back with a late answer', async () => {
+  const early = deferred<TestAnswer>();
+  let hasLighting = true;
+  const { state, images } = await openPage((key) => {
+    if (key.startsWith('DELETE')) {
+      hasLighting = false;
+      return { json: { ok: true } };
+    }
+    if (!key.endsWith('detail')) return undefined;
+    return hasLighting ? early.promise : { json: { ok: true, image: listed('a', { has_lighting: false }) } };
+  });
+  const loading = state.load();
+  await state.actionsOf(images[0]!).deleteLighting();
+  early.resolve({ json: { ok: true, image: listed('a', { has_lighting: true, original_url: '/o' }) } });
+  await loading;
+  expect([images[0]!.hasLighting.value, images[0]!.originalUrl]).toEqual([false, '/o']);
+});
+
+test('whom a guest follows says nothing of the user who has signed in since', async () => {
+  const early = deferred<TestAnswer>();
+  let isGuest = true;
+  const { app, phone, session, state } = await openPage(
+    (key) => (isGuest && key.includes('follow') ? early.promise : undefined),
+    true,
+  );
+  await state.load();
+  await tick();
+  isGuest = false;
+  await app.api.tokens.startSession(testTokens(phone, 'mine'));
+  session.value++;
+  await tick();
+  early.resolve({ json: { ok: true, is_following: false, follower_count: 11 } });
+  await tick();
+  expect([followOf(app.api, 7).isFollowing.value, followOf(app.api, 7).followerCount.value]).toEqual([
+    true,
+    12,
+  ]);
+});
+
+test.each([
+  ['done', { json: { ok: true } }, false, '', true],
+  ['done, and the answer lost', { fault: 'socket' }, false, '', true],
+  ['lost on the way', { fault: 'socket' }, true, '网络连接失败，请检查网络后重试。', false],
+] as const)('deleting a pose analysis: %s', async (_, answer, isLeft, message, isClosed) => {
+  const posed = { pose: { guidance_steps: ['站好'] } };
+  let isAsked = false;
+  const { app, state, images } = await openPage((key) => {
+    isAsked ||= key === 'DELETE image/a/pose';
+    if (key === 'DELETE image/a/pose') return answer;
+    const now = !isAsked || isLeft ? posed : { pose: null };
+    return key.endsWith('detail') ? { json: { ok: true, image: listed('a', now) } } : undefined;
+  });
+  const [a] = images;
+  await state.load();
+  expect(a!.poseGuidance).toBeDefined();
+  const onDeleted = vi.fn();
+  const sheet = new PoseAnalysisSheetState(app, a!, () => state.loader.reload(a!), onDeleted);
+  await sheet.deleteAnalysis();
+  await tick();
+  expect([a!.poseGuidance === undefined, onDeleted.mock.calls.length === 1]).toEqual([isClosed, isClosed]);
+  expect([sheet.errorText.value, sheet.busy.value]).toEqual([message, false]);
 });

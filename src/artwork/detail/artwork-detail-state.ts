@@ -53,7 +53,7 @@ export class ArtworkDetailState extends ScreenState {
       afterDrawing,
     });
     this.register(() => this.stage.close());
-    this.loader = new WorkLoader(app, (work) => work === this.currentImage.peek());
+    this.loader = new WorkLoader(app, this.#isInFront);
     this.register(() => this.loader.close());
     let session = app.session.peek();
     this.register(
@@ -66,6 +66,8 @@ export class ArtworkDetailState extends ScreenState {
     );
     this.register(this.sheet.isExpanded.subscribe((isExpanded) => isExpanded && void this.load()));
   }
+
+  readonly #isInFront = (work: Work): boolean => this.isShown && work === this.currentImage.peek();
 
   /** What has failed before is asked again. */
   async load(): Promise<void> {
@@ -105,8 +107,9 @@ export class ArtworkDetailState extends ScreenState {
         loader: this.loader,
         during: (action) => this.#during(action),
         onDeleted: () => {
-          if (work === this.currentImage.peek()) this.#onClose();
+          if (this.#isInFront(work)) this.#onClose();
         },
+        isInFront: this.#isInFront,
       });
     this.#actions.set(work, actions);
     return actions;

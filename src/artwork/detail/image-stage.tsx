@@ -8,6 +8,7 @@ import { isPageZoomed } from '../../ui/touch/page-zoom.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './image-stage.module.css';
 import type { StagePointer } from './stage-swipe.ts';
+import type { WorkLoader } from './work-loader.ts';
 
 /** The work itself, as large as it fits. A finger that moves aside leads on to its neighbours. */
 export function ImageStage({ state }: { state: ArtworkDetailState }) {
@@ -71,8 +72,7 @@ function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; w
 function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
   const [isShown, setShown] = useState(false);
   const [retry, setRetry] = useState<() => void>();
-  const isKnown = work.thumbUrl.value !== '';
-  if (!isKnown) return <NoPicture message={state.loader.failureOf(work)} onRetry={() => void state.load()} />;
+  if (work.thumbUrl.value === '') return <UnknownPicture loader={state.loader} work={work} />;
   const retryPicture = () => {
     setRetry(undefined);
     retry?.();
@@ -95,6 +95,14 @@ const NoPicture = (props: { message: string; onRetry: () => void }) => (
     <LoadErrorView {...props} />
   </div>
 );
+
+/** The details will bring its link; one that is still being made has none even then. */
+function UnknownPicture({ loader, work }: { loader: WorkLoader; work: Work }) {
+  if (!loader.isLoaded(work)) {
+    return <NoPicture message={loader.failureOf(work)} onRetry={() => void loader.load(work)} />;
+  }
+  return <NoPicture message="图片加载失败。" onRetry={() => void loader.reload(work)} />;
+}
 
 interface TurnedPictureProps {
   readonly state: ArtworkDetailState;

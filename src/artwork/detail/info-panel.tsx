@@ -6,6 +6,7 @@ import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { AvatarCircle } from '../../ui/pictures/images.tsx';
+import { ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
 import type { UploaderSummary } from '../artwork-api.ts';
 import { followOf } from '../follows.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
@@ -23,12 +24,13 @@ export function InfoPanel({ state, work }: PanelProps) {
   // What stands below comes a frame later: a finger that draws the panel up must not wait for it all.
   const [isDrawn, setDrawn] = useState(false);
   useEffect(() => setDrawn(true), []);
-  const failure = state.loader.failureOf(work);
+  const { loader } = state;
+  const failure = loader.failureOf(work);
   const loadState = <LoadErrorView message={failure} onRetry={() => void state.load()} />;
   // Of a linked work nothing may be known yet.
-  if (!work.isDisplayable && !work.takenDown.value) return loadState;
+  if (!work.isDisplayable && !work.takenDown.value && !loader.isLoaded(work)) return loadState;
   return (
-    <div class={css.panel} data-testid={`detail-info-${work.imageId}`}>
+    <div ref={ignoreTapsOnGrowth} class={css.panel} data-testid={`detail-info-${work.imageId}`}>
       <UploaderRow state={state} work={work} />
       <Reactions state={state} work={work} />
       {failure && loadState}

@@ -9,11 +9,11 @@ import { RemoteImage } from '../../ui/pictures/images.tsx';
 import css from './pose-analysis-sheet.module.css';
 import { PoseAnalysisSheetState } from './pose-analysis-state.ts';
 
-/** How to bring somebody into the pose of a work. `onAsked`: the service has been asked to delete that. */
-export async function showPoseAnalysisSheet(work: Work, onAsked: () => void): Promise<void> {
+/** How to bring somebody into the pose of a work. `reload` asks the service for the work anew. */
+export async function showPoseAnalysisSheet(work: Work, reload: () => Promise<void>): Promise<void> {
   const guidance = work.poseGuidance;
   if (!guidance) return;
-  const props = { work, guidance, onAsked };
+  const props = { work, guidance, reload };
   await showStyledBottomSheet((close) => <PoseAnalysisSheet {...props} onDeleted={() => close()} />, {
     testId: 'pose-sheet',
   });
@@ -22,13 +22,13 @@ export async function showPoseAnalysisSheet(work: Work, onAsked: () => void): Pr
 interface PoseAnalysisSheetProps {
   readonly work: Work;
   readonly guidance: PoseGuidance;
-  readonly onAsked: () => void;
+  readonly reload: () => Promise<void>;
   readonly onDeleted: () => void;
 }
 
-export function PoseAnalysisSheet({ work, guidance, onAsked, onDeleted }: PoseAnalysisSheetProps) {
+export function PoseAnalysisSheet({ work, guidance, reload, onDeleted }: PoseAnalysisSheetProps) {
   const app = useAppScope();
-  const state = useScreenState(() => new PoseAnalysisSheetState(app, work.imageId, onAsked, onDeleted));
+  const state = useScreenState(() => new PoseAnalysisSheetState(app, work, reload, onDeleted));
   const error = state.errorText.value;
   return (
     <div class={css.column}>

@@ -1,4 +1,5 @@
 import type { AppScope } from '../../app-scope.ts';
+import type { Work } from '../../images/work.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
@@ -6,15 +7,15 @@ import { ArtworkApi } from '../artwork-api.ts';
 /** Takes away what the service has made of a work's pose. */
 export class PoseAnalysisSheetState extends ScreenState {
   readonly #api: ArtworkApi;
-  readonly #imageId: string;
-  readonly #onAsked: () => void;
+  readonly #work: Work;
+  readonly #reload: () => Promise<void>;
   readonly #onDeleted: () => void;
 
-  constructor(app: Pick<AppScope, 'api'>, imageId: string, onAsked: () => void, onDeleted: () => void) {
+  constructor(app: Pick<AppScope, 'api'>, work: Work, reload: () => Promise<void>, onDeleted: () => void) {
     super();
     this.#api = new ArtworkApi(app.api);
-    this.#imageId = imageId;
-    this.#onAsked = onAsked;
+    this.#work = work;
+    this.#reload = reload;
     this.#onDeleted = onDeleted;
   }
 
@@ -28,13 +29,24 @@ export class PoseAnalysisSheetState extends ScreenState {
     });
     if (!isMeant) return;
     const isDeleted = await this.run(
-      // Also when its answer was lost or the sheet is closed by now.
-      () => this.#api.deletePoseAnalysis(this.#imageId).finally(this.#onAsked),
+      () => this.#delete(),
       (error) => {
         this.showError(error.message || '删除动作分析失败');
         return true;
       },
     );
     if (isDeleted) this.#onDeleted();
+  }
+
+  async #delete(): Promise<void> {
+    try {
+      await this.#api.deletePoseAnalysis(this.#work.imageId);
+    } catch (error) {
+      // It may be gone all the same: the answer was lost, or somebody else has deleted it.
+      await this.#reload();
+      if (this.#work.poseGuidance) throw error;
+      return;
+    }
+    void this.#reload();
   }
 }

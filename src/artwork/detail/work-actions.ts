@@ -6,12 +6,14 @@ import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
 import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
 import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
 import { shareLink } from '../share-link.ts';
+import { worksOf } from '../work-store.ts';
 import { showAddToQueueSheet } from './add-to-queue-sheet.tsx';
 import { showPoseAnalysisSheet } from './pose-analysis-sheet.tsx';
 import type { WorkLoader } from './work-loader.ts';
@@ -21,6 +23,7 @@ interface ActionsPage {
   /** Runs an action on which a guest may sign in. */
   readonly during: (action: () => Promise<unknown>) => Promise<void>;
   readonly onDeleted: (work: Work) => void;
+  readonly isInFront: (work: Work) => boolean;
 }
 
 /**
@@ -105,7 +108,8 @@ export class WorkActions extends ScreenState {
     if (!isMeant) return;
     await this.run(
       async () => {
-        await this.#api.deleteImage(this.#work.imageId).catch((error) => this.#unlessGone(error));
+        const { imageId } = this.#work;
+        await this.#ask(() => this.#api.deleteImage(imageId)).catch((error) => this.#unlessGone(error));
         this.#work.delete();
         showSnackMessage('图片已删除');
         this.#page.onDeleted(this.#work);
@@ -114,12 +118,16 @@ export class WorkActions extends ScreenState {
     );
   }
 
+  /** Whoever has gone on while the details came is left in peace, and a second tap opens nothing more. */
   async openTagEditor(): Promise<void> {
-    if (await this.#page.loader.load(this.#work)) await openArtworkEditor(this.#app, this.#work);
+    const asker = layers.top;
+    const isLoaded = await this.#page.loader.load(this.#work);
+    if (!isLoaded || layers.top !== asker || !this.#page.isInFront(this.#work)) return;
+    await openArtworkEditor(this.#app, this.#work);
   }
 
   openPoseSheet(): Promise<void> {
-    return showPoseAnalysisSheet(this.#work, () => void this.#page.loader.reload(this.#work));
+    return showPoseAnalysisSheet(this.#work, () => this.#page.loader.reload(this.#work));
   }
 
   async reportImage(): Promise<void> {
@@ -134,7 +142,7 @@ export class WorkActions extends ScreenState {
   async #change(done: string, change: () => Promise<void>): Promise<void> {
     await this.run(
       async () => {
-        await change();
+        await this.#ask(change);
         showSnackMessage(done);
         await this.#page.loader.reload(this.#work);
       },
@@ -145,6 +153,19 @@ export class WorkActions extends ScreenState {
         return true;
       },
     );
+  }
+
+  /** By the time of the answer somebody else may have signed in: what was begun here is none of their business. */
+  async #ask(request: () => Promise<void>): Promise<void> {
+    const isOver = () => !worksOf(this.#app.api).has(this.#work);
+    try {
+      await request();
+    } catch (error) {
+      if (!isOver() || (error instanceof ApiError && error.isSessionEnded)) throw error;
+    }
+    if (!isOver()) return;
+    this.close();
+    throw this.closed.reason;
   }
 
   /** A deletion whose answer was lost has been done when the work is no more. */

@@ -6,8 +6,7 @@ import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi, type UploaderSummary } from '../artwork-api.ts';
-import { followOf } from '../follows.ts';
-import { presentMoment } from '../user-changes.ts';
+import { hearingOfFollows } from '../follows.ts';
 
 export type LoaderApp = Pick<AppScope, 'api' | 'session' | 'isGuest' | 'handleApiErrorWithRecovery'>;
 
@@ -39,13 +38,18 @@ export class WorkLoader extends ScreenState {
    * what it is.
    */
   offers(work: Work, capability: string): boolean {
-    const isToldToGuest = this.#wasGuest && this.#outcomes.value.get(work) !== '';
+    const isToldToGuest = this.#wasGuest && !this.isLoaded(work);
     return this.#app.isGuest.value || isToldToGuest || work.can(capability);
   }
 
   uploaderOf(work: Work): UploaderSummary | undefined {
     const { value: id } = work.uploaderId;
     return (id !== undefined && this.#uploaders.value.get(id)) || undefined;
+  }
+
+  /** The work's details are there. */
+  isLoaded(work: Work): boolean {
+    return this.#outcomes.value.get(work) === '';
   }
 
   /** Why the work's details are missing; empty while they load. */
@@ -117,11 +121,9 @@ export class WorkLoader extends ScreenState {
   }
 
   #loadFollow(userId: number): Promise<void> {
-    const { api } = this.#app;
     return this.#once(`follow ${userId}`, async () => {
-      const askedAt = presentMoment();
-      const answer = await this.#api.fetchFollowInfo(userId);
-      followOf(api, userId).hear(answer, askedAt);
+      const hear = hearingOfFollows(this.#app.api);
+      hear(userId, await this.#api.fetchFollowInfo(userId));
     });
   }
 

@@ -42,8 +42,10 @@ export class RotationState extends SavedAtOnce {
     const lost = this.#lost;
     if (!lost) return false;
     await this.#api.fetchImageDetail(this.#work.imageId);
+    // It may still be on its way.
+    if (this.#work.thumbUrl.peek() === lost.picture) return false;
     this.#lost = undefined;
-    return lost.degrees === degrees && this.#work.thumbUrl.peek() !== lost.picture;
+    return lost.degrees === degrees;
   }
 
   async #send(degrees: QuarterTurn): Promise<void> {
@@ -52,9 +54,11 @@ export class RotationState extends SavedAtOnce {
     try {
       const edited = await this.#api.rotateImage(imageId, degrees);
       worksOf(this.#client).mergedWithEdit(this.#work, edited);
+      this.#lost = undefined;
     } catch (error) {
-      if (!isRefused(error)) this.#lost = { degrees, picture };
-      throw error;
+      if (isRefused(error)) throw error;
+      this.#lost = { degrees, picture };
+      if (!(await this.#hasArrived(degrees).catch(() => false))) throw error;
     }
     // Without the picture's new address in the answer it is asked for.
     if (thumbUrl.peek() === picture) {

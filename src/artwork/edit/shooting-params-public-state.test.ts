@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { worksOf } from '../work-store.ts';
 import { ShootingParamsPublicState } from './shooting-params-public-state.ts';
 
-async function openRow(...answers: TestAnswer[]) {
+async function openRow(...answers: (TestAnswer | Promise<TestAnswer>)[]) {
   const { app, phone } = await testApp(() => answers.shift()!);
   const works = worksOf(app.api);
   const work = works.put({ image_id: 'a' }, works.asking);
@@ -36,6 +36,26 @@ test('a refused change goes back; after a lost answer the service is asked', asy
   expect([row.isPublic.value, row.statusText.value]).toEqual([true, '不能修改。']);
   await row.setPublic(false);
   await expect.poll(() => row.isPublic.value).toBe(false);
+});
+
+test('what was asked before a change does not undo it; what is found out stands in the work too', async () => {
+  const late = deferred<TestAnswer>();
+  const closed: TestAnswer = { json: { ok: true, public: false } };
+  const { row, work } = await openRow(
+    open,
+    { fault: 'socket' },
+    late.promise,
+    closed,
+    { fault: 'socket' },
+    open,
+  );
+  await row.setPublic(false);
+  await row.setPublic(false);
+  late.resolve(open);
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect([row.isPublic.value, work.shootingParamsPublic]).toEqual([false, false]);
+  await row.setPublic(true);
+  await expect.poll(() => [row.isPublic.value, work.shootingParamsPublic]).toEqual([true, true]);
 });
 
 test('a failed load leaves the row away', async () => {

@@ -25,16 +25,21 @@ export class ShootingParamsPublicState extends SavedAtOnce {
     const isPublic = await this.newestIfAny('public', (signal) =>
       this.#api.fetchShootingParamsPublic(this.#work.imageId, signal),
     );
-    if (isPublic !== undefined) this.#isPublic.value = isPublic;
+    if (isPublic !== undefined) this.#take(isPublic);
+  }
+
+  #take(isPublic: boolean): void {
+    this.#isPublic.value = isPublic;
+    worksOf(this.#client).mergedWithEdit(this.#work, { shooting_params_public: isPublic });
   }
 
   async setPublic(isPublic: boolean): Promise<void> {
     const before = this.#isPublic.peek();
     const change = async () => {
       this.#isPublic.value = isPublic;
-      const saved = await this.#api.setShootingParamsPublic(this.#work.imageId, isPublic);
-      worksOf(this.#client).mergedWithEdit(this.#work, { shooting_params_public: saved });
-      this.#isPublic.value = saved;
+      // What was asked before may no longer arrive.
+      void this.newest('public', async () => {});
+      this.#take(await this.#api.setShootingParamsPublic(this.#work.imageId, isPublic));
     };
     await this.save(change, '已保存。', (error) => {
       this.#isPublic.value = before;

@@ -5,6 +5,7 @@ import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { PlacePickerRow } from '../places/place-picker-row.tsx';
 import { StatusLine } from '../status-line.tsx';
 import { SelectedTagsStrip } from '../tags/selected-tags-strip.tsx';
@@ -55,6 +56,8 @@ const isScene = (root: Tag) => root.chineseName === '场景';
 
 function TagEditForm({ state, tree, work }: { state: TagEditState; tree: TagTree; work: Work }) {
   const { selection, rotation, toggleTag } = state;
+  // Where tags can be added there are more chips, which move the others.
+  useChangeUnderFinger(state.policy.value);
   const isBusy = state.busy.value;
   const turn = (degrees: 90 | -90) =>
     isBusy || rotation.busy.value ? undefined : () => void rotation.rotate(degrees);

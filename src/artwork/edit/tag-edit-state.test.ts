@@ -31,6 +31,8 @@ async function openEditor(fields: JsonObject = {}, { newerTags = [] as JsonObjec
     } as JsonObject,
     /** Takes the place of the next answer to a change. */
     refuse: undefined as TestAnswer | Promise<TestAnswer> | undefined,
+    /** The next change is made, and not answered. */
+    loseAnswer: false,
   };
   const { app, phone, recovered } = await testApp(async ({ method, url, json }) => {
     const path = url.pathname;
@@ -53,7 +55,11 @@ async function openEditor(fields: JsonObject = {}, { newerTags = [] as JsonObjec
       const { tags, ...marks } = body;
       service.work = { ...service.work, ...marks, tags: (tags as number[]).map((tag_id) => ({ tag_id })) };
     }
-    return { json: { ok: true, image: { ...service.work, capabilities: {} } } };
+    const { loseAnswer } = service;
+    service.loseAnswer = false;
+    return loseAnswer
+      ? { fault: 'socket' }
+      : { json: { ok: true, image: { ...service.work, capabilities: {} } } };
   });
   await loadTags(app.api);
   service.tags.push(...newerTags);
@@ -123,6 +129,39 @@ test('after a save whose answer was lost, what is changed back is changed back',
   expect(sent().at(-1)).toEqual(['/api/image/a', { tags: [111, 211], lang: 'zh', watermark: true }]);
 });
 
+test('a save that has arrived without an answer is one; marks changed elsewhere meanwhile stand in no way', async () => {
+  const { editor, service, sent, work } = await openEditor();
+  editor.toggleTag(211);
+  service.loseAnswer = true;
+  expect([await editor.save(), editor.errorText.value, work.tags.value.length]).toEqual([true, '', 1]);
+
+  const other = await openEditor();
+  other.editor.toggleTag(211);
+  other.service.refuse = { fault: 'socket' };
+  await other.editor.save();
+  other.service.work = { ...other.service.work, tags: [{ tag_id: 111 }], is_ai_artwork: true };
+  other.editor.toggleTag(211);
+  await other.editor.save();
+  expect([sent().length, other.sent().at(-1)]).toEqual([
+    1,
+    ['/api/image/a', { tags: [111, 211], lang: 'zh' }],
+  ]);
+});
+
+test('nothing is saved without a tag that is still being made', async () => {
+  const { editor, service, sent } = await openEditor();
+  const answer = deferred<TestAnswer>();
+  service.refuse = answer.promise;
+  const creation = editor.createTag(21, '红孩儿');
+  expect([await editor.save(), editor.errorText.value]).toEqual([false, '新 Tag 还在创建，请稍后再保存。']);
+  const tag = { tag_id: 900, parent_tag_id: 21, name: '红孩儿' };
+  service.tags.push(tag);
+  answer.resolve({ json: { ok: true, tag } });
+  await creation;
+  expect([editor.errorText.value, await editor.save()]).toEqual(['', true]);
+  expect(sent().at(-1)).toEqual(['/api/image/a', { tags: [111, 211, 900], lang: 'zh' }]);
+});
+
 test('only a picture with an AI label asks before the mark goes', async () => {
   const marked = { is_ai_artwork: true, has_ai_label: true };
   const { editor } = await openEditor(marked);
@@ -161,6 +200,15 @@ test.each([
   service.work = { ...service.work, thumb_url };
   await editor.rotation.rotate(90);
   expect([sent().length, editor.rotation.statusText.value]).toEqual([requests, '图片已旋转并保存']);
+});
+
+test('a turn whose answer was lost shows once it is known, and the next tap turns further', async () => {
+  const { editor, service, sent, work } = await openEditor();
+  service.loseAnswer = true;
+  await editor.rotation.rotate(90);
+  await vi.waitFor(() => expect(work.thumbUrl.value).toBe('/0+'));
+  await editor.rotation.rotate(90);
+  expect([sent().length, work.thumbUrl.value]).toEqual([2, '/0++']);
 });
 
 test('a new tag is chosen at once', async () => {

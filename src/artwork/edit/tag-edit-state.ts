@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { isRefused } from '../../state/first-save.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
@@ -42,6 +43,7 @@ export class TagEditState extends PageState<TagTree> {
   /** What the work had when the page was filled: the user's changes count from there. */
   #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
   #sent: Choices | undefined;
+  #tagsInTheMaking = 0;
 
   constructor(app: EditorApp, work: Work) {
     const returnTo = `/artwork/${work.imageId}`;
@@ -101,6 +103,8 @@ export class TagEditState extends PageState<TagTree> {
     const tree = this.#tree.peek();
     const policy = this.#policy.peek();
     if (!tree || !policy) return tagNotCreated;
+    if (this.busy.peek()) return { ok: false, message: '' };
+    this.#tagsInTheMaking++;
     return createTagWithSimilarCheck({
       app: this.#app,
       policy,
@@ -113,7 +117,7 @@ export class TagEditState extends PageState<TagTree> {
         this.#tree.value = newTree;
         if (!this.selection.ids.peek().has(tagId)) this.toggleTag(tagId);
       },
-    });
+    }).finally(() => this.#tagsInTheMaking--);
   };
 
   setWatermark(isOn: boolean): void {
@@ -131,6 +135,10 @@ export class TagEditState extends PageState<TagTree> {
   async save(): Promise<boolean> {
     const tree = this.#tree.peek();
     if (!tree || this.busy.peek()) return false;
+    if (this.#tagsInTheMaking > 0) {
+      this.showError('新 Tag 还在创建，请稍后再保存。');
+      return false;
+    }
     const missing = this.selection.missingRequiredRoots(tree);
     if (missing.length > 0) {
       this.showError(`${missing.join('、')}尚未选择。`);
@@ -150,16 +158,30 @@ export class TagEditState extends PageState<TagTree> {
     await this.#api.fetchImageDetail(imageId);
     const now = this.#ofWork;
     // The last attempt has arrived, though its answer was lost: what was changed since counts from there.
-    if (JSON.stringify(now) === JSON.stringify(this.#sent)) this.#shown = now;
+    if (this.#sent) this.#shown = arrivedOf(this.#sent, now, this.#shown);
     const { tagIds: shownIds, ...shown } = this.#shown;
     const tags = this.selection.savableTagIds(await this.#knowingTags(tree), shownIds, now.tagIds);
     const watermark = this.#watermark.peek();
     const aiArtwork = this.#aiArtwork.peek();
-    this.#sent = { tagIds: tags, watermark, aiArtwork };
-    return this.#api.updateImageTags(imageId, {
+    const sent = { tagIds: tags, watermark, aiArtwork };
+    this.#sent = sent;
+    const changes = {
       tags,
       ...(watermark !== shown.watermark && { watermark }),
       ...(aiArtwork !== shown.aiArtwork && { is_ai_artwork: aiArtwork }),
+    };
+    return this.#api.updateImageTags(imageId, changes).catch(async (error: unknown) => {
+      if (isRefused(error)) throw error;
+      await this.#api.fetchImageDetail(imageId).catch(() => {});
+      if (JSON.stringify(this.#ofWork) !== JSON.stringify(sent)) throw error;
+      return {};
     });
   }
 }
+
+/** Of each choice what the work has now, if that is what was sent last; else what it had before. */
+const arrivedOf = (sent: Choices, now: Choices, before: Choices): Choices => ({
+  tagIds: String(now.tagIds) === String(sent.tagIds) ? now.tagIds : before.tagIds,
+  watermark: now.watermark === sent.watermark ? now.watermark : before.watermark,
+  aiArtwork: now.aiArtwork === sent.aiArtwork ? now.aiArtwork : before.aiArtwork,
+});

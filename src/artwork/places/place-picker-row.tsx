@@ -6,6 +6,8 @@ import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
 import { StatusLine } from '../status-line.tsx';
 import css from './place-picker-row.module.css';
 import { PlacePickerState } from './place-picker-state.ts';
@@ -20,7 +22,7 @@ export function PlacePickerRow({ work }: { work: Work }) {
   useReturn(() => void state.load());
   const chosen = state.chosen.value;
   return (
-    <section class={css.row} data-testid="edit-place-row">
+    <section ref={ignoreTapsOnGrowth} class={css.row} data-testid="edit-place-row">
       <h3 class={css.title}>拍摄地点（非必选）</h3>
       <p class={css.city}>城市：{state.cityName.value || '选择城市'}</p>
       {chosen && (
@@ -35,6 +37,9 @@ export function PlacePickerRow({ work }: { work: Work }) {
             onTap={() => void state.clear()}
           />
         </div>
+      )}
+      {!state.isLoaded.value && (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
       )}
       {!chosen && state.isLoaded.value && (
         <PlaceSearch

@@ -75,6 +75,15 @@ test('a first load that ends late does not bring back what was cleared', async (
   expect(work.place.value).toBeNull();
 });
 
+test('while nobody knows whether the work has a place, none can be chosen over it', async () => {
+  const { row, service } = await openRow(lake);
+  service.next.set('/place', { status: 500, json: { message: '稍后再试。' } });
+  await row.load();
+  expect([row.isLoaded.value, row.loadError.value]).toEqual([false, '稍后再试。']);
+  await row.load();
+  expect([row.isLoaded.value, row.loadError.value, row.chosen.value?.name]).toEqual([true, '', '西湖']);
+});
+
 test('a save whose answer was lost shows what the work has', async () => {
   const { row, work, service } = await openRow(lake);
   await row.load();

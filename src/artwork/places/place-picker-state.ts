@@ -2,7 +2,9 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ImagePlace } from '../../images/image-place.ts';
 import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
+import { generalFailure } from '../../state/page-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
 import { type City, PlacesApi } from './places-api.ts';
@@ -13,9 +15,11 @@ export class PlacePickerState extends SavedAtOnce {
   readonly #places: PlacesApi;
   readonly #work: Work;
   readonly #city = signal<City | null | undefined>(undefined);
-  readonly #isLoaded = signal(false);
   /** Until then nobody knows whether the work has a place. */
-  readonly isLoaded: ReadonlySignal<boolean> = this.#isLoaded;
+  readonly isLoaded = computed(() => this.#work.place.value !== undefined);
+  readonly #loadError = signal('');
+  /** Why it is still not known; empty while loading. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly chosen = computed(() => this.#work.place.value ?? undefined);
   /** Empty while there is none. */
   readonly cityName = computed(() => this.chosen.value?.cityName || this.#city.value?.name || '');
@@ -31,7 +35,6 @@ export class PlacePickerState extends SavedAtOnce {
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
     this.#work = work;
-    this.#isLoaded.value = work.place.peek() !== undefined;
     this.register(() => this.#search.close());
   }
 
@@ -41,8 +44,13 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #loadPlace(): Promise<void> {
-    await this.newestIfAny('place', () => this.#works.fetchImagePlace(this.#work));
-    this.#isLoaded.value = true;
+    this.#loadError.value = '';
+    try {
+      await this.newest('place', () => this.#works.fetchImagePlace(this.#work));
+    } catch (error) {
+      this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      if (!(error instanceof ApiError)) throw error;
+    }
   }
 
   async #loadCity(signal: AbortSignal): Promise<City | null> {

@@ -1,5 +1,6 @@
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { TagChipView } from '../../ui/inputs/choices.tsx';
+import { ignoreTaps, ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
 import css from './selected-tags-strip.module.css';
 import type { TagSelection } from './tag-selection.ts';
 
@@ -14,14 +15,18 @@ export function SelectedTagsStrip({ tree, selection, onRemove }: SelectedTagsStr
   const tags = selection.visibleTags(tree);
   if (tags.length === 0) return <p class={css.none}>还没有选 Tag</p>;
   return (
-    <div class={css.strip}>
+    <div ref={ignoreTapsOnGrowth} class={css.strip}>
       {tags.map(({ tagId, displayName }) => (
         <TagChipView
           key={tagId}
           name={`${displayName} ×`}
           colour={tree.colorTextOf(tree.rootTagIdOf(tagId) ?? tagId)}
           testId={`selected-tag-${tagId}`}
-          onTap={() => onRemove(tagId)}
+          onTap={() => {
+            // The next one comes to lie under the finger.
+            ignoreTaps();
+            onRemove(tagId);
+          }}
         />
       ))}
     </div>

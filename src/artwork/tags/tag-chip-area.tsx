@@ -48,7 +48,7 @@ export function TagChipArea(props: TagChipAreaProps) {
     chip.selection.ids.value.has(tag.tagId);
   const submit = async (name: string) => {
     const result = await onCreate(parentId, name);
-    if (result.ok) picker.closeForm();
+    if (result.ok) picker.closeForm(parentId);
     return result;
   };
   return (
@@ -80,7 +80,7 @@ export function TagChipArea(props: TagChipAreaProps) {
           parentId={parentId}
           initialName={wanted}
           onSubmit={submit}
-          onCancel={() => picker.closeForm()}
+          onCancel={() => picker.closeForm(parentId)}
         />
       )}
     </>

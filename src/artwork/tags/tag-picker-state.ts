@@ -18,8 +18,9 @@ export class TagPickerState {
     this.#formParent.value = parentId;
   }
 
-  closeForm(): void {
-    this.#formParent.value = undefined;
+  /** Another one may have been opened since. */
+  closeForm(parentId: number): void {
+    if (this.#formParent.peek() === parentId) this.#formParent.value = undefined;
   }
 
   /** What was typed to find one of that tag's children. */

@@ -33,17 +33,18 @@ export class TagSelection {
     });
   }
 
-  #idsUnder(tree: TagTree, rootId: number): number[] {
+  /** The chosen tags of one family, in the order in which they were chosen. */
+  idsUnder(tree: TagTree, rootId: number): number[] {
     return [...this.#ids.value].filter((id) => tree.rootTagIdOf(id) === rootId);
   }
 
   hasSelectionUnder(tree: TagTree, rootId: number): boolean {
-    return this.#idsUnder(tree, rootId).length > 0;
+    return this.idsUnder(tree, rootId).length > 0;
   }
 
   /** `mode`: "exactly_one" of the first level, else at least one tag that has none below it. */
   isRootSatisfied(tree: TagTree, rootId: number, mode = 'leaf'): boolean {
-    const ids = this.#idsUnder(tree, rootId);
+    const ids = this.idsUnder(tree, rootId);
     if (mode === 'exactly_one') return ids.filter((id) => tree.tagById(id)?.parentId === rootId).length === 1;
     return ids.some((id) => tree.childrenOf(id).length === 0);
   }

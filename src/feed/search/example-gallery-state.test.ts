@@ -28,7 +28,11 @@ const tags = [
 type Answer = TestAnswer | Promise<TestAnswer> | undefined;
 
 /** The gallery over a service that knows those tags; a test changes single answers. */
-async function openGallery(link: string, answerFirst: (path: string, url: URL) => Answer = () => undefined) {
+async function openGallery(
+  link: string,
+  answerFirst: (path: string, url: URL) => Answer = () => undefined,
+  bar = new SearchBarState(''),
+) {
   const service = {
     answer: answerFirst,
     /** Of the image search. */
@@ -51,7 +55,6 @@ async function openGallery(link: string, answerFirst: (path: string, url: URL) =
     isGuest.value = false;
     return true;
   });
-  const bar = new SearchBarState('');
   const query = new URLSearchParams(link);
   const gallery = new ExampleGalleryState({ ...app, openGuestLogin }, bar, readGalleryLink(query));
   /** What the works were searched by, in order. */
@@ -166,6 +169,21 @@ test('suggestions follow the typing at its pauses; a chosen one stands in the fi
   await vi.advanceTimersByTimeAsync(1000);
   expect([bar.text.value, gallery.suggestions.found.value]).toEqual(['白泽', undefined]);
   expect(searches().at(-1)).toEqual({ sort: 'random', character_tags: '22' });
+});
+
+test('what is typed while the screen still loads is searched for', async () => {
+  const bar = new SearchBarState('');
+  bar.type('森林');
+  bar.submit('森林');
+  const submitted = await openGallery('q=海边', undefined, bar);
+  await submitted.gallery.load();
+  expect(submitted.searches()).toEqual([{ sort: 'random', tags: '12' }]);
+
+  const typed = new SearchBarState('');
+  typed.type('海');
+  const { gallery } = await openGallery('', undefined, typed);
+  await vi.advanceTimersByTimeAsync(250);
+  expect(gallery.suggestions.found.value).toMatchObject([{ name: '海边' }]);
 });
 
 test('a guest meets the limits, signs in with the tap on a work, and sees it then', async () => {

@@ -94,7 +94,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
       find: async (text, signal) => (await this.#api.searchKeywords(text, signal)).matched,
     });
     for (const part of [this.filter, this.related, this.suggestions]) this.register(() => part.close());
-    bar.user = this;
+    this.#keyword = bar.connect(this) ?? this.#keyword;
     this.register(onSignIn(app.isGuest, () => void this.reload()));
   }
 

@@ -9,9 +9,11 @@ async function shrink(file: Blob, jpeg: PictureSize | undefined, longerSide: num
   const isLighter = jpeg && 'ImageDecoder' in self;
   const picture = await (isLighter ? decodeNear(file, jpeg, longerSide) : createImageBitmap(file));
   const { width, height } = picture;
-  const scale = longerSide / Math.max(width, height);
+  const scale = Math.min(1, longerSide / Math.max(width, height));
   try {
-    if (scale >= 1) return undefined;
+    // One that was decoded small already may have come out at exactly the size wanted.
+    const whole = jpeg ?? picture;
+    if (Math.max(whole.width, whole.height) <= longerSide) return undefined;
     const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
     const canvas = drawPart(picture, { left: 0, top: 0, width, height }, size);
     return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });

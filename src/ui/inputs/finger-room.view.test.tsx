@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { showView } from '../layers/show-view.ts';
 import { ActionPillButton, RoundSymbolButton, TextLinkButton } from './buttons.tsx';
-import { ChoiceChipGroup, SegmentedChoice } from './choices.tsx';
+import { ChoiceChip, ChoiceChipGroup, SegmentedChoice, TagChipView } from './choices.tsx';
 import { DraftRestoreBar } from './form-rows.tsx';
 
 const nothing = () => {};
@@ -28,6 +28,25 @@ test('small buttons and chips take a finger that misses them by a little', () =>
       expect(document.elementFromPoint(x + width / 2, y + height / 2 + edge)?.closest('button')).toBe(
         control,
       );
+  }
+});
+
+test('a finger beside a tag finds the nearest one', () => {
+  const view = showView(
+    <div style={{ display: 'flex', gap: '6px', padding: '40px' }}>
+      <TagChipView name="甲" colour="7349D8" onTap={nothing} />
+      <ChoiceChip label="乙" colour="7349D8" selected={false} onTap={nothing} />
+      <ChoiceChip label="全部" selected onTap={nothing} />
+    </div>,
+  );
+  for (const chip of view.querySelectorAll('button')) {
+    const { left, right, top, bottom } = chip.getBoundingClientRect();
+    const middle = (left + right) / 2;
+    const hits = [
+      document.elementFromPoint(middle, top - 2),
+      document.elementFromPoint(right + 2, bottom + 2),
+    ];
+    expect(hits).toEqual([chip, chip]);
   }
 });
 

@@ -111,6 +111,9 @@ export function DialogFrame({ title, children, actions }: DialogFrameProps) {
 
 interface DialogCardProps {
   readonly title: string;
+  /** Beside the title, such as a button that closes the card. */
+  readonly trailing?: ComponentChildren;
+  readonly titleTestId?: string;
   readonly children: ComponentChildren;
   readonly mainButton: ComponentChildren;
   readonly secondaryButton?: ComponentChildren;
@@ -118,14 +121,18 @@ interface DialogCardProps {
 }
 
 /** A centred card with its buttons below each other, as a dialog or in a page of its own. */
-export function DialogCard({ title, children, mainButton, secondaryButton, testId }: DialogCardProps) {
+export function DialogCard(props: DialogCardProps) {
+  const { title, trailing, titleTestId, children, mainButton, secondaryButton, testId } = props;
   const titleId = useLayerTitleId();
   return (
     <div class={css.card} data-testid={testId}>
       <div class={css.cardScroller}>
-        <h2 class={css.cardTitle} id={titleId}>
-          {title}
-        </h2>
+        <div class={css.cardHead}>
+          <h2 class={css.cardTitle} id={titleId} data-testid={titleTestId}>
+            {title}
+          </h2>
+          {trailing}
+        </div>
         {children}
       </div>
       <div class={css.cardButtons}>

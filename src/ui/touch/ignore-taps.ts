@@ -38,6 +38,22 @@ export function useChangeUnderFinger(value: unknown, place?: () => Element): voi
   }, [value]);
 }
 
+/**
+ * As the `ref` of an element: the same whenever it grows or shrinks, as when an answer has come late. What
+ * stands in it and below has moved then.
+ */
+export function ignoreTapsOnGrowth(element: Element | null): (() => void) | undefined {
+  if (!element) return undefined;
+  let height: number | undefined;
+  const observer = new ResizeObserver(() => {
+    const next = element.getBoundingClientRect().height;
+    if (height !== undefined && next !== height) ignoreTaps();
+    height = next;
+  });
+  observer.observe(element);
+  return () => observer.disconnect();
+}
+
 function hideShields(isHidden: boolean): void {
   for (const shield of document.getElementsByClassName(css.shield!)) {
     shield.toggleAttribute('hidden', isHidden);

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { dragFinger, showView, tapTwice } from '../layers/show-view.ts';
-import { ignoreTaps } from './ignore-taps.ts';
+import { ignoreTaps, ignoreTapsOnGrowth } from './ignore-taps.ts';
 
 test('what has just come lets taps pass and scrolls all the same', async () => {
   const heard = vi.fn();
@@ -17,5 +17,21 @@ test('what has just come lets taps pass and scrolls all the same', async () => {
   expect(list.scrollTop).toBeGreaterThan(100);
   ignoreTaps();
   await tapTwice([100, 300]);
+  expect(heard).not.toHaveBeenCalled();
+});
+
+test('a button that something late has moved under the finger is not pressed', async () => {
+  const heard = vi.fn();
+  const view = showView(
+    <div ref={ignoreTapsOnGrowth}>
+      <p />
+      <button type="button" style={{ display: 'block', height: '80px', width: '200px' }} onClick={heard} />
+    </div>,
+  );
+  const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
+  await drawn();
+  view.querySelector('p')!.style.height = '80px';
+  await drawn();
+  await tapTwice([100, 120]);
   expect(heard).not.toHaveBeenCalled();
 });

@@ -1,0 +1,13 @@
+import type { Members } from '../billing/members.ts';
+
+/** Whether the service keeps the untouched files of this user. */
+export function archiveFor(members: Members, userId: number) {
+  const vip = members.isMember(userId);
+  return {
+    enabled: true,
+    allowed: vip,
+    vip,
+    vip_only: true,
+    message: vip ? '' : '上传无损原图是会员功能，开通会员后可用。',
+  };
+}

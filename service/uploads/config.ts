@@ -1,0 +1,61 @@
+import { tagAddRules } from '../catalog/new-tags.ts';
+import type { Json } from '../core/area.ts';
+import { mostPictureBytes } from '../core/picture-files.ts';
+import type { UploadDesk } from './desk.ts';
+import { mostDrafts } from './drafts.ts';
+import { directTypes, ticketPath, tokenField } from './tickets.ts';
+
+/** How pictures are uploaded. What a user has settled for uploads is the default for each new one. */
+export function uploadConfig(desk: UploadDesk, userId: number): Json {
+  const { watermark, training, shootingParamsPublic } = desk.accounts.get(userId).preferences;
+  return {
+    watermark_default: watermark !== 'none',
+    watermark_on_mode: watermark === 'id' ? 2 : 1,
+    training_opt_out: { default: !training },
+    shooting_params_public: {
+      default: shootingParamsPublic,
+      label: '公开拍摄参数',
+      hint: '包括相机、镜头、光圈、快门和感光度，不包括拍摄位置。',
+    },
+    type_default: '',
+    drafts: { max_per_user: mostDrafts },
+    files: { suffixes: ['jpg', 'jpeg', 'png', 'webp', 'tif', 'tiff'], max_bytes: mostPictureBytes },
+    required_tags: [
+      { name_zh: '场景', rule: 'leaf', confirm: false, nofill: false },
+      { name_zh: '角色', rule: 'leaf', confirm: true, nofill: false },
+      // People rarely stand in the same way twice.
+      { name_zh: '姿势', rule: 'leaf', confirm: false, nofill: true },
+    ],
+    tag_add: tagAddRules,
+    original_archive: {
+      enabled: true,
+      label: '上传无损原图',
+      hint: '原文件原样保存，你可以随时取回。',
+      vip_url: '/billing/vip',
+    },
+    direct_upload: {
+      enabled: true,
+      ticket_url: ticketPath,
+      content_types: directTypes,
+      max_bytes: mostPictureBytes,
+      token_field: tokenField,
+      fallback_codes: [
+        'direct_upload_disabled',
+        'direct_upload_ticket_invalid',
+        'direct_upload_object_missing',
+        'direct_upload_object_mismatch',
+        'direct_upload_unavailable',
+      ],
+    },
+    tools: {
+      drafts_resume: true,
+      crop: false,
+      trim_border: false,
+      split_collage: false,
+      video: { enabled: false, entry_enabled: false, suffixes: ['.mp4', '.mov'], max_bytes: 0 },
+      similarity: { enabled: false, batch_max: 20, poll_seconds: 2 },
+      pose_analysis: { enabled: false, task: 'pose_analysis' },
+      lighting: { enabled: false, suffixes: ['.jpg', '.jpeg', '.png', '.webp'] },
+    },
+  };
+}

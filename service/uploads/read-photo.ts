@@ -1,0 +1,96 @@
+import readExif, { type Exif } from 'exif-reader';
+import sharp, { type Metadata } from 'sharp';
+import { badRequest, type StoredFile } from '../core/area.ts';
+import { mostPictureBytes } from '../core/picture-files.ts';
+import type { ShootingParams } from '../works/work.ts';
+
+/** Latitude and longitude in degrees. */
+export type Position = readonly [number, number];
+
+/** What the service has found out about an uploaded picture. */
+export interface Photo {
+  readonly type: string;
+  readonly ending: string;
+  /** As it stands upright. */
+  readonly width: number;
+  readonly height: number;
+  /** The colours of its nine fields, row by row: red, green and blue of each. */
+  readonly colours: readonly number[];
+  /** The file says that an AI has made it. */
+  readonly hasAiLabel: boolean;
+  readonly position: Position | null;
+  readonly params: ShootingParams | null;
+}
+
+/** The formats that are taken, and the ending of each. */
+const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', webp: 'webp', tiff: 'tif' };
+
+/** Reads a picture to its end: half of one has a head like a whole one. */
+export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
+  if (size === 0) throw badRequest('这是一个空文件，请重新选择。', 'file_empty');
+  if (size > mostPictureBytes) throw badRequest('图片太大，单张不能超过 30 MB。', 'file_too_large');
+  const image = sharp(path, { failOn: 'truncated' });
+  const read = await image.metadata().catch(() => undefined);
+  const ending = endings[read?.format ?? ''];
+  if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 TIFF 图片。', 'file_type_unsupported');
+  const colours = await image
+    .autoOrient()
+    .resize(3, 3, { fit: 'fill' })
+    .flatten({ background: '#fff' })
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer()
+    .catch(() => {
+      throw badRequest('这张图片不完整或已损坏，请重新选择。', 'file_damaged');
+    });
+  const exif = exifOf(read);
+  return {
+    type: `image/${read.format}`,
+    ending,
+    ...read.autoOrient,
+    colours: [...colours],
+    hasAiLabel: saysAi(read),
+    position: positionOf(exif),
+    params: paramsOf(exif),
+  };
+}
+
+function exifOf({ exif }: Metadata): Partial<Exif> {
+  try {
+    return exif ? readExif(exif) : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Makers of pictures write one of these into the file when an AI was at work. */
+const aiMarks = ['AIGC', 'trainedAlgorithmicMedia'];
+
+function saysAi({ exif, xmp, iptc, comments = [] }: Metadata): boolean {
+  const texts = [exif, xmp, iptc, ...comments.flatMap(({ keyword, text }) => [keyword, text])];
+  return aiMarks.some((mark) => texts.some((text) => text?.includes(mark)));
+}
+
+/** Phones that keep the place to themselves fill its fields with zeros. */
+function positionOf({ GPSInfo: gps = {} }: Partial<Exif>): Position | null {
+  const degrees = ([whole = NaN, minutes = 0, seconds = 0]: readonly number[] = []) =>
+    whole + minutes / 60 + seconds / 3600;
+  const latitude = degrees(gps.GPSLatitude) * (gps.GPSLatitudeRef === 'S' ? -1 : 1);
+  const longitude = degrees(gps.GPSLongitude) * (gps.GPSLongitudeRef === 'W' ? -1 : 1);
+  const isKnown = Number.isFinite(latitude + longitude) && (latitude !== 0 || longitude !== 0);
+  return isKnown ? [latitude, longitude] : null;
+}
+
+function paramsOf({ Image: image = {}, Photo: photo = {} }: Partial<Exif>): ShootingParams | null {
+  const { Make: make = '', Model: model = '' } = image;
+  const { ExposureTime: seconds, FNumber: aperture, ISOSpeedRatings: speed, LensModel: lens = '' } = photo;
+  // Many models name their maker already.
+  const camera = (model.startsWith(make.split(' ')[0] ?? '') ? model : `${make} ${model}`).trim();
+  const exposure = [
+    seconds && (seconds < 0.4 ? `1/${Math.round(1 / seconds)}s` : `${seconds}s`),
+    aperture && `f/${aperture}`,
+    speed && `ISO ${speed}`,
+  ];
+  const lines = [[camera, lens], exposure].map((parts) => parts.filter(Boolean).join(' · ')).filter(Boolean);
+  return lines.length > 0 ? { lines, camera, lens } : null;
+}

@@ -1,0 +1,68 @@
+import type { ServiceContext } from '../core/area.ts';
+import { failsToStore } from '../core/faults.ts';
+import { withdrawFile } from '../core/picture-files.ts';
+import { drawSizes } from '../works/uploaded-picture.ts';
+import type { Work } from '../works/work.ts';
+import type { WorkBook } from '../works/work-book.ts';
+
+/** An accepted work whose picture is still to be drawn in its sizes. */
+interface Waiting {
+  readonly work: Work;
+  readonly file: string;
+  /** Why nothing came of it; empty until then. */
+  error: string;
+}
+
+/** Makes works of accepted uploads, one at a time. What a restart interrupts begins again. */
+export class Storing {
+  readonly #context: ServiceContext;
+  readonly #works: WorkBook;
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(context: ServiceContext, works: WorkBook) {
+    this.#context = context;
+    this.#works = works;
+    for (const one of this.#waiting.filter(({ error }) => !error)) this.#start(one);
+  }
+
+  get #waiting(): Waiting[] {
+    return this.#context.store.section('storing', () => ({ all: [] as Waiting[] })).all;
+  }
+
+  /** The work appears everywhere once its picture is stored. */
+  add(work: Work, file: string): void {
+    const one = { work, file, error: '' };
+    this.#waiting.push(one);
+    this.#start(one);
+  }
+
+  /** How far an upload has come; nothing for what isn't on its way. */
+  statusOf(id: string, userId: number): { status: string; error_code: string } | undefined {
+    const one = this.#waiting.find(({ work }) => work.id === id && work.ownerId === userId);
+    return one && { status: one.error ? 'failed' : 'processing', error_code: one.error };
+  }
+
+  #start(one: Waiting): void {
+    this.#last = this.#last
+      .then(() => this.#store(one))
+      .catch((error: unknown) => this.#context.log(`An upload could not be stored: ${error}`));
+  }
+
+  async #store(one: Waiting): Promise<void> {
+    const { store, faults } = this.#context;
+    const { work, file } = one;
+    const found = store.findFile(file);
+    const files = found && !failsToStore(faults) ? await drawSizes(store, found).catch(() => null) : null;
+    if (files) {
+      const original = work.picture.hasOriginal ? { original: file } : {};
+      this.#works.all.push({ ...work, picture: { ...work.picture, files: { ...files, ...original } } });
+      this.#waiting.splice(this.#waiting.indexOf(one), 1);
+    } else {
+      one.error = 'image_unreadable';
+      withdrawFile(store, work.lightingUrl);
+    }
+    // First the work, then its source: whatever ends the service in between, nothing is lost.
+    store.save();
+    if (!files || !work.picture.hasOriginal) store.removeFile(file);
+  }
+}

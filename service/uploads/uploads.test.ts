@@ -1,0 +1,220 @@
+import { readdirSync, rmSync, truncateSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
+import { idsOf, type ListedWork } from '../works/test-works.ts';
+import { formWith, openUploads, takePhoto } from './test-uploads.ts';
+
+let tavlo: Awaited<ReturnType<typeof openUploads>>;
+beforeEach(async () => {
+  tavlo = await openUploads();
+});
+afterEach(() => tavlo.service.close());
+
+const drafts = '/api/upload-drafts';
+const draftIds = async (who: 'demo' | 'other' = 'demo') =>
+  ((await tavlo.get(who, drafts)).items as Json[]).map((one) => one.draft_id);
+const storedFiles = () => readdirSync(join(tavlo.service.dataFolder, 'files'));
+const detailOf = async (who: 'demo' | 'other', id: unknown) =>
+  (await tavlo.get(who, `/api/image/${id}/detail`)).image as ListedWork;
+
+async function fetchPicture(address: unknown) {
+  const reply = await fetch(tavlo.service.base + address);
+  return Buffer.from(await reply.arrayBuffer());
+}
+
+/** The colour in the middle of the upper half. */
+async function colourAbove(bytes: Buffer): Promise<number[]> {
+  return [...(await sharp(bytes).resize(1, 2, { fit: 'fill' }).raw().toBuffer())].slice(0, 3);
+}
+
+test('a published draft stands everywhere with all that was chosen for it, and is no draft any more', async () => {
+  // Held upright: the camera has written the picture lying, red on its left, and how to turn it.
+  const half = { create: { width: 1500, height: 2000, channels: 3, background: '#e01010' } } as const;
+  const bytes = await sharp({ create: { ...half.create, width: 3000, background: '#1010e0' } })
+    .composite([{ input: await sharp(half).png().toBuffer(), left: 0, top: 0 }])
+    .withExif({
+      IFD0: { Make: 'SONY', Model: 'ILCE-7M4' },
+      IFD2: { FNumber: '28/10', ExposureTime: '1/200' },
+    })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer();
+  const { draft_id } = await tavlo.stage('demo', bytes);
+  const diagram = await takePhoto({ size: [300, 300] });
+  await tavlo.call('demo', 'POST', `${drafts}/${draft_id}/lighting`, formWith('file', diagram));
+  const pose = { pose_summary: '回头看镜头', guidance_steps: ['站稳', { text: '回头' }] };
+  await tavlo.call('demo', 'POST', `${drafts}/${draft_id}`, { pose });
+
+  const tags = [tavlo.tagId('海边'), tavlo.tagId('赵云')];
+  const chosen = {
+    tags: tags.join(),
+    place_id: 503,
+    watermark: 1,
+    rotation_degrees: 180,
+    shooting_params_public: 0,
+  };
+  const reply = await tavlo.publish('demo', draft_id, { ...chosen, lighting_from_draft: 1 });
+  const [id] = reply.json.image_ids as string[];
+  expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'ready' });
+  expect(await draftIds()).toEqual([]);
+  expect((await tavlo.publish('demo', draft_id)).json.code).toBe('upload_draft_not_found');
+
+  const lists = [
+    '/api/images?sort=random&seed=1',
+    '/api/images?sort=time',
+    `/api/images?sort=time&tags=${tags}`,
+    '/api/app/v1/profile/1001/works',
+  ];
+  for (const list of lists) expect(idsOf((await tavlo.walk('other', list)).all), list).toContain(id);
+  const work = await detailOf('other', id);
+  expect(work).toMatchObject({
+    media_width: 2000,
+    media_height: 3000,
+    watermark: true,
+    shooting_params: null,
+    pose: { pose_summary: '回头看镜头', guidance_steps: ['站稳', '回头'] },
+  });
+  expect(work.tags.map((tag) => tag.tag_id)).toEqual(tags);
+  expect((await tavlo.get('other', `/api/image/${id}/place`)).place).toMatchObject({ place_id: 503 });
+  expect(await detailOf('demo', id)).toMatchObject({
+    shooting_params: { camera: 'SONY ILCE-7M4', lines: ['SONY ILCE-7M4', '1/200s · f/2.8'] },
+  });
+  expect(await fetchPicture(work.lighting_url)).toEqual(diagram);
+
+  // Upright red was above; turned by half, blue is.
+  const { thumb, standard, high } = work.media_sources as Json;
+  for (const [address, height] of [
+    [thumb, 420],
+    [standard, 960],
+    [high, 2560],
+  ]) {
+    const shown = await fetchPicture(address);
+    expect((await sharp(shown).metadata()).height).toBe(height);
+    const [red = 0, , blue = 0] = await colourAbove(shown);
+    expect(blue - red).toBeGreaterThan(100);
+  }
+
+  await tavlo.call('demo', 'DELETE', `/api/image/${id}`);
+  expect(storedFiles()).toEqual([]);
+});
+
+test('one key makes one work: sent twice at once, after a lost answer, and after a restart', async () => {
+  const bytes = await takePhoto();
+  const { draft_id } = await tavlo.stage('demo', bytes);
+  tavlo.service.faults.push({ path: '/api/upload', method: 'POST', kind: 'unanswered', times: 1 });
+  await expect(tavlo.publish('demo', draft_id, {}, 'first')).rejects.toThrow();
+  const found = (await tavlo.get('demo', '/api/upload-idempotency?keys=first,unknown')).items as Json[];
+  expect(found).toMatchObject([{ key: 'first', state: 'done', response: { ok: true } }]);
+  const { image_ids } = found[0]!.response as Json;
+  // Of a file, which takes a while to be read.
+  const send = () => {
+    const form = formWith('files', bytes, 'a.jpg', { tags: tavlo.tagId('海边') });
+    return tavlo.call('demo', 'POST', '/api/upload', form, { 'x-tavlo-idempotency-key': 'second' });
+  };
+  const [one, other] = await Promise.all([send(), send()]);
+  expect(one.json.image_ids).toHaveLength(1);
+  expect(other.json).toEqual(one.json);
+  const waiting = await tavlo.stage('demo', bytes, '返图 "最终版"\n.jpg');
+
+  // The service ends while pictures are still being stored.
+  const { dataFolder } = tavlo.service;
+  await tavlo.service.close({ keepData: true });
+  tavlo = await openUploads({ dataFolder });
+  expect((await tavlo.publish('demo', draft_id, {}, 'first')).json.image_ids).toEqual(image_ids);
+  for (const id of [image_ids, one.json.image_ids].flat()) {
+    expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'ready' });
+  }
+  expect(await tavlo.get('demo', drafts)).toMatchObject({
+    items: [{ draft_id: waiting.draft_id, name: '返图 "最终版"\n.jpg', size_bytes: bytes.length }],
+  });
+  const mine = idsOf((await tavlo.walk('demo', '/api/app/v1/profile/1001/works')).all);
+  expect(mine.filter((id) => id > '202609190004')).toEqual([one.json.image_ids, image_ids].flat());
+});
+
+test('a draft keeps what is chosen, and belongs to one account', async () => {
+  const bytes = await takePhoto();
+  const [first, second] = [await tavlo.stage('demo', bytes), await tavlo.stage('demo', bytes)];
+  const path = `${drafts}/${first.draft_id}`;
+  const chosen = {
+    queue_order: 7,
+    watermark: true,
+    is_ai_artwork: true,
+    rotation_degrees: -90,
+    place_id: 503,
+    pose: { pose_summary: '回头' },
+    draft_edited: true,
+    selected_tag_ids: [tavlo.tagId('海边')],
+  };
+  await tavlo.call('demo', 'POST', path, chosen);
+  expect((await tavlo.get('demo', drafts)).items).toMatchObject([{ queue_order: 1 }, chosen]);
+  expect(await draftIds()).toEqual([second.draft_id, first.draft_id]);
+
+  const foreign = [
+    await tavlo.call('other', 'POST', path, { watermark: false }),
+    await tavlo.call('other', 'GET', `${path}/file`),
+    await tavlo.call('other', 'GET', `${path}/auto-tags?rotation=0`),
+    await tavlo.publish('other', first.draft_id),
+  ];
+  for (const { status, json } of foreign)
+    expect([status, json.code]).toEqual([404, 'upload_draft_not_found']);
+  await tavlo.call('other', 'DELETE', path);
+  expect(await tavlo.get('other', drafts)).toMatchObject({ items: [], unavailable_count: 0 });
+  expect((await tavlo.call('other', 'DELETE', drafts)).json.deleted).toBe(0);
+  expect(await draftIds()).toHaveLength(2);
+
+  for (let time = 0; time < 2; time++) {
+    expect((await tavlo.call('demo', 'DELETE', path)).json).toEqual({ ok: true });
+  }
+  expect(await draftIds()).toEqual([second.draft_id]);
+  expect(storedFiles()).toHaveLength(1);
+});
+
+test('drafts whose files are gone or cut are counted, refused and cleared', async () => {
+  const bytes = await takePhoto();
+  const [lost, cut] = [await tavlo.stage('demo', bytes), await tavlo.stage('demo', bytes)];
+  const [one = '', other = ''] = storedFiles();
+  const pathOf = (name: string) => join(tavlo.service.dataFolder, 'files', name);
+  rmSync(pathOf(one));
+  truncateSync(pathOf(other), 1000);
+  expect(await tavlo.get('demo', drafts)).toMatchObject({ items: [], unavailable_count: 2 });
+  const replies = [await tavlo.publish('demo', lost.draft_id), await tavlo.publish('demo', cut.draft_id)];
+  expect(replies.map(({ json }) => json.code).sort()).toEqual([
+    'upload_draft_corrupt',
+    'upload_draft_file_missing',
+  ]);
+  expect((await tavlo.call('demo', 'DELETE', drafts)).json.deleted).toBe(2);
+  expect(storedFiles()).toEqual([]);
+});
+
+test('only whole pictures become drafts', async () => {
+  const photo = await takePhoto();
+  const bodies: [Uint8Array, string][] = [
+    [new Uint8Array(), 'file_empty'],
+    [Buffer.from('a text'), 'file_type_unsupported'],
+    [photo.subarray(0, -2), 'file_damaged'],
+    [photo.subarray(0, photo.length / 2), 'file_damaged'],
+    [new Uint8Array(30 * 1024 * 1024 + 1), 'file_too_large'],
+  ];
+  for (const [bytes, code] of bodies)
+    expect(await tavlo.stage('demo', bytes)).toMatchObject({ ok: false, code });
+  tavlo.service.faults.push({ path: drafts, kind: 'cut', after: 20_000, times: 1 });
+  await expect(tavlo.stage('demo', photo)).rejects.toThrow();
+  expect(storedFiles()).toEqual([]);
+  expect(await tavlo.stage('demo', photo)).toMatchObject({ persisted: true });
+
+  const small = await takePhoto({ size: [60, 40] });
+  const further = await Promise.all(Array.from({ length: 51 }, () => tavlo.stage('demo', small)));
+  expect(further.filter(({ code }) => code === 'upload_drafts_full')).toHaveLength(2);
+  expect(await draftIds()).toHaveLength(50);
+}, 60_000);
+
+test('what can not be stored is told, and appears nowhere', async () => {
+  tavlo.service.faults.push({ path: '/api/upload', kind: 'unstored', times: 1 });
+  const { draft_id } = await tavlo.stage('demo', await takePhoto());
+  const [id] = (await tavlo.publish('demo', draft_id)).json.image_ids as string[];
+  expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'failed', error_code: 'image_unreadable' });
+  expect((await tavlo.call('demo', 'GET', `/api/image/${id}/detail`)).status).toBe(404);
+  expect(storedFiles()).toEqual([]);
+});

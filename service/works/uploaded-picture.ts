@@ -1,0 +1,71 @@
+import sharp from 'sharp';
+import type { StoredFile } from '../core/area.ts';
+import { shownTypeOf } from '../core/picture-files.ts';
+import type { Store } from '../core/store.ts';
+import { type Drawn, edges, turnAndMark } from './draw-picture.ts';
+import type { Picture, PictureFiles } from './picture.ts';
+
+/** Draws the sizes of an uploaded picture. They stand upright, whatever way the camera was held. */
+export async function drawSizes(store: Store, { path }: StoredFile): Promise<PictureFiles> {
+  const within = (edge: number) =>
+    ({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true }) as const;
+  const { data, info } = await sharp(path, { failOn: 'truncated' })
+    .autoOrient()
+    .resize(within(edges.high))
+    .flatten({ background: '#fff' })
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const { width, height, channels } = info;
+  const draw = (size: keyof typeof edges) =>
+    sharp(data, { raw: { width, height, channels } })
+      .resize(within(edges[size]))
+      .jpeg({ quality: 82 })
+      .toBuffer();
+  const [thumb, standard, high] = await Promise.all([draw('thumb'), draw('standard'), draw('high')]);
+  return {
+    thumb: store.keepBytes(thumb, 'jpg'),
+    standard: store.keepBytes(standard, 'jpg'),
+    high: store.keepBytes(high, 'jpg'),
+  };
+}
+
+const sources = {
+  thumb: 'thumb',
+  'low-card': 'thumb',
+  'low-view': 'standard',
+  standard: 'standard',
+  high: 'high',
+} as const;
+
+/** One of the sizes, turned and with its mark; nothing for a size that the picture lacks. */
+export async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
+  const { files, turns, mark, width, height } = picture;
+  if (size === 'original') return drawOriginal(store, picture);
+  if (!files || !Object.hasOwn(sources, size)) return undefined;
+  const source = sources[size as keyof typeof sources];
+  const file = store.findFile(files[source]);
+  if (!file) return undefined;
+  if (!turns && !mark) return { type: 'image/jpeg', content: file };
+  return turnAndMark(file.path, picture, Math.min(edges[source], Math.max(width, height)));
+}
+
+/** The picture at full size, without what the camera wrote beside it: that may say where somebody lives. */
+async function drawOriginal(store: Store, { files, turns = 0 }: Picture): Promise<Drawn | undefined> {
+  const name = files?.original ?? '';
+  const file = store.findFile(name);
+  if (!file) return undefined;
+  const upright = sharp(file.path)
+    .autoOrient()
+    .rotate(turns * 90);
+  const type = shownTypeOf(name);
+  if (type === 'image/jpeg') return { type, content: await upright.jpeg({ quality: 95 }).toBuffer() };
+  return { type: 'image/png', content: await upright.png().toBuffer() };
+}
+
+/** The very file that was uploaded, for its maker. */
+export function untouchedFile(store: Store, { files }: Picture): Drawn | undefined {
+  const name = files?.original ?? '';
+  const content = store.findFile(name);
+  return content && { type: shownTypeOf(name) ?? 'image/tiff', content };
+}

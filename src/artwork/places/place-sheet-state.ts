@@ -1,0 +1,66 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { ImagePlace } from '../../images/image-place.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { LiveSearch } from '../../state/live-search.ts';
+import { PageState } from '../../state/page-state.ts';
+import { type City, type OutsidePlace, PlacesApi } from './places-api.ts';
+import { submitNewPlace } from './submit-new-place.ts';
+
+export type FoundPlace = ImagePlace | OutsidePlace;
+
+export const isKnownPlace = (place: FoundPlace): place is ImagePlace => 'placeId' in place;
+
+/** Looks for a place in a city's library, and in an outside map for what that lacks. */
+export class PlaceSheetState extends PageState<City | null> {
+  readonly #client: ApiClient;
+  readonly #places: PlacesApi;
+  readonly #search = new LiveSearch<FoundPlace>({
+    find: (keyword, closed) => this.#find(keyword, closed),
+    pauseMs: 300,
+    keepsFound: true,
+  });
+  readonly found: ReadonlySignal<readonly FoundPlace[] | undefined> = this.#search.found;
+  readonly keyword = signal('');
+
+  /** `city`: none for the one in which the user is at work. */
+  constructor(client: ApiClient, city?: City) {
+    super(undefined, city?.code && city.name ? city : undefined);
+    this.#client = client;
+    this.#places = new PlacesApi(client);
+    this.register(() => this.#search.close());
+  }
+
+  override async load(): Promise<void> {
+    if (!this.reply.peek()) await super.load();
+  }
+
+  protected async fetch(closed: AbortSignal): Promise<City | null> {
+    return (await this.#places.fetchDefaultCity(closed)) ?? null;
+  }
+
+  /** What was typed before the city was known is looked for now. */
+  protected override accept(): void {
+    this.#search.type(this.keyword.peek());
+  }
+
+  type(keyword: string): void {
+    this.keyword.value = keyword;
+    this.#search.type(keyword);
+  }
+
+  async #find(keyword: string, closed: AbortSignal): Promise<readonly FoundPlace[]> {
+    const { code, name } = this.reply.peek() ?? { code: '', name: '' };
+    if (!code) return [];
+    const { library, external } = await this.#places.searchPlaces(code, keyword, closed);
+    return [...library.map((place) => ({ ...place, cityCode: code, cityName: name })), ...external];
+  }
+
+  /** Proposes a place of the outside map; nothing when it came to nothing. */
+  async submit(place: OutsidePlace): Promise<ImagePlace | undefined> {
+    let created: ImagePlace | undefined;
+    await this.run(async () => {
+      created = await submitNewPlace(this.#client, place, this.closed);
+    });
+    return this.isShown ? created : undefined;
+  }
+}

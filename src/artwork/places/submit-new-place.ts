@@ -1,0 +1,42 @@
+import { type ImagePlace, readImagePlace } from '../../images/image-place.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { asJsonMapList } from '../../net/json.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type OutsidePlace, PlacesApi } from './places-api.ts';
+import { showSimilarPlacesDialog } from './similar-places-dialog.tsx';
+
+/**
+ * Adds a place of the outside map to the library, where it waits for a review. Where there are similar ones, the
+ * user may take one of these. Says itself what came of it; nothing when there is no place to go on with.
+ */
+export async function submitNewPlace(
+  client: ApiClient,
+  place: OutsidePlace,
+  closed?: AbortSignal,
+): Promise<ImagePlace | undefined> {
+  const api = new PlacesApi(client);
+  const create = async (isDistinct: boolean) => {
+    const created = await api.createPlace(place, { isDistinct });
+    if (created?.placeId === undefined) return undefined;
+    return { ...created, cityCode: created.cityCode || place.cityCode };
+  };
+  try {
+    const created = await create(false);
+    showSnackMessage('新地点已提交，审核通过前只有你自己能看到。');
+    return created;
+  } catch (error) {
+    const isSimilar =
+      error instanceof ApiError && error.status === 409 && error.code === 'place_similar_exists';
+    if (!isSimilar || closed?.aborted) return tellFailure(error);
+    const candidates = asJsonMapList(error.details.candidates).flatMap((json) => readImagePlace(json) ?? []);
+    const choice = await showSimilarPlacesDialog(candidates);
+    if (!choice || closed?.aborted) return undefined;
+    return choice === 'new' ? create(true).catch(tellFailure) : choice;
+  }
+}
+
+function tellFailure(error: unknown): undefined {
+  if (!(error instanceof ApiError)) throw error;
+  showSnackMessage(error.message || '添加失败，请稍后重试。');
+}

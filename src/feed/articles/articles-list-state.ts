@@ -1,0 +1,37 @@
+import type { AppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIdOf } from '../../net/json.ts';
+import { PagedList } from '../../state/paged-list.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { ContentApi } from '../content-api.ts';
+
+/** The articles, the newest first, by numbered pages. */
+export class ArticlesListState extends PagedList<JsonObject, undefined, number> {
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
+    const content = new ContentApi(app.api);
+    super({
+      fetch: async (_, from = 1, signal) => {
+        const { items, page, hasMore } = await content.fetchArticles(from, signal);
+        return { items, next: hasMore ? page + 1 : undefined };
+      },
+      recover: (error) => app.handleApiErrorWithRecovery(error, { returnTo: '/articles' }),
+    });
+  }
+
+  override load(): Promise<void> {
+    return super.load(undefined);
+  }
+
+  /** For the button: whoever taps it hears why nothing came. */
+  async showMore(): Promise<void> {
+    await this.loadMore(true);
+    const problem = this.loadError.peek();
+    if (problem && this.isShown) showSnackMessage(problem);
+  }
+
+  /** A new article moves the others on: the last of one page comes again as the first of the next. */
+  protected override join(held: readonly JsonObject[], more: readonly JsonObject[]): readonly JsonObject[] {
+    const known = new Set(held.map(jsonIdOf));
+    return [...held, ...more.filter((article) => jsonIdOf(article) === 0 || !known.has(jsonIdOf(article)))];
+  }
+}

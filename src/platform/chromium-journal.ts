@@ -1,0 +1,127 @@
+import { done, finished, OrderedDatabase } from './indexed-db.ts';
+import { type Journal, JournalError, type JournalOptions, type OpenJournal } from './journal.ts';
+
+const lockName = 'tavlo-journal';
+/** A window that wakes up may write before it hears that it has lost the lock: each write looks here first. */
+const writerKey = 'writer';
+
+const database = new OrderedDatabase(async () => {
+  const request = indexedDB.open(lockName, 1);
+  request.onupgradeneeded = () => request.result.createObjectStore('entries');
+  return { database: await done(request) };
+});
+
+/** Each transaction has one entry: a file that can't be read takes all others in it along. */
+const entriesOf = ({ database }: { database: IDBDatabase }, mode: IDBTransactionMode) =>
+  database.transaction('entries', mode).objectStore('entries');
+
+const rangeOf = (account: string) => IDBKeyRange.bound([account], [account, []]);
+
+export class ChromiumJournal implements Journal {
+  async open(account: string, { takesOver, onLost }: JournalOptions): Promise<OpenJournal | undefined> {
+    const release = await holdLock(takesOver, onLost);
+    if (!release) return undefined;
+    const writer = crypto.randomUUID();
+    try {
+      await database.inTurn(async (opened) => {
+        const entries = entriesOf(opened, 'readwrite');
+        entries.put(writer, writerKey);
+        await finished(entries);
+      });
+    } catch (error) {
+      release();
+      throw error;
+    }
+    return new ChromiumOpenJournal(account, writer, release);
+  }
+
+  async isEmpty(account: string): Promise<boolean> {
+    return (
+      (await database.inTurn((opened) => done(entriesOf(opened, 'readonly').count(rangeOf(account))))) === 0
+    );
+  }
+
+  keepOnly(account: string): Promise<void> {
+    return database.inTurn(async (opened) => {
+      const entries = entriesOf(opened, 'readwrite');
+      // The writer's number goes too: a window in which the former user is still signed in has lost it.
+      entries.delete(IDBKeyRange.upperBound([account], true));
+      entries.delete(IDBKeyRange.lowerBound([account, []], true));
+      await finished(entries);
+    });
+  }
+}
+
+/** Gives what releases it; nothing when another window has it. */
+function holdLock(takesOver: boolean, onLost: () => void): Promise<(() => void) | undefined> {
+  return new Promise((resolve) => {
+    const options = takesOver ? { steal: true } : { ifAvailable: true };
+    navigator.locks
+      .request(lockName, options, (lock) => {
+        if (lock) return new Promise<void>((release) => resolve(release));
+        resolve(undefined);
+        return undefined;
+      })
+      .catch(onLost);
+  });
+}
+
+class ChromiumOpenJournal implements OpenJournal {
+  readonly #account: string;
+  readonly #writer: string;
+  readonly close: () => void;
+
+  constructor(account: string, writer: string, release: () => void) {
+    this.#account = account;
+    this.#writer = writer;
+    this.close = release;
+  }
+
+  readAll(): Promise<ReadonlyMap<string, unknown>> {
+    return database.inTurn(async (opened) => {
+      const entries = entriesOf(opened, 'readonly');
+      const range = rangeOf(this.#account);
+      const [keys, values] = await Promise.all([
+        done(entries.getAllKeys(range)),
+        done<unknown[]>(entries.getAll(range)),
+      ]);
+      return new Map(keys.map((key, index) => [(key as string[])[1]!, values[index]]));
+    });
+  }
+
+  read(key: string): Promise<unknown> {
+    return database.inTurn((opened) =>
+      done<unknown>(entriesOf(opened, 'readonly').get([this.#account, key])),
+    );
+  }
+
+  write(key: string, value: unknown): Promise<void> {
+    return this.#change((entries) => void entries.put(value, [this.#account, key]));
+  }
+
+  delete(keys: readonly string[]): Promise<void> {
+    return this.#change((entries) => {
+      for (const key of keys) entries.delete([this.#account, key]);
+    });
+  }
+
+  #change(change: (entries: IDBObjectStore) => void): Promise<void> {
+    return database.inTurn(async (opened) => {
+      const entries = entriesOf(opened, 'readwrite');
+      let isTaken = false;
+      const writer: IDBRequest<unknown> = entries.get(writerKey);
+      writer.onsuccess = () => {
+        isTaken = writer.result !== this.#writer;
+        if (isTaken) entries.transaction.abort();
+        else change(entries);
+      };
+      await finished(entries).catch((error: DOMException | null) => {
+        if (isTaken) throw new JournalError('taken');
+        if (error?.name === 'QuotaExceededError') throw new JournalError('full');
+        if (error?.name === 'DataError' || error?.name === 'NotReadableError')
+          throw new JournalError('unreadable');
+        throw error;
+      });
+    });
+  }
+}

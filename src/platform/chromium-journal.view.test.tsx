@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest';
+import { ChromiumJournal } from './chromium-journal.ts';
+
+const onLost = vi.fn();
+const open = (account: string, takesOver = true) =>
+  new ChromiumJournal().open(account, { takesOver, onLost });
+
+test('files and records stay with their account until they are deleted', async () => {
+  const first = (await open('7'))!;
+  await first.write('file', new Blob(['photo']));
+  await first.write('item', { tags: new Set([1, 2]) });
+  const all = await first.readAll();
+  expect([...all.keys()]).toEqual(['file', 'item']);
+  expect(await (all.get('file') as Blob).text()).toBe('photo');
+  expect(await first.read('item')).toEqual({ tags: new Set([1, 2]) });
+  first.close();
+  const other = (await open('70'))!;
+  expect(await other.readAll()).toEqual(new Map());
+  await other.write('item', 1);
+  other.close();
+  await new ChromiumJournal().keepOnly('70');
+  expect(await new ChromiumJournal().isEmpty('7')).toBe(true);
+  expect(await new ChromiumJournal().isEmpty('70')).toBe(false);
+  await new ChromiumJournal().keepOnly('');
+});
+
+test('one window writes: the one that took over last', async () => {
+  onLost.mockClear();
+  const first = (await open('7'))!;
+  expect(await open('7', false)).toBeUndefined();
+  const second = (await open('7'))!;
+  await vi.waitFor(() => expect(onLost).toHaveBeenCalledTimes(1));
+  await expect(first.write('item', 1)).rejects.toMatchObject({ fault: 'taken' });
+  await second.write('item', 2);
+  expect(await first.read('item')).toBe(2);
+  second.close();
+  await vi.waitFor(async () => expect(await open('7', false)).toBeDefined());
+  await new ChromiumJournal().keepOnly('');
+});

@@ -1,0 +1,52 @@
+import type { UnfinishedWork } from './dependencies.ts';
+
+const ask = (event: BeforeUnloadEvent) => event.preventDefault();
+
+export function createUnfinishedWork(): UnfinishedWork {
+  const screen = new AwakeScreen();
+  return {
+    keepAwake: (isWanted) => screen.keep(isWanted),
+    askBeforeLeaving(isWanted) {
+      // Pages that always listen are never kept by the browser for a quick return.
+      if (isWanted) window.addEventListener('beforeunload', ask);
+      else window.removeEventListener('beforeunload', ask);
+    },
+  };
+}
+
+/**
+ * Two requests at once, or an end before the answer, would leave a lock that nobody releases: there is one request
+ * at a time, and after each answer it is seen what is wanted by then.
+ */
+class AwakeScreen {
+  #isWanted = false;
+  #isAsking = false;
+  #lock: WakeLockSentinel | undefined;
+
+  constructor() {
+    // The phone takes the lock back whenever the page is hidden.
+    document.addEventListener('visibilitychange', () => void this.#settle());
+  }
+
+  keep(isWanted: boolean): void {
+    this.#isWanted = isWanted;
+    void this.#settle();
+  }
+
+  async #settle(): Promise<void> {
+    if (this.#isAsking) return;
+    if (this.#lock?.released) this.#lock = undefined;
+    if (!this.#isWanted) {
+      const held = this.#lock;
+      this.#lock = undefined;
+      await held?.release();
+      return;
+    }
+    if (this.#lock || document.visibilityState !== 'visible') return;
+    this.#isAsking = true;
+    // Where it is refused, as with a low battery, the screen goes dark as always.
+    this.#lock = await navigator.wakeLock?.request('screen').catch(() => undefined);
+    this.#isAsking = false;
+    if (!this.#isWanted) await this.#settle();
+  }
+}

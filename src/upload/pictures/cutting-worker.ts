@@ -1,0 +1,39 @@
+import {
+  cropImage,
+  decodeImage,
+  decodeRgbaPixels,
+  readRgbaPixels,
+} from '../../images/pixels/decode-pixels.ts';
+import { fitLongSide, type PixelRect } from '../../images/pixels/pixel-rect.ts';
+import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import { findBlackBorderRect } from './black-border.ts';
+
+const searchedSide = 1000;
+
+async function findBorder(file: Blob): Promise<PixelRect | undefined> {
+  const image = await decodeImage(file);
+  const { width, height } = image;
+  try {
+    const small = fitLongSide(width, height, searchedSide);
+    const pixels =
+      small.width === width && small.height === height
+        ? readRgbaPixels(image)
+        : await decodeRgbaPixels(file, small.width, small.height);
+    return findBlackBorderRect(pixels, width, height);
+  } finally {
+    image.close();
+  }
+}
+
+async function cut(file: Blob, rect: PixelRect, type: string): Promise<Blob> {
+  const image = await decodeImage(file);
+  try {
+    return await cropImage(image, rect, type, 0.95);
+  } finally {
+    image.close();
+  }
+}
+
+const functions = { findBorder, cut };
+export type CuttingFunctions = typeof functions;
+serveCalls(functions);

@@ -1,0 +1,96 @@
+import { DownloadQueue } from '../../images/download-queue.ts';
+import type { LightingDiagram, UploadQueueItem } from './upload-item.ts';
+import type { UploadWork } from './upload-work.ts';
+
+/** A small copy of a picture. Fails when this phone can't read the file, or when a part of it is missing. */
+export type MakePreview = (file: Blob, longerSide: number) => Promise<Blob>;
+
+const thumbnailSide = 200;
+const previewSide = 1440;
+const mostPreviews = 2;
+
+/** The pictures' files, and the small copies that are shown of them. Each is read or made once, whoever asks. */
+export class ItemFiles {
+  readonly #work: UploadWork;
+  readonly #makePreview: MakePreview;
+  /** Of resumed drafts, whose files only the service has. */
+  readonly #downloads = new DownloadQueue();
+  readonly #reading = new Map<string, Promise<Blob>>();
+  readonly #making = new Map<string, Promise<Blob>>();
+  #previewHolders: readonly UploadQueueItem[] = [];
+
+  constructor(work: UploadWork, makePreview: MakePreview) {
+    this.#work = work;
+    this.#makePreview = makePreview;
+    work.session.scope.signal.addEventListener('abort', () => this.#downloads.cancelAll());
+  }
+
+  /** From now on the phone keeps it: when the draft is gone, the picture can still be stored anew. */
+  async readFile(item: UploadQueueItem): Promise<Blob> {
+    const { draftId, source } = item.now;
+    if (source.blob) return source.blob;
+    const key = `${item.id} ${draftId}`;
+    const reading = this.#reading.get(key) ?? this.#fetch(item).finally(() => this.#reading.delete(key));
+    this.#reading.set(key, reading);
+    return reading;
+  }
+
+  async #fetch(item: UploadQueueItem): Promise<Blob> {
+    const { draftId = '' } = item.now;
+    const { queue, session } = this.#work;
+    const fetch = async (signal: AbortSignal) =>
+      queue.api.fetchDraftFile(draftId, { ...session.scope, signal });
+    const file = new Blob([await this.#downloads.run(item.id, fetch, false)]);
+    if (item.now.draftId === draftId) await this.keepFile(item, file);
+    return item.now.source.blob ?? file;
+  }
+
+  /** Goes on with the journal's copy. Fails when the file can't be read. */
+  async keepFile(item: UploadQueueItem, file: Blob): Promise<void> {
+    const blob = await this.#work.journal.keepFile(item.keptId, file);
+    item.change({ source: { ...item.now.source, size: file.size, blob, isKept: blob !== file } });
+  }
+
+  /** The lighting diagram lies with the draft, and goes with it. */
+  async readLighting(item: UploadQueueItem): Promise<LightingDiagram | undefined> {
+    const { draftId, lighting, lightingOnDraft } = item.now;
+    if (lighting || !lightingOnDraft || !draftId) return lighting;
+    const { queue, session } = this.#work;
+    const bytes = await queue.api.fetchDraftLighting(draftId, session.scope);
+    const diagram = { picture: new Blob([bytes]), fileName: 'lighting.jpg' };
+    if (item.now.draftId === draftId) item.change({ lighting: diagram });
+    return diagram;
+  }
+
+  thumbnailOf(item: UploadQueueItem): Promise<Blob> {
+    const known = item.thumbnail.peek();
+    if (known) return Promise.resolve(known);
+    return this.#small(item, thumbnailSide, (picture) => item.setThumbnail(picture));
+  }
+
+  /** Only the pictures that were looked at last keep a large copy. */
+  async previewOf(item: UploadQueueItem): Promise<Blob> {
+    const known = item.preview.peek();
+    if (known) return known;
+    return this.#small(item, previewSide, (picture) => {
+      item.setPreview(picture);
+      const holders = [...this.#previewHolders.filter((one) => one !== item), item];
+      this.#previewHolders = holders.slice(-mostPreviews);
+      for (const former of holders.slice(0, -mostPreviews)) former.setPreview(undefined);
+    });
+  }
+
+  async #small(item: UploadQueueItem, side: number, keep: (picture: Blob) => void): Promise<Blob> {
+    const file = await this.readFile(item);
+    // Another picture in the same place comes with another key.
+    const { idempotencyKey } = item.now;
+    const key = `${side} ${idempotencyKey}`;
+    const making = this.#making.get(key) ?? this.#makePreview(file, side);
+    // What could not be drawn once is not tried again.
+    this.#making.set(key, making);
+    const picture = await making;
+    this.#making.delete(key);
+    if (item.now.idempotencyKey === idempotencyKey) keep(picture);
+    return picture;
+  }
+}

@@ -1,0 +1,54 @@
+import { ApiError } from '../../net/api-error.ts';
+import { wantedWork } from './published-work.ts';
+import type { SentWork, UploadQueueItem } from './upload-item.ts';
+import { isUnanswered } from './upload-session.ts';
+import type { UploadWork } from './upload-work.ts';
+
+/**
+ * A work may have come of a try whose answer was lost, and the user has changed the picture since: the changes go to
+ * the work itself. False when the service did not answer, and has to be asked again.
+ */
+export async function sendLateEdits(work: UploadWork, item: UploadQueueItem): Promise<boolean> {
+  const { queue, session } = work;
+  try {
+    for (const edit of lateEdits(work, item)) {
+      if (session.isOver) return false;
+      await edit();
+    }
+    return !session.isOver;
+  } catch (error) {
+    if (session.isOver || isUnanswered(error)) return false;
+    if (!(error instanceof ApiError)) throw error;
+    queue.say(error.message);
+    return true;
+  }
+}
+
+function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unknown>)[] {
+  const { artworks } = work;
+  const { imageIds, sent } = item.now;
+  const wanted = wantedWork(work, item);
+  const isChanged = (...keys: (keyof SentWork)[]) =>
+    sent.some((one) => keys.some((key) => String(one[key]) !== String(wanted[key])));
+  const { tagIds: tags, isAiArtwork: is_ai_artwork, watermark } = wanted;
+  const edits = imageIds.flatMap((id) => [
+    isChanged('tagIds', 'isAiArtwork', 'watermark') &&
+      (() => artworks.updateImageTags(id, { tags, is_ai_artwork, watermark })),
+    isChanged('shootingParamsPublic') &&
+      (() => artworks.setShootingParamsPublic(id, wanted.shootingParamsPublic)),
+    isChanged('placeId') && (() => artworks.setImagePlace(id, wanted.placeId ?? null)),
+  ]);
+  return [...edits.filter((edit) => edit !== false), ...turns(work, item, wanted)];
+}
+
+/** A turn that was asked for twice would be one too many: it counts as made before the service is asked for it. */
+function turns({ artworks }: UploadWork, item: UploadQueueItem, { rotationDegrees }: SentWork) {
+  const turned = item.now.sent.find((one) => one.rotationDegrees !== rotationDegrees)?.rotationDegrees;
+  const degrees = (rotationDegrees - (turned ?? rotationDegrees) + 720) % 360;
+  const step = degrees === 270 ? -90 : 90;
+  return Array.from({ length: degrees === 270 ? 1 : degrees / 90 }, (_, index) => async () => {
+    const reached = turned! + step * (index + 1);
+    item.change({ sent: item.now.sent.map((one) => ({ ...one, rotationDegrees: reached })) });
+    for (const id of item.now.imageIds) await artworks.rotateImage(id, step);
+  });
+}

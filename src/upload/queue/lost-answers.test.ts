@@ -1,0 +1,118 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { addPhotos, testUploads, until } from './test-uploads.ts';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+
+/** That trouble for the first so many requests of one kind. */
+function firstTimes<T>(times: number, what: string, trouble: T) {
+  let left = times;
+  return (request: string) => (request === what && left-- > 0 ? trouble : undefined);
+}
+
+test.each([
+  ['POST /api/upload-drafts', 'lost'],
+  ['POST /api/upload-drafts', 'cut'],
+  ['POST /api/upload', 'lost'],
+  ['POST /api/upload', 'cut'],
+] as const)('%s %s: the picture becomes one work, and leaves no draft', async (what, trouble) => {
+  const { queue, service } = await testUploads();
+  service.trouble = firstTimes(2, what, trouble);
+  const [item] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  queue.toggleItemTag(item!, 11);
+  queue.requestSubmitAll();
+  await until(() => queue.items.value.every(({ now }) => now.stage === 'done'));
+  expect([...service.works.values()].map(({ name }) => name)).toEqual(['a.jpg', 'b.jpg']);
+  expect(service.drafts.size).toBe(0);
+});
+
+test('the same photo picked twice is two pictures, also when an answer is lost', async () => {
+  const { queue, service } = await testUploads();
+  service.trouble = firstTimes(1, 'POST /api/upload-drafts', 'lost');
+  const items = await addPhotos(queue, 'a.jpg', 'a.jpg');
+  expect(new Set(items.map(({ now }) => now.draftId)).size).toBe(2);
+  expect(service.drafts.size).toBe(2);
+});
+
+test('what an earlier upload of the same photo has left is not taken for the lost answer', async () => {
+  const { queue, service } = await testUploads();
+  const [former] = await addPhotos(queue, 'a.jpg');
+  queue.resetAll();
+  service.trouble = firstTimes(1, 'POST /api/upload-drafts', 'cut');
+  const [item] = await addPhotos(queue, 'a.jpg');
+  expect(item!.now.draftId).not.toBe(former!.now.draftId);
+});
+
+test('without a network nothing fails: it waits', async () => {
+  const { queue, service, phone } = await testUploads();
+  phone.isOnline = false;
+  service.trouble = () => (phone.isOnline ? undefined : 'cut');
+  const adding = addPhotos(queue, 'a.jpg');
+  for (let minute = 0; minute < 10; minute++) await vi.advanceTimersByTimeAsync(60_000);
+  expect(queue.items.value[0]!.now.stage).toBe('staging');
+  phone.isOnline = true;
+  for (const tell of phone.networkBack) tell();
+  await adding;
+  expect(queue.items.value[0]!.now.stage).toBe('ready');
+});
+
+test('a refusal fails at once, and a retry goes on from there', async () => {
+  const { queue, service } = await testUploads();
+  const refusal = {
+    status: 403,
+    json: { ok: false, code: 'phone_verification_required', message: '请绑定' },
+  };
+  service.trouble = firstTimes(1, 'POST /api/upload-drafts', refusal);
+  const [item] = await addPhotos(queue, 'a.jpg');
+  expect([item!.now.errorCode, queue.gateError.value?.message]).toEqual(['gate', '请绑定']);
+  queue.retryGateFailures();
+  await until(() => item!.now.stage === 'ready');
+});
+
+test('changes after a lost answer reach the work', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.trouble = (what) =>
+    what === 'POST /api/upload' ? 'lost' : what.includes('idempotency') ? 'cut' : undefined;
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  queue.toggleItemTag(item!, 12);
+  queue.editItem(item!, { watermark: false, shootingParamsPublic: false });
+  service.trouble = () => undefined;
+  queue.retryItem(item!);
+  await until(() => item!.now.stage === 'done');
+  const [published, ...others] = [...service.works.values()];
+  expect(published!.edits).toMatchObject({ tags: [12, 21], watermark: false, public: false });
+  expect(others).toEqual([]);
+});
+
+test('a work that can not be stored comes back, also when it has left the queue', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.storageStatus = { status: 'processing' };
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'processing');
+  queue.clearFinished();
+  expect(queue.items.value).toEqual([]);
+  service.storageStatus = { status: 'failed', error_code: 'E7' };
+  await until(() => queue.items.value.length > 0);
+  expect(item!.now.errorMessage).toBe('这张图处理失败（E7），请重新上传。');
+  service.storageStatus = { status: 'ready' };
+  queue.retryItem(item!);
+  await until(() => item!.now.stage === 'done');
+  expect(service.works.size).toBe(2);
+});
+
+test('nothing is called done without an answer', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.trouble = (what) => (what.endsWith('/storage-status') ? 'cut' : undefined);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'processing');
+  for (let pass = 0; pass < 100; pass++) await vi.advanceTimersByTimeAsync(2_000);
+  expect(item!.now.stage).toBe('processing');
+  service.trouble = () => undefined;
+  await until(() => item!.now.stage === 'done');
+});

@@ -1,0 +1,150 @@
+import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiError } from '../../net/api-error.ts';
+import type { TagTree } from '../../state/tag-catalogue.ts';
+import type { UploadApi } from '../upload-api.ts';
+import { UploadConfig } from '../upload-config.ts';
+import { isItemInFlight, type UploadItemFields, type UploadQueueItem } from './upload-item.ts';
+
+const gateCodes = [
+  'phone_verification_required',
+  'consent_required',
+  'profile_required',
+  'account_deletion_pending',
+  'account_restricted',
+  'membership_required',
+  'captcha_required',
+];
+const keyCharacters = 'abcdefghijklmnopqrstuvwxyz0123456789';
+
+/** What the queue and its steps share, and pages show of it. */
+export class QueueState {
+  readonly api: UploadApi;
+  readonly #random: () => number;
+  readonly #items = signal<readonly UploadQueueItem[]>([]);
+  /** In the order in which they are shown. */
+  readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
+  readonly #config = signal<UploadConfig | undefined>(undefined);
+  readonly config: ReadonlySignal<UploadConfig | undefined> = this.#config;
+  readonly #tagTree = signal<TagTree | undefined>(undefined);
+  readonly tagTree: ReadonlySignal<TagTree | undefined> = this.#tagTree;
+  readonly #toolsOn = signal(false);
+  readonly toolsOn: ReadonlySignal<boolean> = this.#toolsOn;
+  readonly #gateError = signal<ApiError | undefined>(undefined);
+  /** The last refusal that asks something of the account first. Each new one is a new object. */
+  readonly gateError: ReadonlySignal<ApiError | undefined> = this.#gateError;
+  readonly #notice = signal('');
+  /** To be said once. */
+  readonly notice: ReadonlySignal<string> = this.#notice;
+  readonly notDoneCount = computed(() => this.items.value.filter(({ now }) => now.stage !== 'done').length);
+  readonly hasActiveItems = computed(() => this.items.value.some(({ now }) => isItemInFlight(now)));
+  #focusedItem: UploadQueueItem | undefined;
+  #idCounter = 0;
+
+  constructor(api: UploadApi, random: () => number) {
+    this.api = api;
+    this.#random = random;
+  }
+
+  /** How new pictures are to be treated. `toolsOn`: the service keeps what is decided about its drafts. */
+  prepare(config: UploadConfig, tagTree: TagTree, toolsOn = false): void {
+    batch(() => {
+      this.#config.value = config;
+      this.#tagTree.value = tagTree;
+      this.#toolsOn.value = toolsOn;
+    });
+  }
+
+  /** The tags after a new one has joined them. */
+  setTagTree(tagTree: TagTree): void {
+    this.#tagTree.value = tagTree;
+  }
+
+  get focusedItem(): UploadQueueItem | undefined {
+    return this.#focusedItem;
+  }
+
+  /** The one that is shown: the service is asked for its tags first. */
+  focusItem(item: UploadQueueItem | undefined): void {
+    this.#focusedItem = item;
+  }
+
+  holds(item: UploadQueueItem): boolean {
+    return this.#items.peek().includes(item);
+  }
+
+  orderOf(item: UploadQueueItem): number {
+    return this.#items.value.indexOf(item);
+  }
+
+  protected setItems(items: readonly UploadQueueItem[]): void {
+    this.#items.value = items;
+  }
+
+  /** The service could not store it after all, and it had left the queue already. */
+  bringBack(item: UploadQueueItem): void {
+    if (!this.holds(item)) this.setItems([...this.#items.peek(), item]);
+  }
+
+  nextItemId(): string {
+    return `u${++this.#idCounter}`;
+  }
+
+  /** Under each key the service publishes at most one work. */
+  newKey(): Pick<UploadItemFields, 'idempotencyKey' | 'sendAttempts' | 'sent'> {
+    const letter = () => keyCharacters[Math.floor(this.#random() * keyCharacters.length)];
+    const idempotencyKey = `app-${Array.from({ length: 32 }, letter).join('')}`;
+    return { idempotencyKey, sendAttempts: 0, sent: [] };
+  }
+
+  missingRequiredTags(item: UploadQueueItem): string[] {
+    const tree = this.#tagTree.value;
+    const config = this.#config.value ?? new UploadConfig();
+    return tree ? item.tags.missingRequiredRoots(tree, (name) => config.requiredModeOf(name)) : [];
+  }
+
+  failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
+    const isGate = gateCodes.includes(error.code) || error.isSessionEnded;
+    const errorCode = isGate ? 'gate' : error.code;
+    batch(() => {
+      item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
+      if (isGate) this.#gateError.value = error;
+    });
+  }
+
+  clearGateError(): void {
+    this.#gateError.value = undefined;
+  }
+
+  /** Empty once it has been said. */
+  say(notice: string): void {
+    this.#notice.value = notice;
+  }
+
+  /** `test` reads signals: it is asked again when one of them changes. */
+  waitUntil(test: () => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const stop = effect(() => {
+        if (!test()) return;
+        resolve();
+        queueMicrotask(() => stop());
+      });
+    });
+  }
+
+  /** Until none of these waits for the service to have its file, or has left the queue. */
+  waitWhileStaging(items: readonly UploadQueueItem[]): Promise<void> {
+    return this.waitUntil(() =>
+      items.every((item) => item.now.stage !== 'staging' || !this.items.value.includes(item)),
+    );
+  }
+
+  protected clear(): void {
+    batch(() => {
+      this.#items.value = [];
+      this.#gateError.value = undefined;
+      this.#notice.value = '';
+      this.#focusedItem = undefined;
+      this.#idCounter += 1000;
+    });
+  }
+}

@@ -1,0 +1,161 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../platform/test-dependencies.ts';
+import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
+import type { UploadQueue } from './upload-queue.ts';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+
+type Run = Awaited<ReturnType<typeof testUploads>>;
+
+/** The app is killed: no request of it brings anything any more. The next run finds the same phone and service. */
+async function restart({ journal, phone, service, queue }: Run, user?: string): Promise<Run> {
+  phone.service = () => new Promise(() => {});
+  journal.forgetWindow();
+  queue.resetAll();
+  return testUploads({ journal, service, user });
+}
+
+async function resume({ queue, service }: Run) {
+  const listed = [...service.drafts].map(([draftId, draft]) => ({
+    draftId,
+    queueOrder: Number(draft.fields.queue_order ?? 0),
+    name: draft.name,
+    sizeBytes: draft.size,
+    watermark: draft.fields.watermark !== false,
+    isAiArtwork: false,
+    hasAiLabel: false,
+    rotationDegrees: Number(draft.fields.rotation_degrees ?? 0),
+    placeId: undefined,
+    pose: undefined,
+    hasLighting: false,
+    draftEdited: draft.fields.draft_edited === true,
+    selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
+  }));
+  const items = queue.addFromDrafts(await queue.pendingDrafts(listed));
+  await until(() => items.every(({ now }) => now.stage !== 'staging'));
+  return items;
+}
+
+const namesOf = (items: UploadQueue['items']['value']) => items.map(({ now }) => now.source.name);
+
+test('photos, edits and order of a moment before the end are there after the restart', async () => {
+  const run = await testUploads();
+  const [first] = await addPhotos(run.queue, 'a.jpg', 'b.jpg');
+  await until(() => first!.now.isDraftSaved);
+  const stuck = deferred<undefined>();
+  run.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? stuck.promise : undefined);
+  run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('c.jpg')]));
+  await run.queue.keepFiles([testPhoto('d.jpg')]);
+  run.queue.toggleItemTag(first!, 12);
+  run.queue.rotateItem(first!, 90);
+  run.queue.editItem(first!, { shootingParamsPublic: false, watermark: false });
+
+  await new Promise((resolve) => setImmediate(resolve));
+  const next = await restart(run);
+  next.service.trouble = () => undefined;
+  const items = await resume(next);
+  expect(namesOf(items)).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg']);
+  expect([...items[0]!.tags.ids.value]).toEqual([21, 12]);
+  expect(items[0]!.now).toMatchObject({
+    shootingParamsPublic: false,
+    watermark: false,
+    rotationDegrees: 90,
+  });
+  await until(() => next.service.drafts.get(items[0]!.now.draftId!)?.fields.rotation_degrees === 90);
+  expect(next.service.drafts.size).toBe(4);
+});
+
+test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
+  'closed while %s was being answered: one work of each photo',
+  async (what) => {
+    const run = await testUploads();
+    const { service } = run;
+    const arrived = { times: 0 };
+    const answer = service.answer;
+    // The service does it all the same; nobody hears of it.
+    run.phone.service = async (request) => {
+      const reply = await answer(request);
+      if (`${request.method} ${request.url.pathname}` !== what) return reply;
+      arrived.times++;
+      return new Promise(() => {});
+    };
+    const items = run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
+    run.queue.toggleItemTag(items[0]!, 11);
+    run.queue.requestSubmitAll();
+    await until(() => arrived.times === 1);
+
+    const next = await restart(run);
+    await resume(next);
+    next.queue.requestSubmitAll();
+    await until(() => service.works.size === 1 && service.drafts.size === 0);
+    await until(() => next.queue.items.value.every(({ now }) => now.stage === 'done'));
+    expect([...service.works.values()][0]!.form.tags).toBe('11,21');
+  },
+);
+
+test('a work that turns out not to be storable after the restart comes back with its photo', async () => {
+  const run = await testUploads();
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  run.queue.toggleItemTag(item!, 11);
+  run.service.storageStatus = { status: 'processing' };
+  run.queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'processing');
+  const next = await restart(run);
+  next.service.storageStatus = { status: 'failed' };
+  await next.queue.followFormerUploads();
+  await until(() => next.queue.items.value.length === 1);
+  next.service.storageStatus = { status: 'ready' };
+  next.queue.retryItem(next.queue.items.value[0]!);
+  await until(() => next.queue.items.value[0]!.now.stage === 'done');
+});
+
+test('a removed picture stays removed, though its deletion did not arrive', async () => {
+  const run = await testUploads();
+  const [first] = await addPhotos(run.queue, 'a.jpg', 'b.jpg');
+  run.service.trouble = (what) => (what.startsWith('DELETE') ? 'cut' : undefined);
+  run.queue.removeItem(first!);
+  await until(() => run.service.requests.some((what) => what.startsWith('DELETE')));
+  const next = await restart(run);
+  expect(namesOf(await resume(next))).toEqual(['b.jpg']);
+  next.service.trouble = () => undefined;
+  await restart(next).then(resume);
+  await until(() => run.service.drafts.size === 1);
+});
+
+test('after signing out nothing goes out for the next user, and the batch waits for its owner', async () => {
+  const run = await testUploads();
+  const { queue, service, signIn } = run;
+  const gate = deferred<undefined>();
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? gate.promise : undefined);
+  const items = queue.addPickedFiles(
+    await queue.keepFiles(['a', 'b', 'c', 'd', 'e'].map((name) => testPhoto(`${name}.jpg`))),
+  );
+  await until(() => service.requests.filter((what) => what === 'POST /api/upload-drafts').length === 4);
+  await signIn('second');
+  queue.resetAll();
+  service.requests.length = 0;
+  service.trouble = () => undefined;
+  gate.resolve(undefined);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([...service.drafts.values()].filter(({ owner }) => owner.includes('second'))).toEqual([]);
+  expect(service.requests).toEqual([]);
+  expect(await queue.pendingDrafts([])).toEqual([]);
+  expect(items[0]!.now.stage).toBe('staging');
+
+  await signIn('first');
+  queue.resetAll();
+  const again = await resume({ ...run, queue });
+  expect(namesOf(again)).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'd.jpg', 'e.jpg']);
+  expect(service.drafts.size).toBe(5);
+});
+
+test('the window that is used takes the uploads over; the other one stops and says so', async () => {
+  const first = await testUploads();
+  const [item] = await addPhotos(first.queue, 'a.jpg');
+  first.queue.toggleItemTag(item!, 11);
+  const second = await testUploads({ journal: first.journal, service: first.service });
+  await second.queue.followFormerUploads();
+  expect(first.queue.isElsewhere.value).toBe(false);
+  expect(namesOf(await resume(second))).toEqual(['a.jpg']);
+  expect([first.queue.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
+});

@@ -1,0 +1,147 @@
+import { batch } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
+import { readPictureSuffix } from '../pictures/picture-kind.ts';
+import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
+import { takePublished } from './published-work.ts';
+import type { LostFile } from './stored-drafts.ts';
+import type { UploadQueueItem } from './upload-item.ts';
+import { isUnanswered, unreadableFile } from './upload-session.ts';
+import type { UploadWork } from './upload-work.ts';
+
+/**
+ * Takes a picture from its file to a draft that the service keeps. What an earlier try has reached stays: the next
+ * one goes on from there.
+ */
+export async function stageItem(work: UploadWork, item: UploadQueueItem): Promise<void> {
+  const { drafts, files, journal, queue, session } = work;
+  try {
+    if (await takePublished(work, item)) return;
+    if (!item.now.draftId) {
+      const { source } = item.now;
+      if (source.blob && !source.isKept) await files.keepFile(item, source.blob);
+      const file = await files.readFile(item);
+      if (await isDamaged(work, item, file)) return queue.failItem(item, unreadableFile(), false);
+      const draft = await storeFile(work, item, file);
+      if (!queue.holds(item)) {
+        journal.forget(item);
+        return await drafts.remove(draft.draftId);
+      }
+      batch(() => takeDraft(work, item, draft));
+    }
+    await storeLighting(work, item);
+    batch(() => finishStaging(work, item));
+  } catch (error) {
+    if (!session.isOver) queue.failItem(item, error instanceof ApiError ? error : unreadableFile(), true);
+  }
+}
+
+/** Browsers draw these: one that can't be drawn has a part missing. */
+const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
+const undrawable = /^(InvalidStateError|EncodingError)/;
+
+async function isDamaged({ files }: UploadWork, item: UploadQueueItem, file: Blob): Promise<boolean> {
+  const kind = await readPictureSuffix(file);
+  try {
+    await files.thumbnailOf(item);
+    return false;
+  } catch (error) {
+    return undrawable.test(error instanceof Error ? error.message : '') && drawnKinds.includes(kind ?? '');
+  }
+}
+
+async function storeFile(work: UploadWork, item: UploadQueueItem, file: Blob): Promise<StoredDraft> {
+  const { drafts, journal, queue, session } = work;
+  const { draftsBefore } = item.now;
+  const lost: LostFile = { name: item.now.source.name, size: file.size, draftsBefore };
+  let tries = draftsBefore ? 1 : 0;
+  const draft = await session.untilAnswered(async () => {
+    const [found] = tries > 0 ? await drafts.fetchLost(lost) : [];
+    if (found) return asStored(found);
+    if (tries === 0) {
+      lost.draftsBefore = await drafts.idsNow();
+      item.change({ draftsBefore: lost.draftsBefore });
+      await journal.save(item, queue.orderOf(item));
+    }
+    tries++;
+    return postFile(work, item, file);
+  });
+  // An earlier try may have arrived after all, when we had already looked for it.
+  if (tries > 1) void removeOthers(work, lost, draft.draftId);
+  return draft;
+}
+
+const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
+  draftId,
+  hasAiLabel,
+  aiDetected: false,
+  autoPlace: undefined,
+  placeSuggestions: [],
+});
+
+async function removeOthers({ drafts }: UploadWork, lost: LostFile, draftId: string): Promise<void> {
+  const found = await drafts.fetchLost(lost).catch(() => []);
+  for (const other of found) if (other.draftId !== draftId) void drafts.remove(other.draftId);
+}
+
+async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
+  const { drafts, queue, session } = work;
+  const { replacedDraftId, source } = item.now;
+  item.change({ usingBackupRoute: false });
+  const post = () => queue.api.createDraft({ name: source.name, blob }, session.transferOf(item));
+  try {
+    return await post();
+  } catch (error) {
+    // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
+    const makesRoom = replacedDraftId && source.isKept && !isUnanswered(error) && (await drafts.areFull());
+    if (!makesRoom) throw error;
+    await drafts.remove(replacedDraftId);
+    item.change({ replacedDraftId: undefined });
+    return post();
+  }
+}
+
+/** What the service found in the picture comes with it. */
+function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft): void {
+  const { drafts, queue, session } = work;
+  const { draftId, autoPlace, placeSuggestions } = draft;
+  const { aiFlagSetByHand, isAiArtwork, place, placeSuggestions: former, replacedDraftId } = item.now;
+  const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
+  const isAi = draft.aiDetected || draft.hasAiLabel;
+  item.change({
+    draftId,
+    draftsBefore: undefined,
+    replacedDraftId: undefined,
+    placeSuggestions: keepsFormer ? former : placeSuggestions,
+    ...(autoPlace && place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
+    ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
+  });
+  if (replacedDraftId) void drafts.remove(replacedDraftId);
+  if (isAi) queue.say('检测到 AI 生成标识，已标为 AI 作品');
+  if (!autoPlace) return;
+  queue.api.ackPlaceSuggestions(draftId, session.scope).catch(() => {});
+  const offered = { ...autoPlace, isNew: false, isOfBatch: true };
+  for (const other of queue.items.peek()) {
+    const isOpen = other !== item && !other.now.place && other.now.placeSuggestions.length === 0;
+    if (isOpen) other.change({ placeSuggestions: [offered] });
+  }
+}
+
+async function storeLighting({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
+  const { draftId, lighting, lightingOnDraft } = item.now;
+  if (!lighting || lightingOnDraft || !draftId) return;
+  const file = { name: lighting.fileName, blob: lighting.picture };
+  await session.untilAnswered(() => queue.api.uploadDraftLighting(draftId, file, session.scope));
+  item.change({ lightingOnDraft: true });
+}
+
+function finishStaging({ automaticTags, queue, saves }: UploadWork, item: UploadQueueItem): void {
+  item.setProgress(1);
+  // Tags may have been taken away since the user asked for it to be published.
+  const isWanted = item.now.submitRequested && queue.missingRequiredTags(item).length === 0;
+  if (item.now.submitRequested && !isWanted) queue.say(skippedText(1));
+  item.change({ stage: isWanted ? 'uploading' : 'ready', submitRequested: isWanted });
+  saves.schedule(item);
+  automaticTags.askFor(item);
+}
+
+export const skippedText = (count: number) => `有 ${count} 张必选 Tag 没选完，先跳过了，选好后再上传。`;

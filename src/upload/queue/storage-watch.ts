@@ -1,0 +1,83 @@
+import { ApiError } from '../../net/api-error.ts';
+import { sendLateEdits } from './late-edits.ts';
+import type { UploadQueueItem } from './upload-item.ts';
+import { isUnanswered } from './upload-session.ts';
+import type { UploadWork } from './upload-work.ts';
+
+const pollMs = 2_000;
+const mostPasses = 45;
+
+/**
+ * Follows accepted works until the service has stored them, also when they have left the queue: one that it can't
+ * store comes back with its message.
+ */
+export class StorageWatch {
+  readonly #work: UploadWork;
+  /** Each with how often the service has answered. */
+  readonly #passes = new Map<UploadQueueItem, number>();
+  #isRunning = false;
+
+  constructor(work: UploadWork) {
+    this.#work = work;
+  }
+
+  add(item: UploadQueueItem): void {
+    this.#passes.set(item, 0);
+    void this.#run();
+  }
+
+  async #run(): Promise<void> {
+    if (this.#isRunning) return;
+    this.#isRunning = true;
+    const { session } = this.#work;
+    while (this.#passes.size > 0 && !session.isOver) {
+      await Promise.all([...this.#passes.keys()].map((item) => this.#ask(item)));
+      if (this.#passes.size > 0) await session.pause(pollMs);
+    }
+    this.#isRunning = false;
+  }
+
+  async #ask(item: UploadQueueItem): Promise<void> {
+    const { queue, session } = this.#work;
+    const answers = await Promise.all(
+      item.now.imageIds.map((id) =>
+        queue.api.fetchStorageStatus(id, session.scope).catch((error: unknown) => {
+          if (!(error instanceof ApiError)) throw error;
+          return isUnanswered(error) ? undefined : { status: 'unknown', errorCode: '' };
+        }),
+      ),
+    );
+    if (session.isOver) return;
+    const failed = answers.find((answer) => answer?.status === 'failed');
+    if (failed) return this.#fail(item, failed.errorCode);
+    if (!answers.every((answer) => answer?.status === 'ready')) {
+      if (answers.includes(undefined)) return;
+      const passes = this.#passes.get(item)! + 1;
+      this.#passes.set(item, passes);
+      if (passes < mostPasses) return;
+    }
+    if (await sendLateEdits(this.#work, item)) this.#finish(item);
+  }
+
+  #finish(item: UploadQueueItem): void {
+    this.#passes.delete(item);
+    item.change({ stage: 'done' });
+    item.setPreview(undefined);
+    this.#work.journal.forget(item);
+  }
+
+  #fail(item: UploadQueueItem, code: string): void {
+    this.#passes.delete(item);
+    const { queue } = this.#work;
+    item.change({
+      stage: 'failed',
+      errorCode: 'processing_failed',
+      errorMessage: `这张图处理失败${code && `（${code}）`}，请重新上传。`,
+      restageOnRetry: true,
+      draftId: undefined,
+      lightingOnDraft: false,
+      ...queue.newKey(),
+    });
+    queue.bringBack(item);
+  }
+}

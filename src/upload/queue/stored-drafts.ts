@@ -1,0 +1,99 @@
+import { ApiError } from '../../net/api-error.ts';
+import type { DraftEntry } from '../upload-draft.ts';
+import type { UploadWork } from './upload-work.ts';
+
+export interface LostFile {
+  readonly name: string;
+  readonly size: number | undefined;
+  draftsBefore: readonly string[] | undefined;
+}
+
+/** In a form's header these three travel as something else, and a service may leave them so. */
+const plainName = (name: string) => name.replaceAll(/["\r\n]|%22|%0D|%0A/gi, '');
+
+/** What this app knows of the drafts that the service has: which are taken, and which have to go. */
+export class StoredDrafts {
+  readonly #work: UploadWork;
+  /** Published or removed: an older list may still name them. */
+  readonly #gone = new Set<string>();
+  #listing: Promise<readonly string[] | undefined> | undefined;
+
+  constructor(work: UploadWork) {
+    this.#work = work;
+  }
+
+  isGone(draftId: string): boolean {
+    return this.#gone.has(draftId);
+  }
+
+  markGone(draftId: string): void {
+    this.#gone.add(draftId);
+  }
+
+  /** Also when the answer to this is lost, or the app closes first: then it is repeated at the next start. */
+  async remove(draftId: string): Promise<void> {
+    const { journal, queue, session } = this.#work;
+    this.#gone.add(draftId);
+    try {
+      await journal.noteDeletion(draftId);
+      await session.untilAnswered(() => queue.api.deleteDraft(draftId, session.scope)).catch(ignoreMissing);
+      journal.deletionDone(draftId);
+    } catch (error) {
+      if (!(error instanceof ApiError) && !session.isOver) throw error;
+    }
+  }
+
+  /** Before a batch of files goes out. Nothing when the service does not say. */
+  idsNow(): Promise<readonly string[] | undefined> {
+    const { queue, session } = this.#work;
+    this.#listing ??= queue.api.listDrafts(session.scope).then(
+      ({ entries }) => entries.map(({ draftId }) => draftId),
+      (error: unknown) => {
+        this.#listing = undefined;
+        if (error instanceof ApiError && error.status >= 400 && error.status < 500) return undefined;
+        throw error;
+      },
+    );
+    return this.#listing;
+  }
+
+  async areFull(): Promise<boolean> {
+    const { queue, session } = this.#work;
+    const { entries, unavailableCount } = await queue.api.listDrafts(session.scope);
+    const most = queue.config.peek()?.maxDraftsPerUser ?? 0;
+    return most > 0 && entries.length + unavailableCount >= most;
+  }
+
+  /** Its files are through: others come from the service's answer of then. */
+  forgetListing(): void {
+    this.#listing = undefined;
+  }
+
+  /**
+   * Drafts of this file that the service made without its answer reaching us. One that was there before the file
+   * first went out is another picture, however alike.
+   */
+  findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
+    if (!draftsBefore) return [];
+    const held = new Set(
+      this.#work.queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]),
+    );
+    return listed.filter(
+      (draft) =>
+        !draftsBefore.includes(draft.draftId) &&
+        !held.has(draft.draftId) &&
+        !this.#gone.has(draft.draftId) &&
+        draft.sizeBytes === size &&
+        plainName(draft.name) === plainName(name),
+    );
+  }
+
+  async fetchLost(file: LostFile): Promise<readonly DraftEntry[]> {
+    const { queue, session } = this.#work;
+    return this.findLost(file, (await queue.api.listDrafts(session.scope)).entries);
+  }
+}
+
+export function ignoreMissing(error: unknown): void {
+  if (!(error instanceof ApiError) || error.status !== 404) throw error;
+}

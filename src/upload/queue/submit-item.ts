@@ -1,0 +1,37 @@
+import { ApiError } from '../../net/api-error.ts';
+import { accept, findPublished, wantedWork } from './published-work.ts';
+import type { UploadQueueItem } from './upload-item.ts';
+import { unreadableFile } from './upload-session.ts';
+import type { UploadWork } from './upload-work.ts';
+
+const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
+
+/** Publishes a picture. Its key is written down first: whatever comes between, it becomes one work. */
+export async function submitItem(work: UploadWork, item: UploadQueueItem): Promise<void> {
+  const { files, journal, queue, session } = work;
+  try {
+    // The draft goes with its files. Should the work not be stored, the picture has to come from here.
+    await Promise.allSettled([files.readFile(item), files.readLighting(item)]);
+    const reply = await session.untilAnswered(async () => {
+      const published = await findPublished(work, item);
+      if (published) return published;
+      const { sendAttempts, sent } = item.now;
+      const wanted = wantedWork(work, item);
+      item.change({ sendAttempts: sendAttempts + 1, sent: [...sent, wanted], usingBackupRoute: false });
+      await journal.save(item, queue.orderOf(item));
+      try {
+        return await queue.api.submit(item.now, wanted.tagIds, session.transferOf(item));
+      } catch (error) {
+        if (error instanceof ApiError && !error.isOutage) item.change({ sent });
+        throw error;
+      }
+    });
+    accept(work, item, reply);
+  } catch (error) {
+    if (session.isOver) return;
+    const failure = error instanceof ApiError ? error : unreadableFile();
+    const isDraftLost = lostDraft.test(failure.code);
+    if (isDraftLost) item.change({ draftId: undefined, lightingOnDraft: false });
+    queue.failItem(item, failure, isDraftLost || failure !== error);
+  }
+}

@@ -1,0 +1,88 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { TagTree } from '../../state/tag-catalogue.ts';
+import type { UploadConfig } from '../upload-config.ts';
+import { replaceFamily } from './item-tags.ts';
+import type { AutoTagSuggestion, UploadQueueItem } from './upload-item.ts';
+
+/**
+ * What the service recognised in a picture. A sure tag counts as a guess where the user has to agree to it. Without
+ * the catalogue the reply's own keys stand for the families.
+ */
+export function parseAutoTagSuggestion(
+  reply: JsonObject,
+  needsConfirm: (rootId: number) => boolean,
+  rootOf?: (tagId: number) => number | undefined,
+): AutoTagSuggestion {
+  const automatic = new Map<number, number>();
+  const guesses = new Map<number, number>();
+  const multi = new Map<number, readonly number[]>();
+  if (reply.enabled === false) return { automatic, guesses, multi };
+  for (const [key, entry] of Object.entries(asJsonMap(reply.roots))) {
+    const { tag_id, state } = asJsonMap(entry);
+    const tagId = jsonIntOrNull(tag_id);
+    if (tagId === undefined) continue;
+    const rootId = rootOf ? rootOf(tagId) : jsonIntOrNull(key);
+    if (rootId === undefined) continue;
+    const isGuess = state === 'guess' || (state === 'auto' && needsConfirm(rootId));
+    if (isGuess) guesses.set(rootId, tagId);
+    else if (textOrEmpty(state) === 'auto') automatic.set(rootId, tagId);
+  }
+  for (const [key, entry] of Object.entries(asJsonMap(reply.multi))) {
+    const { tag_ids } = asJsonMap(entry);
+    const ids = Array.isArray(tag_ids) ? tag_ids.flatMap((id) => jsonIntOrNull(id) ?? []) : [];
+    if (ids.length === 0) continue;
+    const rootId = rootOf ? rootOf(ids[0]!) : jsonIntOrNull(key);
+    if (rootId !== undefined) multi.set(rootId, rootOf ? ids.filter((id) => rootOf(id) === rootId) : ids);
+  }
+  return { automatic, guesses, multi };
+}
+
+export const suggestionFromReply = (
+  reply: JsonObject,
+  config: UploadConfig | undefined,
+  tree: TagTree | undefined,
+): AutoTagSuggestion =>
+  parseAutoTagSuggestion(
+    reply,
+    (rootId) => {
+      const name = tree?.tagById(rootId)?.chineseName ?? '';
+      return config?.requiredTags.find(({ rootName }) => rootName === name)?.needsConfirm ?? false;
+    },
+    tree && ((id) => tree.rootTagIdOf(id)),
+  );
+
+/** Family by family, only tags that the catalogue has there. */
+function tagsByRoot(tree: TagTree, suggestion: AutoTagSuggestion): [rootId: number, ids: number[]][] {
+  const { automatic, guesses, multi } = suggestion;
+  const single = [...automatic, ...guesses].map(([rootId, id]): [number, number[]] => [rootId, [id]]);
+  return [...single, ...multi]
+    .map(([rootId, ids]): [number, number[]] => [
+      rootId,
+      ids.filter((id) => tree.tagById(id) && tree.rootTagIdOf(id) === rootId),
+    ])
+    .filter(([, ids]) => ids.length > 0);
+}
+
+/** Chooses them where the user has not chosen yet. */
+export function applySuggestion(
+  item: UploadQueueItem,
+  suggestion: AutoTagSuggestion,
+  tree: TagTree | undefined,
+): void {
+  item.change({ tagSuggestion: suggestion });
+  if (!tree || item.now.draftEdited) return;
+  for (const [rootId, ids] of tagsByRoot(tree, suggestion))
+    if (!item.tags.hasSelectionUnder(tree, rootId)) replaceFamily(tree, item, rootId, ids);
+}
+
+/** The user has asked for them: they come in place of what was chosen. */
+export function applyAskedSuggestion(
+  item: UploadQueueItem,
+  suggestion: AutoTagSuggestion,
+  tree: TagTree | undefined,
+): void {
+  item.change({ tagSuggestion: suggestion, handledGuesses: new Set() });
+  if (!tree) return;
+  for (const [rootId, ids] of tagsByRoot(tree, suggestion)) replaceFamily(tree, item, rootId, ids);
+}

@@ -1,0 +1,197 @@
+import { vi } from 'vitest';
+import { ArtworkApi } from '../../artwork/artwork-api.ts';
+import { testClient, testTokens } from '../../net/test-client.ts';
+import type { HttpRequest } from '../../platform/http-client.ts';
+import { type TestAnswer, TestJournal } from '../../platform/test-dependencies.ts';
+import { Tag, TagTree } from '../../state/tag-catalogue.ts';
+import { UploadApi } from '../upload-api.ts';
+import { UploadConfig } from '../upload-config.ts';
+import { UploadQueue } from './upload-queue.ts';
+
+const tag = (tag_id: number, parent_tag_id: number | null, name_zh: string, more = {}) =>
+  new Tag({ tag_id, parent_tag_id, name_zh, ...more });
+
+export const testTags = new TagTree([
+  tag(1, null, '场景', { required: true }),
+  tag(11, 1, '海边'),
+  tag(12, 1, '森林'),
+  tag(2, null, '风格'),
+  tag(21, 2, '写真'),
+  tag(3, null, '颜色'),
+  tag(31, 3, '红色'),
+  tag(32, 3, '蓝色'),
+]);
+
+interface StoredDraft {
+  readonly owner: string;
+  readonly name: string;
+  readonly size: number;
+  fields: Record<string, unknown>;
+}
+
+interface PublishedWork {
+  readonly owner: string;
+  readonly name: string;
+  readonly form: Readonly<Record<string, unknown>>;
+  edits: Record<string, unknown>;
+}
+
+/** 'cut': the request does not arrive. 'lost': it arrives, and its answer does not. */
+type Trouble = 'cut' | 'lost' | TestAnswer | undefined;
+
+/** A small service that keeps drafts and works, and fails as it is told. */
+export class TestUploadService {
+  readonly drafts = new Map<string, StoredDraft>();
+  readonly works = new Map<string, PublishedWork>();
+  readonly #replies = new Map<string, TestAnswer>();
+  readonly requests: string[] = [];
+  mostDrafts = Number.POSITIVE_INFINITY;
+  /** What it adds to the answer to a new draft. */
+  found: Record<string, unknown> = {};
+  autoTags: Record<string, unknown> = { enabled: true };
+  storageStatus: Record<string, unknown> = { status: 'ready' };
+  trouble: (request: string) => Trouble | Promise<Trouble> = () => undefined;
+  #counter = 0;
+
+  readonly answer = async (request: HttpRequest & { readonly json: unknown }): Promise<TestAnswer> => {
+    const what = `${request.method} ${request.url.pathname}`;
+    this.requests.push(what);
+    const trouble = await this.trouble(what);
+    if (trouble === 'cut') return { fault: 'socket' };
+    if (trouble && trouble !== 'lost') return trouble;
+    const answer = await this.#handle(what, request);
+    return trouble === 'lost' ? { fault: 'socket' } : answer;
+  };
+
+  async #handle(what: string, request: HttpRequest & { readonly json: unknown }): Promise<TestAnswer> {
+    const owner = request.headers.authorization ?? '';
+    const [, , , , id = '', part] = what.split(/[ /]/);
+    const ok = (reply: Record<string, unknown> = {}): TestAnswer => ({ json: { ok: true, ...reply } });
+    if (what === 'POST /api/upload-drafts') return this.#addDraft(owner, await formOf(request));
+    if (what === 'GET /api/upload-drafts') {
+      const own = [...this.drafts].filter(([, draft]) => draft.owner === owner);
+      return ok({
+        items: own.map(([draft_id, { name, size, fields }]) => ({
+          draft_id,
+          name,
+          size_bytes: size,
+          ...fields,
+        })),
+      });
+    }
+    if (what.startsWith('DELETE /api/upload-drafts/')) {
+      this.drafts.delete(id);
+      return ok();
+    }
+    if (what.endsWith('/auto-tags')) return ok(this.autoTags);
+    if (what.endsWith('/file')) return { text: 'photo', type: 'image/jpeg' };
+    if (what.startsWith('POST /api/upload-drafts/') && !part) {
+      const draft = this.drafts.get(id);
+      if (draft) draft.fields = request.json as Record<string, unknown>;
+      return ok();
+    }
+    if (what === 'POST /api/upload') return this.#publish(owner, request);
+    if (what === 'GET /api/upload-idempotency') {
+      const key = request.url.searchParams.get('keys') ?? '';
+      const reply = this.#replies.get(owner + key);
+      return ok({ items: reply && 'json' in reply ? [{ key, state: 'done', response: reply.json }] : [] });
+    }
+    if (what.endsWith('/storage-status')) return ok(this.storageStatus);
+    if (what.startsWith('PUT /api/image/')) {
+      Object.assign(this.works.get(id)!.edits, request.json);
+      return ok({ image: {} });
+    }
+    return ok();
+  }
+
+  #addDraft(owner: string, form: FormData): TestAnswer {
+    const own = [...this.drafts.values()].filter((draft) => draft.owner === owner);
+    if (own.length >= this.mostDrafts)
+      return { status: 409, json: { ok: false, code: 'full', message: '太多了' } };
+    const { name, size } = form.get('file') as File;
+    const draft_id = `d${++this.#counter}`;
+    this.drafts.set(draft_id, { owner, name, size, fields: {} });
+    return { json: { ok: true, persisted: true, draft_id, ...this.found } };
+  }
+
+  async #publish(owner: string, request: HttpRequest): Promise<TestAnswer> {
+    const key = owner + request.headers['x-tavlo-idempotency-key'];
+    const known = this.#replies.get(key);
+    if (known) return known;
+    const form = Object.fromEntries(await formOf(request));
+    const draftId = String(form.upload_draft_id);
+    const draft = this.drafts.get(draftId);
+    if (draft?.owner !== owner)
+      return { status: 404, json: { ok: false, code: 'upload_draft_not_found', message: '暂存已失效' } };
+    this.drafts.delete(draftId);
+    const id = `i${++this.#counter}`;
+    this.works.set(id, { owner, name: draft.name, form, edits: {} });
+    const reply: TestAnswer = { json: { ok: true, image_ids: [id] } };
+    this.#replies.set(key, reply);
+    return reply;
+  }
+}
+
+const formOf = ({ body, headers }: HttpRequest): Promise<FormData> =>
+  new Response(body as Blob, { headers: { 'content-type': headers['content-type']! } }).formData();
+
+const jpegHead = [0xff, 0xd8, 0xff, 0xe0, 0, 0, 0, 0, 0, 0, 0, 0];
+
+/** Each has another size, unless it is told. */
+export function testPhoto(
+  name: string,
+  size = 20 + [...name].reduce((sum, one) => sum + one.charCodeAt(0), 0),
+) {
+  const blob = new Blob([new Uint8Array(jpegHead), new Uint8Array(size - jpegHead.length)]);
+  return { name, size, blob, readBytes: async () => new Uint8Array(await blob.arrayBuffer()) };
+}
+
+interface TestRun {
+  readonly service?: TestUploadService;
+  /** The same one as before: the app was started again on this phone. */
+  readonly journal?: TestJournal;
+  readonly user?: string;
+}
+
+/** For tests: a queue as it stands when the app has started, over a service that keeps what it is sent. */
+export async function testUploads(run: TestRun = {}) {
+  const { service = new TestUploadService(), journal = new TestJournal() } = run;
+  const { client, phone, tokens } = await testClient(service.answer);
+  let user = run.user ?? 'first';
+  const signIn = async (name: string) => {
+    user = name;
+    await tokens.startSession(testTokens(phone, name));
+  };
+  await signIn(user);
+  Object.assign(phone.deps, { journal, random: Math.random });
+  const queue = new UploadQueue(new UploadApi(client), {
+    phone: phone.deps,
+    tokens,
+    account: async () => user,
+    artworks: new ArtworkApi(client),
+    makePreview: async (file) => file,
+  });
+  const config = {
+    files: { suffixes: ['.jpg', 'png'], max_bytes: 10_000 },
+    drafts: { max_per_user: 50 },
+    type_default: '写真',
+  };
+  queue.prepare(new UploadConfig(config), testTags, true);
+  return { queue, service, journal, phone, tokens, signIn };
+}
+
+/** Lets timers and files go on until it holds. Needs the test's own clock. */
+export async function until(test: () => boolean): Promise<void> {
+  for (let step = 0; !test(); step++) {
+    if (step > 2_000) throw new Error(`It did not come to it: ${test}`);
+    await vi.advanceTimersByTimeAsync(20);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
+/** Until the service has them, or has refused them. */
+export async function addPhotos(queue: UploadQueue, ...names: string[]) {
+  const items = queue.addPickedFiles(await queue.keepFiles(names.map((name) => testPhoto(name))));
+  await until(() => items.every(({ now }) => now.stage !== 'staging'));
+  return items;
+}

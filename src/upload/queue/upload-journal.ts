@@ -1,0 +1,170 @@
+import { computed, effect } from '@preact/signals';
+import { type Journal, JournalError, type OpenJournal } from '../../platform/journal.ts';
+import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
+import { type UploadSession, unreadableFile } from './upload-session.ts';
+
+/** What the journal knows of a picture besides its file. Of one that was only just picked that is not much. */
+export interface KeptRecord {
+  readonly order: number;
+  readonly name: string;
+  readonly size: number | undefined;
+  readonly tagIds?: readonly number[];
+  readonly fields: Partial<Omit<UploadItemFields, 'source' | 'lighting'>>;
+}
+
+/** A picture of an earlier run. */
+export interface KeptUpload extends KeptRecord {
+  readonly id: string;
+  readonly file: Blob | undefined;
+  readonly lighting: LightingDiagram | undefined;
+}
+
+export interface KeptWork {
+  readonly uploads: readonly KeptUpload[];
+  /** Drafts that the service may still have although they were removed here. */
+  readonly deletions: readonly string[];
+}
+
+interface Opened {
+  readonly store: OpenJournal;
+  readonly former: KeptWork;
+}
+
+interface JournalOwner {
+  readonly journal: Journal;
+  /** The id of the account that is signed in. */
+  account(): Promise<string>;
+  onLost(): void;
+}
+
+/**
+ * What the queue has under way, written down on the phone: each picture with its file and all that was decided about
+ * it, until it is published or removed. Where the phone has no room or no such place, the queue works without it.
+ */
+export class UploadJournal {
+  readonly #owner: JournalOwner;
+  readonly #session: UploadSession;
+  #opened: Promise<Opened | undefined> = Promise.resolve(undefined);
+  readonly #followed = new Map<UploadQueueItem, (() => void)[]>();
+
+  constructor(session: UploadSession, owner: JournalOwner) {
+    this.#session = session;
+    this.#owner = owner;
+    session.scope.signal.addEventListener('abort', () => void this.#close());
+  }
+
+  /** What an earlier run has left. Nothing when another window has the journal and is not to be disturbed. */
+  async open({ takesOver }: { takesOver: boolean }): Promise<KeptWork | undefined> {
+    return (await this.#open(takesOver))?.former;
+  }
+
+  #open(takesOver: boolean): Promise<Opened | undefined> {
+    this.#opened = this.#opened.then((opened) => opened ?? this.#tryOpen(takesOver));
+    return this.#opened;
+  }
+
+  async #tryOpen(takesOver: boolean): Promise<Opened | undefined> {
+    const { journal, account, onLost } = this.#owner;
+    const loseUnlessOver = () => {
+      if (!this.#session.isOver) onLost();
+    };
+    try {
+      const name = await account();
+      if (this.#session.isOver) return undefined;
+      const store = await journal.open(name, { takesOver, onLost: loseUnlessOver });
+      return store && { store, former: readKept(await store.readAll()) };
+    } catch {
+      return undefined;
+    }
+  }
+
+  async #close(): Promise<void> {
+    for (const stops of this.#followed.values()) for (const stop of stops) stop();
+    this.#followed.clear();
+    (await this.#opened)?.store.close();
+  }
+
+  /** The copy, which stays readable; the file itself where there is no room. Fails when it can't be read. */
+  async keepFile(id: string, file: Blob): Promise<Blob> {
+    try {
+      await this.#write(`file/${id}`, file);
+      return ((await (await this.#opened)?.store.read(`file/${id}`)) as Blob | undefined) ?? file;
+    } catch (error) {
+      if (error instanceof JournalError && error.fault === 'unreadable') throw unreadableFile();
+      return file;
+    }
+  }
+
+  keepRecord(id: string, record: KeptRecord): Promise<void> {
+    return this.#write(`item/${id}`, record).catch(ignoreUnlessTaken);
+  }
+
+  /** Writes each change of the picture down, until it is forgotten. `orderOf` reads signals. */
+  follow(item: UploadQueueItem, orderOf: () => number): void {
+    if (this.#followed.has(item) || this.#session.isOver) return;
+    const stops: (() => void)[] = [];
+    this.#followed.set(item, stops);
+    stops.push(effect(() => void this.save(item, orderOf()).catch(() => {})));
+    const lighting = computed(() => item.fields.value.lighting);
+    stops.push(
+      effect(() => {
+        if (lighting.value) void this.#write(`lighting/${item.keptId}`, lighting.value).catch(() => {});
+      }),
+    );
+  }
+
+  /** To be waited for before anything that must not happen twice. Fails only when another window has taken over. */
+  async save(item: UploadQueueItem, order: number): Promise<void> {
+    const { source, lighting: _, ...fields } = item.fields.value;
+    const { name, size } = source;
+    const tagIds = [...item.tags.ids.value];
+    if (this.#followed.has(item)) await this.keepRecord(item.keptId, { order, name, size, tagIds, fields });
+  }
+
+  forget(item: UploadQueueItem): void {
+    for (const stop of this.#followed.get(item) ?? []) stop();
+    this.#followed.delete(item);
+    this.forgetKept(item.keptId);
+  }
+
+  forgetKept(id: string): void {
+    void this.#delete([`item/${id}`, `file/${id}`, `lighting/${id}`]);
+  }
+
+  noteDeletion(draftId: string): Promise<void> {
+    return this.#write(`delete/${draftId}`, true).catch(() => {});
+  }
+
+  deletionDone(draftId: string): void {
+    void this.#delete([`delete/${draftId}`]);
+  }
+
+  async #write(key: string, value: unknown): Promise<void> {
+    const opened = await this.#open(true);
+    if (!this.#session.isOver) await opened?.store.write(key, value);
+  }
+
+  async #delete(keys: readonly string[]): Promise<void> {
+    const opened = await this.#open(true);
+    if (!this.#session.isOver) await opened?.store.delete(keys).catch(() => {});
+  }
+}
+
+function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
+  const uploads: KeptUpload[] = [];
+  const deletions: string[] = [];
+  for (const [key, value] of entries) {
+    const slash = key.indexOf('/');
+    const id = key.slice(slash + 1);
+    if (key.startsWith('delete/')) deletions.push(id);
+    if (!key.startsWith('item/')) continue;
+    const file = entries.get(`file/${id}`) as Blob | undefined;
+    const lighting = entries.get(`lighting/${id}`) as LightingDiagram | undefined;
+    uploads.push({ ...(value as KeptRecord), id, file, lighting });
+  }
+  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
+}
+
+function ignoreUnlessTaken(error: unknown): void {
+  if (error instanceof JournalError && error.fault === 'taken') throw error;
+}

@@ -1,0 +1,106 @@
+import { ApiError } from '../../net/api-error.ts';
+import type { TokenStore } from '../../net/token-store.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import type { TransferOptions } from '../upload-api.ts';
+import type { UploadQueueItem } from './upload-item.ts';
+
+type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
+
+const pausesMs = [0, 1_500, 4_000];
+
+export const unreadableFile = () => new ApiError(0, 'file_unreadable', '这张图读取失败，请重新选择。');
+
+const answersOfTheApp = ['file_unreadable', 'draft_not_persisted'];
+
+/** Nobody knows whether the service has done it. A gateway that answers in its place knows no more. */
+export const isUnanswered = (error: unknown): boolean =>
+  error instanceof ApiError &&
+  !answersOfTheApp.includes(error.code) &&
+  (error.status === 0 || (error.status >= 502 && error.status <= 504));
+
+/**
+ * The time in which one account uploads from this window. What was begun in it never goes out in another one, and
+ * changes nothing once it is over.
+ */
+export class UploadSession {
+  readonly #over = new AbortController();
+  readonly #tokens: Pick<TokenStore, 'epoch'>;
+  readonly #phone: Phone;
+  /** For each request of this session. */
+  readonly scope: { readonly epoch: number; readonly signal: AbortSignal };
+
+  constructor(tokens: Pick<TokenStore, 'epoch'>, phone: Phone) {
+    this.#tokens = tokens;
+    this.#phone = phone;
+    this.scope = { epoch: tokens.epoch, signal: this.#over.signal };
+  }
+
+  get isOver(): boolean {
+    return this.#over.signal.aborted || this.#tokens.epoch !== this.scope.epoch;
+  }
+
+  end(): void {
+    this.#over.abort();
+  }
+
+  /** For a file on its way: the picture shows how far it is. */
+  transferOf(item: UploadQueueItem): TransferOptions {
+    return {
+      ...this.scope,
+      onProgress: (sent, total) => item.setProgress(total < 1 ? 0 : sent / total),
+      onBackupRoute: () => item.change({ usingBackupRoute: true }),
+    };
+  }
+
+  /**
+   * Asks again when no answer comes: at once, and twice after a pause. What fails while nobody looks at the app, or
+   * without a network, doesn't count. Fails whenever the session is over.
+   */
+  async untilAnswered<T>(request: () => Promise<T>): Promise<T> {
+    for (let failures = 0; ; ) {
+      try {
+        const answer = await request();
+        this.scope.signal.throwIfAborted();
+        return answer;
+      } catch (error) {
+        if (this.isOver || !isUnanswered(error)) throw error;
+        const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
+        if (pauseMs === undefined) throw error;
+        await this.pause(pauseMs);
+      }
+    }
+  }
+
+  get #isAwake(): boolean {
+    return this.#phone.lifecycle.isInForeground && this.#phone.network.isOnline;
+  }
+
+  /** Waits that long, and on until somebody looks at the app and there is a network; or until the session is over. */
+  async pause(ms: number): Promise<void> {
+    await this.#next((done) => {
+      const timer = setTimeout(done, ms);
+      return () => clearTimeout(timer);
+    });
+    const { lifecycle, network } = this.#phone;
+    while (!this.#isAwake && !this.isOver) {
+      await this.#next((done) => {
+        const undo = [lifecycle.onResumed(done), network.onBack(done)];
+        return () => undo.forEach((stop) => void stop());
+      });
+    }
+  }
+
+  #next(listen: (done: () => void) => () => void): Promise<void> {
+    const { signal } = this.scope;
+    return new Promise((resolve) => {
+      if (signal.aborted) return resolve();
+      const done = () => {
+        stop();
+        signal.removeEventListener('abort', done);
+        resolve();
+      };
+      const stop = listen(done);
+      signal.addEventListener('abort', done);
+    });
+  }
+}

@@ -1,0 +1,100 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { TestUploadService } from '../queue/test-uploads.ts';
+import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { BatchUploadState } from './batch-upload-state.ts';
+
+vi.mock('../pictures/previews.ts', () => ({ makePreview: async (file: Blob) => file }));
+afterEach(() => void vi.restoreAllMocks());
+
+const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, ...new Uint8Array(20)]);
+const photo = (name: string): PickedImage => {
+  const blob = new Blob([jpeg, name], { type: 'image/jpeg' });
+  return { name, size: blob.size, blob, readBytes: async () => new Uint8Array(await blob.arrayBuffer()) };
+};
+
+interface Opening {
+  readonly picked?: readonly PickedImage[];
+  readonly canOpenPicker?: boolean;
+  readonly setup?: Record<string, unknown>;
+  /** What each dialog, sheet and page is answered, in turn. */
+  readonly answers?: readonly unknown[];
+}
+
+/** The page over a service that keeps drafts; every question is answered as told. */
+async function openPage({ picked = [], canOpenPicker = true, setup = {}, answers = [] }: Opening = {}) {
+  const service = new TestUploadService();
+  const settings: Record<string, unknown> = { config: {}, 'phone-gate': {}, 'upload-settings': {}, ...setup };
+  const { app, phone } = await testApp(async (request) => {
+    const name = request.url.pathname.split('/').at(-1)!;
+    const known = settings[name];
+    if (known === 'cut') return { fault: 'socket' };
+    return known ? { json: { ok: true, ...(known as object) } } : service.answer(request);
+  });
+  const pickImages = vi.fn(async () => [...picked]);
+  Object.assign(phone.deps, {
+    canOpenPicker: () => canOpenPicker,
+    pickImages,
+  } satisfies Partial<AppDependencies>);
+  Object.assign(app, { isNativeFeatureOn: () => true });
+  await phone.storage.write('tavlo_draft_owner_v1', '1');
+  const left = [...answers];
+  const open = vi.spyOn(layers, 'open').mockImplementation(async () => left.shift() as undefined);
+  const leave = vi.fn();
+  const page = new BatchUploadState(app, leave);
+  const queue = uploadQueueOf(app);
+  const opening = page.load();
+  return { page, queue, leave, pickImages, open, opening, settings, service };
+}
+
+const settled = (mode: string, page: BatchUploadState) =>
+  vi.waitFor(() => expect(page.mode.value).toBe(mode));
+
+test('an empty page opens the picker; who picks nothing is back where they came from', async () => {
+  const { leave, opening, pickImages } = await openPage();
+  await opening;
+  expect([pickImages.mock.calls.length, leave.mock.calls.length]).toEqual([1, 1]);
+});
+
+test('where no picker opens by itself, the page offers its button', async () => {
+  const { leave, page, pickImages } = await openPage({ canOpenPicker: false });
+  await settled('empty', page);
+  expect([pickImages.mock.calls.length, leave.mock.calls.length]).toEqual([0, 0]);
+});
+
+test('picked pictures wait for a set-up that fails, and come in after "重试"', async () => {
+  const { page, queue, settings } = await openPage({ picked: [photo('a.jpg')], setup: { config: 'cut' } });
+  await settled('error', page);
+  settings.config = {};
+  page.retrySetup();
+  await settled('list', page);
+  expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
+});
+
+test('what the service has no room for is told, and refused files leave the others alone', async () => {
+  const setup = { config: { drafts: { max_per_user: 2 }, files: { suffixes: ['jpg'] } } };
+  const { page, queue } = await openPage({ picked: ['a.jpg', 'b.gif', 'c.jpg'].map(photo), setup });
+  await settled('list', page);
+  expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
+});
+
+test('unfinished uploads are offered once, and taken up with what was decided about them', async () => {
+  const first = await openPage({
+    canOpenPicker: false,
+    setup: { config: { tools: { drafts_resume: true } } },
+  });
+  await settled('empty', first.page);
+  first.service.drafts.set('d9', {
+    owner: 'Bearer access-first',
+    name: 'old.jpg',
+    size: 5,
+    fields: { rotation_degrees: 90 },
+  });
+  first.open.mockResolvedValueOnce('resume');
+  await first.page.drafts.redetect();
+  await first.page.offerDrafts();
+  await settled('list', first.page);
+  expect(first.page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
+});

@@ -1,0 +1,77 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
+import type { UploadQueue } from '../queue/upload-queue.ts';
+import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
+import type { UploadSettingsCache } from '../upload-settings-cache.ts';
+
+const mostTiles = 5;
+
+/** Uploads that were left unfinished on an earlier visit, and what becomes of them. */
+export class DraftResuming {
+  readonly #queue: UploadQueue;
+  readonly #settings: UploadSettingsCache;
+  readonly #pending = signal<readonly DraftEntry[]>([]);
+  /** Those that can be taken up now. */
+  readonly pending: ReadonlySignal<readonly DraftEntry[]> = this.#pending;
+  readonly #unavailableCount = signal(0);
+  /** Of these the service cannot read the file. */
+  readonly unavailableCount: ReadonlySignal<number> = this.#unavailableCount;
+  readonly hasAny = computed(() => this.#pending.value.length > 0 || this.#unavailableCount.value > 0);
+  #thumbnails: { readonly ids: string; readonly load: Promise<readonly (Blob | undefined)[]> } | undefined;
+
+  constructor(queue: UploadQueue, settings: UploadSettingsCache) {
+    this.#queue = queue;
+    this.#settings = settings;
+  }
+
+  async take({ entries, unavailableCount }: DraftsSummary): Promise<void> {
+    this.#pending.value = await this.#queue.pendingDrafts(entries);
+    this.#unavailableCount.value = unavailableCount;
+  }
+
+  /** Asks the service again. Whoever is told nothing keeps what stood. */
+  async redetect(): Promise<void> {
+    const drafts = await this.#queue.api.listDrafts();
+    this.#settings.update({ drafts });
+    await this.take(drafts);
+  }
+
+  /** Of the first ones, as many as are shown. The same ones are asked for once. */
+  thumbnails(): Promise<readonly (Blob | undefined)[]> {
+    const pending = this.#pending.peek();
+    const total = pending.length + this.#unavailableCount.peek();
+    const shown = pending.slice(0, total <= mostTiles ? total : mostTiles - 1);
+    const ids = shown.map(({ draftId }) => draftId).join('\n');
+    if (this.#thumbnails?.ids !== ids) {
+      const read = (draft: DraftEntry) => this.#queue.readPendingFile(draft).catch(() => undefined);
+      this.#thumbnails = { ids, load: Promise.all(shown.map(read)) };
+    }
+    return this.#thumbnails.load;
+  }
+
+  /** Puts them into the queue, and gives what came in. */
+  resume() {
+    const added = this.#queue.addFromDrafts(this.#pending.peek());
+    this.#forget();
+    return added;
+  }
+
+  /** Only those that were offered: another phone may have stored more since. Gives why it failed. */
+  async discard(): Promise<string> {
+    try {
+      await this.#queue.discardDrafts(this.#pending.peek());
+      this.#forget();
+      return '';
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      return error.message || '未完成上传操作失败，请稍后重试。';
+    }
+  }
+
+  #forget(): void {
+    this.#settings.update({ drafts: undefined });
+    this.#pending.value = [];
+    this.#unavailableCount.value = 0;
+    this.#thumbnails = undefined;
+  }
+}

@@ -1,0 +1,80 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { UploadQueueItem } from '../queue/upload-item.ts';
+import type { UploadQueue } from '../queue/upload-queue.ts';
+
+const storingShare = 90;
+
+/**
+ * The pictures added last, until the service has them and each has its small copy. Another addition meanwhile
+ * joins them.
+ */
+export class PreparingBatch {
+  readonly #queue: UploadQueue;
+  readonly #items = signal<readonly UploadQueueItem[]>([]);
+  /** Nothing while none are being prepared. */
+  readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
+  readonly isRunning = computed(() => this.#items.value.length > 0);
+  readonly #thumbnailsDone = signal(0);
+  readonly thumbnailsDone: ReadonlySignal<number> = this.#thumbnailsDone;
+  readonly #isMakingThumbnails = signal(false);
+  readonly isMakingThumbnails: ReadonlySignal<boolean> = this.#isMakingThumbnails;
+  #skip = () => {};
+
+  constructor(queue: UploadQueue) {
+    this.#queue = queue;
+  }
+
+  /** Those that have not been removed meanwhile. */
+  readonly members = computed(() =>
+    this.#items.value.filter((item) => this.#queue.items.value.includes(item)),
+  );
+  readonly storedCount = computed(
+    () => this.members.value.filter(({ now }) => now.stage !== 'staging').length,
+  );
+
+  readonly percent = computed(() => {
+    const count = this.#items.value.length;
+    if (this.#isMakingThumbnails.value && count > 0)
+      return Math.min(100, storingShare + Math.floor((10 * this.#thumbnailsDone.value) / count));
+    const members = this.members.value;
+    const shares = members.map(({ now, progress }) => (now.stage === 'staging' ? progress.value : 1));
+    const sum = shares.reduce((all, share) => all + Math.min(1, Math.max(0, share)), 0);
+    return Math.floor(storingShare * (members.length > 0 ? sum / members.length : 1));
+  });
+
+  add(items: readonly UploadQueueItem[]): void {
+    batch(() => {
+      if (!this.isRunning.peek()) this.#thumbnailsDone.value = 0;
+      this.#items.value = [...this.#items.peek(), ...items];
+    });
+  }
+
+  /** Until all these have their small copies, or the user no longer waits for them. */
+  async waitForThumbnails(items: readonly UploadQueueItem[]): Promise<void> {
+    const isSkipped = new Promise<void>((resolve) => {
+      this.#skip = resolve;
+    });
+    this.#isMakingThumbnails.value = true;
+    const each = items.map(async (item) => {
+      await this.#queue.thumbnailOf(item);
+      this.#thumbnailsDone.value++;
+    });
+    await Promise.race([Promise.all(each), isSkipped]);
+  }
+
+  skipThumbnails(): void {
+    this.#skip();
+  }
+
+  /** Unless a later addition is still being stored. */
+  endUnlessStoring(): void {
+    if (!this.members.peek().some(({ now }) => now.stage === 'staging')) this.end();
+  }
+
+  end(): void {
+    batch(() => {
+      this.#items.value = [];
+      this.#isMakingThumbnails.value = false;
+    });
+  }
+}

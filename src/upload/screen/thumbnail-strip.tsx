@@ -1,0 +1,75 @@
+import { useEffect } from 'preact/hooks';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { isItemInFlight, type UploadQueueItem } from '../queue/upload-item.ts';
+import type { BatchUploadState } from './batch-upload-state.ts';
+import { LocalPicture } from './local-picture.tsx';
+import css from './thumbnail-strip.module.css';
+
+/** All pictures of the batch in a row, and the way to more. */
+export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }) {
+  return (
+    <div class={css.strip}>
+      {screen.queue.items.value.map((item, index) => (
+        <UploadThumbTile key={item.id} screen={screen} item={item} index={index} />
+      ))}
+      <Pressable
+        class={css.more!}
+        label="添加图片"
+        testId="upload-add-more"
+        onTap={() => void screen.pickImages()}
+      >
+        <PathIcon commands={icons.add} size={24} />
+      </Pressable>
+    </div>
+  );
+}
+
+interface ThumbTileProps {
+  readonly screen: BatchUploadState;
+  readonly item: UploadQueueItem;
+  readonly index: number;
+}
+
+function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
+  const isSelected = screen.selected.index.value === index;
+  const { stage, rotationDegrees } = item.now;
+  const picture = item.preview.value ?? item.thumbnail.value;
+  useEffect(() => void screen.queue.thumbnailOf(item), [item, screen]);
+  return (
+    <Pressable
+      class={`${css.tile} ${isSelected ? css.selected : ''}`}
+      label={`第 ${index + 1} 张`}
+      isOn={isSelected}
+      testId={`upload-thumb-${index}`}
+      onTap={() => screen.select(item)}
+    >
+      {picture ? (
+        <LocalPicture picture={picture} rotation={rotationDegrees} />
+      ) : (
+        <PathIcon commands={icons.image} size={24} />
+      )}
+      {isItemInFlight(item.now) && <TileProgress item={item} />}
+      {stage === 'done' && (
+        <span class={`${css.mark} ${css.done}`}>
+          <PathIcon commands={icons.check} size={12} strokeWidth={3} />
+        </span>
+      )}
+      {stage === 'failed' && <span class={`${css.mark} ${css.failed}`}>!</span>}
+    </Pressable>
+  );
+}
+
+/** On its own, since it changes many times a second. */
+function TileProgress({ item }: { readonly item: UploadQueueItem }) {
+  const share = item.progress.value;
+  const isKnown = share > 0 && share < 1;
+  return (
+    <span class={css.track}>
+      <span
+        class={`${css.bar} ${isKnown ? '' : css.running}`}
+        style={isKnown ? { scale: `${share} 1` } : undefined}
+      />
+    </span>
+  );
+}

@@ -1,0 +1,41 @@
+import { TextButton } from '../../ui/inputs/buttons.tsx';
+import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
+import type { UploadItemFields } from '../queue/upload-item.ts';
+
+interface Notice {
+  readonly title: string;
+  readonly text: string;
+  readonly testId: string;
+}
+
+async function showNotice({ title, text, testId }: Notice): Promise<void> {
+  await showDialog(
+    (close) => (
+      <DialogFrame
+        title={title}
+        actions={<TextButton label="知道了" testId={`${testId}-ok`} onTap={() => close()} />}
+      >
+        {text}
+      </DialogFrame>
+    ),
+    { testId },
+  );
+}
+
+export const showMissingTagsDialog = (missing: readonly string[]): Promise<void> =>
+  showNotice({
+    title: '还有必选 Tag 未完成',
+    text: `${missing.join('、')}尚未选择。`,
+    testId: 'upload-validation',
+  });
+
+/** Only without an answer of the service may the network be blamed. */
+export const showStagingFailure = ({ errorCode, errorMessage }: UploadItemFields): Promise<void> =>
+  showNotice({
+    title: '图片暂存失败',
+    text:
+      errorCode === 'network' || !errorMessage
+        ? '图片暂存失败，未加入上传队列。请检查网络后重试。'
+        : errorMessage,
+    testId: 'upload-stage-failed',
+  });

@@ -1,0 +1,110 @@
+import type { JsonObject } from '../net/api-error.ts';
+import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+
+/** What a family of tags asks for before a work may be published. */
+export interface RequiredTagRule {
+  readonly rootName: string;
+  readonly mode: string;
+  /** What the service recognised below it is only a guess until the user has agreed. */
+  readonly needsConfirm: boolean;
+  /** Not taken over from the picture before. */
+  readonly isOwn: boolean;
+}
+
+const suffixList = (value: unknown) => asStringList(value).map((suffix) => suffix.toLowerCase());
+
+/** How the service wants uploads to be. Where it says nothing, or was not asked yet, the usual counts. */
+export class UploadConfig {
+  readonly json: JsonObject;
+
+  constructor(json: JsonObject = {}) {
+    this.json = json;
+  }
+
+  #section(name: string): JsonObject {
+    return asJsonMap(this.json[name]);
+  }
+
+  /** How many pictures may stand in the queue that are not done; 0 for any number. */
+  get maxDraftsPerUser(): number {
+    return Math.max(0, jsonIntOrNull(this.#section('drafts').max_per_user) ?? 0);
+  }
+
+  /** In lower case and without a dot; none when all are taken. */
+  get imageSuffixes(): readonly string[] {
+    return suffixList(this.#section('files').suffixes).map((suffix) => suffix.replace(/^\./, ''));
+  }
+
+  /** Of one picture, in bytes; 0 for any size. */
+  get maxFileBytes(): number {
+    return Math.max(0, jsonIntOrNull(this.#section('files').max_bytes) ?? 0);
+  }
+
+  get watermarkDefault(): boolean {
+    return this.json.watermark_default !== false;
+  }
+
+  get trainingOptOutDefault(): boolean {
+    return this.#section('training_opt_out').default === true;
+  }
+
+  get shootingParamsPublicDefault(): boolean {
+    return this.#section('shooting_params_public').default !== false;
+  }
+
+  get shootingParamsPublicLabel(): string {
+    return textOrEmpty(this.#section('shooting_params_public').label) || '公开拍摄参数';
+  }
+
+  get shootingParamsPublicHint(): string {
+    return textOrEmpty(this.#section('shooting_params_public').hint) || '有拍摄参数可以被更好地搜索到';
+  }
+
+  /** The Chinese name of the tag that says what kind of work a new one is. */
+  get defaultTypeName(): string {
+    return textOrEmpty(this.json.type_default);
+  }
+
+  get requiredTags(): readonly RequiredTagRule[] {
+    return asJsonMapList(this.json.required_tags).map((rule) => ({
+      rootName: textOrEmpty(rule.name_zh),
+      mode: textOrEmpty(rule.rule) || 'leaf',
+      needsConfirm: rule.confirm === true,
+      isOwn: rule.nofill === true,
+    }));
+  }
+
+  /** "leaf" for what no rule speaks of. */
+  requiredModeOf(rootName: string): string {
+    return this.requiredTags.find((rule) => rule.rootName === rootName)?.mode ?? 'leaf';
+  }
+}
+
+/** Which tools the upload page offers: none unless the app may use them at all. */
+export class UploadToolSwitches {
+  readonly isEnabled: boolean;
+  readonly #tools: JsonObject;
+
+  constructor(config: UploadConfig | undefined, isAreaOn: boolean) {
+    const tools = config?.json.tools;
+    this.#tools = asJsonMap(tools);
+    this.isEnabled = isAreaOn && this.#tools === tools;
+  }
+
+  isOn(name: string): boolean {
+    return this.isEnabled && this.#tools[name] === true;
+  }
+
+  section(name: string): JsonObject {
+    return asJsonMap(this.#tools[name]);
+  }
+
+  /** Of the tools that bring settings of their own. */
+  isSectionOn(name: string): boolean {
+    return this.isEnabled && this.section(name).enabled === true;
+  }
+
+  get videoEntryOn(): boolean {
+    return this.isSectionOn('video') && this.section('video').entry_enabled !== false;
+  }
+}

@@ -1,0 +1,86 @@
+import { readImagePlace } from '../images/image-place.ts';
+import type { JsonObject } from '../net/api-error.ts';
+import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import type { PlaceSuggestion } from './queue/upload-item.ts';
+
+/** A place without a number that nobody is asked to propose could not be chosen. */
+export function parsePlaceSuggestion(value: unknown): PlaceSuggestion | undefined {
+  const raw = asJsonMap(value);
+  const place = readImagePlace(raw);
+  const isNew = raw.is_new === true;
+  if (!place?.name || (place.placeId === undefined && !isNew)) return undefined;
+  return { ...place, placeId: isNew ? undefined : place.placeId, isNew, isOfBatch: raw.batch === true, raw };
+}
+
+const parsePlaceSuggestions = (value: unknown) =>
+  asJsonMapList(value).flatMap((place) => parsePlaceSuggestion(place) ?? []);
+
+/** What the service found in a picture when it stored it. */
+export interface StoredDraft {
+  readonly draftId: string;
+  /** Recognised as made by AI. */
+  readonly aiDetected: boolean;
+  /** The file itself says so. */
+  readonly hasAiLabel: boolean;
+  /** Where the photo says that it was taken. */
+  readonly autoPlace: PlaceSuggestion | undefined;
+  readonly placeSuggestions: readonly PlaceSuggestion[];
+}
+
+export const readStoredDraft = (reply: JsonObject): StoredDraft => ({
+  draftId: textOrEmpty(reply.draft_id),
+  aiDetected: reply.ai_detected === true,
+  hasAiLabel: reply.has_ai_label === true,
+  autoPlace: reply.place_auto === true ? parsePlaceSuggestion(reply.place) : undefined,
+  placeSuggestions: parsePlaceSuggestions(reply.place_suggestions),
+});
+
+/** An unfinished upload, as the service lists it. */
+export interface DraftEntry {
+  readonly draftId: string;
+  readonly queueOrder: number;
+  readonly name: string;
+  readonly sizeBytes: number;
+  readonly watermark: boolean;
+  readonly isAiArtwork: boolean;
+  readonly hasAiLabel: boolean;
+  readonly rotationDegrees: number;
+  readonly placeId: number | undefined;
+  readonly pose: JsonObject | undefined;
+  readonly hasLighting: boolean;
+  readonly draftEdited: boolean;
+  readonly selectedTagIds: readonly number[];
+}
+
+export interface DraftsSummary {
+  /** In the order in which they stood in the queue. */
+  readonly entries: readonly DraftEntry[];
+  /** How many have a file that the service cannot read. */
+  readonly unavailableCount: number;
+}
+
+const readDraft = (json: JsonObject): DraftEntry => ({
+  draftId: textOrEmpty(json.draft_id),
+  queueOrder: jsonIntOrNull(json.queue_order) ?? 0,
+  name: textOrEmpty(json.name) || 'image.jpg',
+  sizeBytes: jsonIntOrNull(json.size_bytes) ?? 0,
+  watermark: json.watermark !== false,
+  isAiArtwork: json.is_ai_artwork === true,
+  hasAiLabel: json.has_ai_label === true,
+  rotationDegrees: jsonIntOrNull(json.rotation_degrees) ?? 0,
+  placeId: jsonIntOrNull(json.place_id),
+  pose: isJsonObject(json.pose) ? json.pose : undefined,
+  hasLighting: json.has_lighting === true,
+  draftEdited: json.draft_edited === true,
+  selectedTagIds: Array.isArray(json.selected_tag_ids)
+    ? json.selected_tag_ids.flatMap((id) => jsonIntOrNull(id) ?? [])
+    : [],
+});
+
+export const readDraftsSummary = (reply: JsonObject): DraftsSummary => ({
+  entries: asJsonMapList(reply.items)
+    .map(readDraft)
+    .filter(({ draftId }) => draftId)
+    .sort((a, b) => a.queueOrder - b.queueOrder),
+  unavailableCount: jsonIntOrNull(reply.unavailable_count) ?? 0,
+});

@@ -71,3 +71,14 @@ export async function scrollToEnd(page, content) {
     end = now;
   }
 }
+
+/** From now on the page keeps the time of its longest step in `longestStep`. */
+export const followSteps = (page) =>
+  page.evaluate(() => {
+    window.longestStep = 0;
+    const observer = new PerformanceObserver((list) => {
+      for (const { duration } of list.getEntries())
+        window.longestStep = Math.max(window.longestStep, duration);
+    });
+    observer.observe({ type: 'longtask' });
+  });

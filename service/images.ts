@@ -1,8 +1,7 @@
 import { type CreateArea, get, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
 import { shownTypeOf } from './core/picture-files.ts';
 import { samplePictures } from './samples/pictures.ts';
-import { drawPicture } from './works/draw-picture.ts';
-import { drawUploaded, untouchedFile } from './works/uploaded-picture.ts';
+import { drawSize, untouchedFile } from './works/uploaded-picture.ts';
 import { WorkBook } from './works/work-book.ts';
 
 const reply = (content: Uint8Array | StoredFile, type: string) =>
@@ -17,11 +16,9 @@ export const createImages: CreateArea = (context) => {
     works.all.find((one) => one.picture.id === id && one.state !== 'taken_down');
 
   const draw = (id: string, size: string) => {
-    const work = workWith(id);
-    if (work?.picture.files) return drawUploaded(context.store, work.picture, size);
     const sample = samplePictures.find((one) => one.id === id);
-    const picture = work?.picture ?? (sample && { ...sample, sample: id });
-    return picture && drawPicture(picture, size);
+    const picture = workWith(id)?.picture ?? (sample && { ...sample, sample: id });
+    return picture && drawSize(context.store, picture, size);
   };
 
   return {

@@ -32,7 +32,7 @@ export async function startService(options: Partial<ServiceOptions> = {}) {
     ...options,
     dataFolder,
   });
-  const server = createServer(service.handle);
+  const server = createServer({ maxHeaderSize: 128 * 1024 }, service.handle);
   // A busy machine may take longer between two requests than connections usually stay open.
   server.keepAliveTimeout = 60_000;
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));

@@ -1,9 +1,8 @@
 import './ui/look/design-tokens.css';
 import { effect } from '@preact/signals';
 import { render } from 'preact';
-import { fetchShownImage } from './images/fetch-image.ts';
+import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
-import { ChromiumCacheFolder } from './platform/cache-folder.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot } from './shell/app-root.tsx';
@@ -12,8 +11,12 @@ import { connectImages } from './ui/pictures/images.tsx';
 const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;
-const folder = phone.isTestRun ? undefined : new ChromiumCacheFolder('tavlo_images');
-const images = new ImageLoader((url, signal) => fetchShownImage(api, url, signal), folder);
+const folder = phone.isTestRun ? undefined : phone.cacheFolder('tavlo_images');
+const images = new ImageLoader(
+  (url, signal) => fetchShownImage(api, url, signal),
+  folder,
+  (url, signal, tag) => fetchImageIfChanged(api, url, signal, tag),
+);
 connectImages({
   addressInMemory: (url) => images.addressInMemory(url),
   load: (url, priority) => images.load(url, priority),

@@ -18,11 +18,13 @@ interface TavloOptions {
 }
 
 interface PhoneOptions {
-  /** 'new' stops before the agreement, 'login' at the sign-in page, 'demo' is signed in. */
-  readonly as?: 'new' | 'login' | 'guest' | 'demo';
+  /** 'new' stops before the agreement, 'login' at the sign-in page, 'demo' is signed in; 'known' was so before. */
+  readonly as?: 'new' | 'login' | 'guest' | 'demo' | 'known';
   readonly account?: string;
   readonly path?: string;
   readonly width?: number;
+  /** A folder for what the phone keeps: the app can be closed and opened again. */
+  readonly folder?: string;
 }
 
 const closers: (() => unknown)[] = [];
@@ -59,8 +61,7 @@ export async function startTavlo(options: TavloOptions = {}) {
 
   /** A phone of its own: nothing is shared with another one but the service. */
   const openApp = async (phone: PhoneOptions = {}): Promise<Page> => {
-    browser ??= chromium.launch({ executablePath: findChromium() });
-    const context = await (await browser).newContext({
+    const look = {
       viewport: { width: phone.width ?? 412, height: 860 },
       hasTouch: true,
       isMobile: true,
@@ -68,7 +69,12 @@ export async function startTavlo(options: TavloOptions = {}) {
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
       permissions: ['clipboard-read', 'clipboard-write'],
-    });
+    };
+    const executablePath = findChromium();
+    if (!phone.folder) browser ??= chromium.launch({ executablePath });
+    const context = phone.folder
+      ? await chromium.launchPersistentContext(phone.folder, { ...look, executablePath })
+      : await (await browser!).newContext(look);
     closers.push(() => context.close());
     context.setDefaultTimeout(10_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
@@ -78,7 +84,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     await enter(page, phone);
     return page;
   };
-  return { host, service, faults: service.faults, messages, openApp };
+  return { host, service, faults: service.faults, messages, openApp, dataFolder };
 }
 
 /** Changes the time of day alone: by the clock that only goes forward a page knows which load is the newest. */
@@ -93,6 +99,7 @@ function setClock(offset: number): void {
 
 async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promise<void> {
   if (as === 'new') return;
+  if (as === 'known') return page.getByTestId('main-shell').waitFor();
   await page.getByTestId('firstrun-accept').click();
   if (as === 'guest') return;
   const form = page.getByTestId('login-page');

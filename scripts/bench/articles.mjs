@@ -7,7 +7,7 @@ export async function measure({ openSignedIn, report }) {
   await seen('home-more-本周热点').click();
   await seen('article-card-7').click();
   await page.getByRole('link', { name: '合同里要写的五件事' }).waitFor();
-  const step = await longestStep(page, seen('article-page'));
+  const step = await longestStep(page, () => scrollToEnd(page, page.locator('article')));
   report('longest article: longest step while it is scrolled', step, 'ms', 50);
   await page.context().close();
 }

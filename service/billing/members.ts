@@ -12,6 +12,8 @@ export interface Limits {
   /** How many days the link to a plan may live. */
   readonly shareDays: readonly number[];
   readonly canPrint: boolean;
+  /** Room for works that nobody else sees. */
+  readonly libraryGb: number;
 }
 
 /** What everybody has, and what members have. */
@@ -24,6 +26,7 @@ export const limits: Readonly<Record<'free' | 'member', Limits>> = {
     groupPeople: 0,
     shareDays: [1, 3, 7],
     canPrint: false,
+    libraryGb: 0,
   },
   member: {
     queues: 50,
@@ -33,6 +36,7 @@ export const limits: Readonly<Record<'free' | 'member', Limits>> = {
     groupPeople: 8,
     shareDays: [1, 3, 7, 30],
     canPrint: true,
+    libraryGb: 5,
   },
 };
 

@@ -45,7 +45,7 @@ export function openDaysOf(ledger: Ledger, start: string, end: string): OpenDay[
 }
 
 function describeAvailability(ledger: Ledger, today: string): Json {
-  const { events, dayMarks, autoDays, neighbours } = ledger.data;
+  const { events, dayMarks, autoDays } = ledger.data;
   const end = addDays(today, editableDays - 1);
   const cities = [...Object.values(dayMarks), ...events.toReversed()].map(({ city }) => city);
   return {
@@ -55,7 +55,7 @@ function describeAvailability(ledger: Ledger, today: string): Json {
     cities: [...new Set(cities)].filter((city) => city !== '').slice(0, 8),
     limits: { full_at_max: fullAtMax, city: 20, note: 20 },
     settings: autoDays,
-    card: { visibility: neighbours.cardPaused ? 'paused' : 'public' },
+    card: { visibility: ledger.card.page.visibility },
     notice: '',
   };
 }

@@ -11,7 +11,6 @@ import { parseRoutes } from './parse-text.ts';
 import { pictureRoutes } from './pictures.ts';
 import { planPageRoutes } from './plan-pages.ts';
 import { presetRoutes } from './presets.ts';
-import { sunTimesRoutes } from './sun-times.ts';
 import { taskRoutes } from './tasks.ts';
 import { todoRoutes } from './todos.ts';
 import { wholeLedgerRoutes } from './whole-ledger.ts';
@@ -35,7 +34,6 @@ export const createBookings: CreateArea = (context) => {
       ...autoScheduleRoutes(ledgers),
       ...availabilityRoutes(ledgers),
       ...pictureRoutes(ledgers),
-      ...sunTimesRoutes(),
       ...planPageRoutes(ledgers),
     ],
   };

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { daysBetween } from '../../src/state/days.ts';
+import { entriesOf, type SavedCard } from '../cards/saved-card.ts';
 import { serviceAddress } from '../core/address.ts';
 import {
   badRequest,
@@ -13,6 +14,7 @@ import {
   remove,
 } from '../core/area.ts';
 import { readDay, readFlag, readWhole } from '../core/read-fields.ts';
+import { textOf } from '../core/values.ts';
 import { calendarFile } from './calendar-file.ts';
 import { type Due, duesBetween } from './dues.ts';
 import { compareOrders } from './events.ts';
@@ -35,6 +37,22 @@ function describeDue(ledger: Ledger, { date, group, orders }: Due): Json {
   };
 }
 
+/** The activity schedule on the user's card. */
+const appearancesOn = (card: SavedCard) =>
+  entriesOf(card, 'schedule').map(({ id, block, item }) => {
+    const date = textOf(item.date);
+    return {
+      id,
+      date,
+      end_date: textOf(item.end_date) || date,
+      time: textOf(item.time),
+      title: textOf(item.event),
+      live: block.config.kind === 'live',
+      venue: textOf(item.venue),
+      role: textOf(item.role),
+    };
+  });
+
 const mostDays = 400;
 
 function describeCalendar(ledger: Ledger, start: string, end: string): Json {
@@ -46,7 +64,7 @@ function describeCalendar(ledger: Ledger, start: string, end: string): Json {
       .sort(compareOrders)
       .map((order) => ledger.describeOrder(order)),
     dues: duesBetween(ledger, start, end).map((due) => describeDue(ledger, due)),
-    schedule: data.neighbours.appearances.filter((one) => one.date <= end && one.end_date >= start),
+    schedule: appearancesOn(ledger.card).filter((one) => one.date <= end && one.end_date >= start),
     events: data.events.filter((event) => event.start_date <= end && event.end_date >= start),
     todos: data.todos
       .filter((todo) => !todo.done && isWithin(todo.due_at?.slice(0, 10) ?? null))
@@ -61,9 +79,11 @@ function describeCalendar(ledger: Ledger, start: string, end: string): Json {
 
 const views = ['list', 'day', '3day', 'week', 'month'];
 const longestNotice = 14;
+/** On the evening before a shoot its photographer is reminded of it. */
+export const shootReminderHour = 20;
 
 const describeSettings = ({ calendar }: LedgerData): Json => ({
-  settings: { ...calendar, days_min: 0, days_max: longestNotice, shoot_hour: 20 },
+  settings: { ...calendar, days_min: 0, days_max: longestNotice, shoot_hour: shootReminderHour },
 });
 
 export const calendarRoutes = (ledgers: Ledgers): Route[] => {

@@ -191,26 +191,6 @@ export interface ShootPlan {
   readonly queue_name: string;
 }
 
-/** An entry of the activity schedule on the user's card. */
-export interface Appearance {
-  readonly id: number;
-  readonly date: string;
-  readonly end_date: string;
-  readonly time: string;
-  readonly title: string;
-  readonly live: boolean;
-  readonly venue: string;
-  readonly role: string;
-}
-
-/** What the ledger shows of the user's card. */
-export interface Neighbours {
-  appearances: Appearance[];
-  /** Prices as they are written on the card. */
-  priceList: { name: string; price: string }[];
-  cardPaused: boolean;
-}
-
 export interface LedgerData {
   lastId: number;
   events: BookingEvent[];
@@ -227,7 +207,6 @@ export interface LedgerData {
   calendar: { view: string; deliver_days_before: number; shoot_reminder: boolean };
   feedToken: string;
   introSeen: boolean;
-  neighbours: Neighbours;
 }
 
 export const emptyLedger = (): LedgerData => ({
@@ -245,5 +224,4 @@ export const emptyLedger = (): LedgerData => ({
   calendar: { view: '', deliver_days_before: 3, shoot_reminder: true },
   feedToken: '',
   introSeen: false,
-  neighbours: { appearances: [], priceList: [], cardPaused: false },
 });

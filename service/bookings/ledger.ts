@@ -1,13 +1,16 @@
 import { addDays } from '../../src/state/days.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { demoAccount } from '../accounts/samples.ts';
+import { CardBook } from '../cards/card-book.ts';
+import type { SavedCard } from '../cards/saved-card.ts';
 import { type Tag, tagPath, tagsOf } from '../catalog/tags.ts';
 import { serviceAddress } from '../core/address.ts';
 import type { Call, Json, ServiceContext } from '../core/area.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
-import { type Queue, QueueBook } from '../queues/queue-book.ts';
+import type { Queue } from '../queues/queue.ts';
+import { QueueBook } from '../queues/queue-book.ts';
 import { fillLargeLedger } from './large-ledger.ts';
 import {
   type BookingEvent,
@@ -35,6 +38,8 @@ const choiceOf =
 /** One user's booking ledger. Every screen's figures are computed from its records. */
 export class Ledger extends RecordBook {
   readonly data: LedgerData;
+  /** The user's card, which says when they appear where, and for how much. */
+  readonly card: SavedCard;
   readonly tags: Tag[];
   readonly queues: readonly QueueChoice[];
   readonly events: Records<'event_id', BookingEvent>;
@@ -44,9 +49,16 @@ export class Ledger extends RecordBook {
   readonly todos: Records<'todo_id', Todo>;
   readonly slotTemplates: Records<'template_id', SlotTemplate>;
 
-  constructor(data: LedgerData, tags: Tag[], queues: readonly QueueChoice[], now: () => Date) {
+  constructor(
+    data: LedgerData,
+    card: SavedCard,
+    tags: Tag[],
+    queues: readonly QueueChoice[],
+    now: () => Date,
+  ) {
     super(data, now);
     this.data = data;
+    this.card = card;
     this.tags = tags;
     this.queues = queues;
     this.events = new Records(this, data.events, 'event_id', '这场漫展不存在或已删除。');
@@ -87,12 +99,14 @@ export class Ledgers {
   readonly #all: Record<string, LedgerData>;
   readonly #accounts: AccountBook;
   readonly #queues: QueueBook;
+  readonly #cards: CardBook;
 
   constructor(context: ServiceContext) {
     this.context = context;
     this.#all = context.store.section('bookings', () => ({}));
     this.#accounts = new AccountBook(context);
     this.#queues = new QueueBook(context);
+    this.#cards = new CardBook(context);
   }
 
   of(userId: number): Ledger {
@@ -102,7 +116,7 @@ export class Ledgers {
       ...this.#queues.ownedBy(userId).map(choiceOf(false)),
       ...this.#queues.sharedWith(userId).map(choiceOf(true)),
     ];
-    return new Ledger(this.#all[userId], tagsOf(store), choices, now);
+    return new Ledger(this.#all[userId], this.#cards.of(userId), tagsOf(store), choices, now);
   }
 
   /** The ledger that is published under this address; an empty one belongs to nobody. */

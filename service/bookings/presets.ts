@@ -1,5 +1,7 @@
+import { entriesOf } from '../cards/saved-card.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
+import { textOf } from '../core/values.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
 
@@ -54,15 +56,17 @@ function presetOfPrice(name: string, price: string): PresetFields | undefined {
 }
 
 function importFromCard(ledger: Ledger): Json {
-  const { presets, neighbours } = ledger.data;
+  const { presets } = ledger.data;
+  const prices = entriesOf(ledger.card, 'price_list');
   let added = 0;
-  for (const { name, price } of neighbours.priceList) {
-    const fields = presetOfPrice(name, price);
+  for (const { item } of prices) {
+    const name = textOf(item.name).trim();
+    const fields = presetOfPrice(name, textOf(item.price));
     if (!fields || presets.some((preset) => preset.name === name)) continue;
     ledger.presets.add(fields);
     added++;
   }
-  return { presets: presets.map(describePreset), added, skipped: neighbours.priceList.length - added };
+  return { presets: presets.map(describePreset), added, skipped: prices.length - added };
 }
 
 export const presetRoutes = (ledgers: Ledgers): Route[] => [

@@ -27,7 +27,6 @@ interface SampleEvent {
 export function fillSampleLedger(data: LedgerData, tags: readonly Tag[], today: string): void {
   const newId = () => ++data.lastId;
   addPresets(data);
-  addNeighbours(data, today);
   for (const event of sampleEvents(today)) {
     const event_id = newId();
     const stamp = `${addDays(event.start, -30)}T08:00:00.000Z`;
@@ -125,35 +124,6 @@ function addPresets(data: LedgerData): void {
       deliver_days,
     });
   }
-}
-
-function addNeighbours(data: LedgerData, today: string): void {
-  const appearance = (
-    after: number,
-    days: number,
-    time: string,
-    title: string,
-    role: string,
-    live = false,
-  ) => {
-    const date = addDays(today, after);
-    const end_date = addDays(date, days - 1);
-    return { id: ++data.lastId, date, end_date, time, title, live, venue: live ? '' : '2 号馆 B12', role };
-  };
-  data.neighbours = {
-    appearances: [
-      appearance(1, 1, '14:00', '摄影分享会', '嘉宾'),
-      appearance(9, 1, '20:00', '修图直播', '主播', true),
-      appearance(21, 2, '', '同人市集摊位', '摊主'),
-    ],
-    priceList: [
-      { name: '单人 4 张', price: '¥128' },
-      { name: '双人 9 张', price: '¥360 起' },
-      { name: '全天跟拍', price: '¥1,500 / 天' },
-      { name: '团片', price: '私聊' },
-    ],
-    cardPaused: false,
-  };
 }
 
 /** Days after today, state, city, note. */

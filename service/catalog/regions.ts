@@ -6,6 +6,8 @@ interface Region {
   readonly name: string;
   readonly short: string;
   readonly parent_name: string;
+  /** 1 for provinces and countries, 2 for cities. */
+  readonly level: number;
 }
 
 interface City extends Region {
@@ -21,17 +23,30 @@ const cities: City[] = [];
 for (const line of regionTable.trim().split('\n')) {
   const [code = '', name = '', short = '', ...sounds] = line.replace(/^# /, '').split(' ');
   const province = provinces.at(-1);
-  if (line.startsWith('#')) provinces.push({ code, name, short: '', parent_name: '' });
+  if (line.startsWith('#')) provinces.push({ code, name, short: '', parent_name: '', level: 1 });
   else if (province) {
     const parent_name = province.name === name ? '' : province.name;
-    cities.push({ code, name, short, parent_name, province: province.code, sounds: sounds.join(' ') });
+    const level = province.code === overseas ? 1 : 2;
+    cities.push({ code, name, short, parent_name, level, province: province.code, sounds: sounds.join(' ') });
   }
 }
 
-const shown = ({ code, name, short, parent_name }: Region): Region => ({ code, name, short, parent_name });
+const shown = ({ code, name, short, parent_name, level }: Region): Region => ({
+  code,
+  name,
+  short,
+  parent_name,
+  level,
+});
 
 export const regionByCode = (code: string): Region | undefined => {
   const city = cities.find((one) => one.code === code);
+  return city && shown(city);
+};
+
+/** By the full or the short name, as people write it into orders and events. */
+export const regionByName = (name: string): Region | undefined => {
+  const city = cities.find((one) => one.name === name || one.short === name.replace(/市$/, ''));
   return city && shown(city);
 };
 
@@ -43,7 +58,7 @@ export function provinceOf(code: string): string[] {
 }
 
 /** By the first characters, the sounds or their first letters: 杭州, hangzhou, hz. */
-function findRegions(text: string): Region[] {
+export function findRegions(text: string): Region[] {
   const wanted = text.trim().toLowerCase().replaceAll(' ', '');
   if (!wanted) return [];
   const rank = ({ name, sounds, parent_name }: City) => {

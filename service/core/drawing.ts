@@ -1,5 +1,6 @@
-import sharp from 'sharp';
+import sharp, { type OverlayOptions } from 'sharp';
 import { encode } from 'uqr';
+import type { StoredFile } from './area.ts';
 import { drawingFont, prepareDrawingFonts } from './drawing-fonts.ts';
 import { escapeMarkup } from './escape-markup.ts';
 
@@ -8,10 +9,23 @@ export const muted = '#5E5868';
 export const line = '#ECEAF0';
 export const pictureWidth = 1080;
 
-/** A picture as it is drawn: its height and the SVG elements in it. */
+/** A photo within a picture. */
+export interface PlacedPhoto {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  /** Nothing of it is cut off to fill its place. */
+  readonly isWhole?: boolean;
+  /** Nothing for one that is not to be had. */
+  readonly read: () => Promise<Uint8Array | StoredFile | undefined>;
+}
+
+/** A picture as it is drawn: its height, the SVG elements in it and the photos over them. */
 export interface Drawing {
   readonly height: number;
   readonly elements: readonly string[];
+  readonly photos?: readonly PlacedPhoto[];
 }
 
 interface TextLook {
@@ -41,12 +55,32 @@ export function drawCode(x: number, y: number, size: number, address: string): s
   );
 }
 
-/** Cuts what is wider than that many Chinese characters; Latin ones count half. */
+/** In Chinese characters; Latin ones count half. */
+const widthOf = (character: string) => ((character.codePointAt(0) ?? 0) < 0x2e80 ? 0.55 : 1);
+
+/** The lines of a text that may be as wide as that many Chinese characters. */
+export function wrap(content: string, width: number): string[] {
+  return content.split('\n').flatMap((paragraph) => {
+    const lines = [''];
+    let used = 0;
+    for (const character of paragraph) {
+      used += widthOf(character);
+      if (used > width) {
+        lines.push('');
+        used = widthOf(character);
+      }
+      lines[lines.length - 1] += character;
+    }
+    return lines;
+  });
+}
+
+/** Cuts what is wider than that many Chinese characters. */
 export function shorten(content: string, width: number): string {
   let used = 0;
   let kept = '';
   for (const character of content) {
-    used += (character.codePointAt(0) ?? 0) < 0x2e80 ? 0.55 : 1;
+    used += widthOf(character);
     if (used > width) return `${kept}…`;
     kept += character;
   }
@@ -55,8 +89,18 @@ export function shorten(content: string, width: number): string {
 
 const fonts = `'${drawingFont}',sans-serif`;
 
-export async function toPng({ height, elements }: Drawing): Promise<Uint8Array> {
+async function develop({ left, top, width, height, isWhole, read }: PlacedPhoto): Promise<OverlayOptions[]> {
+  const photo = await read();
+  if (!photo) return [];
+  const input = await sharp('path' in photo ? photo.path : photo)
+    .resize(width, height, { fit: isWhole ? 'contain' : 'cover', background: '#fff' })
+    .toBuffer();
+  return [{ input, left, top }];
+}
+
+export async function toPng({ height, elements, photos = [] }: Drawing): Promise<Uint8Array> {
   await prepareDrawingFonts();
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${fonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
-  return await sharp(Buffer.from(svg)).png({ palette: true }).toBuffer();
+  const placed = await Promise.all(photos.map(develop));
+  return await sharp(Buffer.from(svg)).composite(placed.flat()).png({ palette: true }).toBuffer();
 }

@@ -2,11 +2,18 @@ import { type Call, get, notFound, RawReply, type Route } from './area.ts';
 import { type Drawing, pictureWidth, toPng } from './drawing.ts';
 import { wholeOf } from './read-fields.ts';
 
-/** Pictures that the service draws on demand: the list with their sizes, and the bytes of each. */
-export function drawnPictureRoutes(kind: string, draw: (call: Call) => readonly Drawing[]): Route[] {
+/**
+ * Pictures that the service draws on demand: the list with their sizes, and the bytes of each. `route` is `openGet`
+ * for those that a guest may see.
+ */
+export function drawnPictureRoutes(
+  kind: string,
+  draw: (call: Call) => readonly Drawing[],
+  route = get,
+): Route[] {
   const path = `/api/app/v1/render/${kind}`;
   return [
-    get(path, (call) => ({
+    route(path, (call) => ({
       images: draw(call).map(({ height }, index) => ({
         url: `${path}/${index + 1}?${call.query}`,
         width: pictureWidth,
@@ -14,7 +21,7 @@ export function drawnPictureRoutes(kind: string, draw: (call: Call) => readonly 
       })),
     })),
     // Drawn anew for its owner each time, so that nothing private is left lying about.
-    get(`${path}/:id`, async (call) => {
+    route(`${path}/:id`, async (call) => {
       const drawing = draw(call)[(wholeOf(call.params.id) ?? 0) - 1];
       if (!drawing) throw notFound('图片不存在。');
       return new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing));

@@ -4,7 +4,7 @@ import { padTwoDigits } from '../../src/state/days.ts';
 
 export const isClock = (text: string): boolean => /^([01]\d|2[0-3]):[0-5]\d$/.test(text);
 
-function minutesOf(time: string): number {
+export function minutesOf(time: string): number {
   const [hour = 0, minute = 0] = time.split(':').map(Number);
   return hour * 60 + minute;
 }

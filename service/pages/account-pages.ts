@@ -41,7 +41,8 @@ ${rows([
 
   const members = new Members(desk.context);
   const billing: Handler = (call) => {
-    const line = ({ queues, queuePictures }: Limits) => `${queues} 个例图队列，每个 ${queuePictures} 张`;
+    const line = ({ queues, queuePictures, libraryGb }: Limits) =>
+      `${queues} 个例图队列，每个 ${queuePictures} 张${libraryGb ? `；私人图库 ${libraryGb} GB` : ''}`;
     const tier = members.isMember(call.userId) ? '高级会员' : '免费会员';
     const body = html`<h1>会员与积分</h1><p class="lead">你现在是${tier}。购买还没有开放。</p>
 ${rows([

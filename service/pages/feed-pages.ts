@@ -1,9 +1,10 @@
 import type { Account } from '../accounts/account.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
 import { tagsOf } from '../catalog/tags.ts';
-import { type Handler, notFound, openGet, type Route, redirect } from '../core/area.ts';
+import { type Handler, notFound, openGet, type Route } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
+import { Library } from '../works/library.ts';
 import { placeFor } from '../works/places.ts';
 import { rank } from '../works/ranking.ts';
 import type { DeedKind, Work } from '../works/work.ts';
@@ -34,6 +35,7 @@ const newest = (works: readonly Work[]) => [...works].sort((a, b) => b.createdAt
 export const feedPages = (desk: AccountDesk): Route[] => {
   const shelf = new WorkDesk(desk.context);
   const { works, follows } = shelf;
+  const library = new Library(shelf);
   const ownerOf = ({ ownerId }: Work) => desk.book.find(ownerId);
 
   const grid = workGrid(desk.book);
@@ -100,7 +102,7 @@ ${
     const counts = `${follows.followersOf(account.id).length} 粉丝 · ${follows.followedBy(account.id).length} 关注`;
     const made = newest(works.madeBy(account.id, call.userId));
     const body = html`${who(account)}${account.bio && html`<p class="lead">${account.bio}</p>`}
-<p class="note">${counts}</p>${grid(made, '还没有公开的作品。')}`;
+<p class="note">${counts} · <a href="/u/${account.handle}">创作者卡片</a></p>${grid(made, '还没有公开的作品。')}`;
     return sitePage(call, account.displayName, body);
   };
 
@@ -139,14 +141,6 @@ ${
     openGet('/profile', forMembers(profile)),
     openGet('/profile/:id', asPage(profile)),
     openGet(
-      '/u/:handle',
-      asPage(({ params }) => {
-        const account = desk.book.byHandle(params.handle ?? '');
-        if (!account) throw notFound('用户不存在。');
-        return redirect(`/profile/${account.id}`);
-      }),
-    ),
-    openGet(
       '/following',
       own('关注', '还没有关注的人。关注后，他们的新作品会出现在这里。', (userId) =>
         newest(works.published.filter(({ ownerId }) => follows.isFollowing(userId, ownerId))),
@@ -156,7 +150,7 @@ ${
     openGet('/history', own('浏览记录', '还没有浏览记录。', done('views'))),
     openGet(
       '/library',
-      own('私人图库', '私人图库是高级会员功能，目前还没有开放。', () => []),
+      own('私人图库', '还没有图片。', (userId) => newest(library.of(userId))),
     ),
   ];
 };

@@ -1,6 +1,6 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { openGet, type Route } from '../core/area.ts';
-import { Notices } from '../notifications.ts';
+import { Notices } from '../notifications/notices.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
 

@@ -2,6 +2,7 @@ import { AccountDesk } from '../accounts/desk.ts';
 import type { CreateArea } from '../core/area.ts';
 import { accountPages } from './account-pages.ts';
 import { articlePages } from './article-pages.ts';
+import { cardPages } from './card-pages.ts';
 import { documentPages } from './document-pages.ts';
 import { feedPages } from './feed-pages.ts';
 import { noticePages } from './notice-pages.ts';
@@ -19,6 +20,7 @@ export const createPages: CreateArea = (context) => {
       ...sessionPages(desk),
       ...feedPages(desk),
       ...articlePages(desk),
+      ...cardPages(desk),
       ...accountPages(desk),
       ...noticePages(desk),
       ...documentPages(),

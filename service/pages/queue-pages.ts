@@ -1,7 +1,8 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { openGet, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
-import { type Queue, QueueBook } from '../queues/queue-book.ts';
+import type { Queue } from '../queues/queue.ts';
+import { QueueBook } from '../queues/queue-book.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
 import { workGrid } from './work-views.ts';

@@ -21,12 +21,6 @@ ${list(tools.filter((one) => one !== app))}`;
   return sitePage(call, app.label, body);
 };
 
-const notYet = (title: string, text: string) =>
-  forMembers((call) => {
-    const body = html`<h1>${title}</h1><p class="lead">${text}</p><a class="button" href="/">回到首页</a>`;
-    return sitePage(call, title, body);
-  });
-
 const missing = asPage(() => {
   throw notFound('页面不存在，可能已经移走。');
 });
@@ -34,8 +28,6 @@ const missing = asPage(() => {
 export const toolPages = (): Route[] => [
   openGet('/mini-apps', more),
   openGet('/mini-apps/*', forMembers(tool)),
-  openGet('/upload', notYet('上传作品', '网页上传还没有开放。')),
-  openGet('/creator/home', notYet('我的创作者卡片', '卡片还没有开放。')),
   openGet('/*', (call) => {
     if (call.path.startsWith('/api/')) throw notFound('接口不存在。');
     return missing(call);

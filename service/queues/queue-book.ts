@@ -1,33 +1,23 @@
 import { Members } from '../billing/members.ts';
-import { notFound, type ServiceContext } from '../core/area.ts';
+import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
 import type { Work } from '../works/work.ts';
 import { WorkBook } from '../works/work-book.ts';
+import type { Queue } from './queue.ts';
 import { sampleQueues } from './sample-queues.ts';
-
-export const referenceTypes = ['pose', 'composition', 'lighting'] as const;
-export type ReferenceType = (typeof referenceTypes)[number];
-
-export interface QueueItem {
-  readonly image_id: string;
-  reference_type: ReferenceType;
-}
-
-/** Works that somebody gathers for a shoot, alone or with others. */
-export interface Queue {
-  readonly queue_id: number;
-  readonly ownerId: number;
-  name: string;
-  /** With whom the owner shares it. */
-  members: number[];
-  items: QueueItem[];
-  updated_at: string;
-}
 
 interface QueueData {
   lastId: number;
   /** Each owner's in his own order. */
-  readonly queues: Queue[];
+  queues: Queue[];
 }
+
+/** A work in a queue. */
+export interface HeldWork {
+  readonly type: string;
+  readonly work: Work;
+}
+
+const missing = () => notFound('这个例图队列不存在，或不再和你共享。');
 
 /** All reference queues, for every area that shows or names one. */
 export class QueueBook {
@@ -43,7 +33,11 @@ export class QueueBook {
 
   get #data(): QueueData {
     const { store, now } = this.#context;
-    return store.section('reference_queues', () => sampleQueues(now().toISOString()));
+    return store.section('reference_queues', () => sampleQueues(now().getTime()));
+  }
+
+  get all(): readonly Queue[] {
+    return this.#data.queues;
   }
 
   ownedBy(userId: number): Queue[] {
@@ -51,20 +45,65 @@ export class QueueBook {
   }
 
   sharedWith(userId: number): Queue[] {
-    return this.#data.queues.filter((queue) => queue.members.includes(userId));
+    return this.#data.queues.filter((queue) => queue.members.some((member) => member.userId === userId));
   }
 
   /** A queue that the user may use. */
   get(id: number, userId: number): Queue {
     const known = [...this.ownedBy(userId), ...this.sharedWith(userId)];
     const queue = known.find((one) => one.queue_id === id);
-    if (!queue) throw notFound('这个例图队列不存在，或不再和你共享。');
+    if (!queue) throw missing();
     return queue;
   }
 
-  /** What is still there of its works. */
-  worksIn({ items }: Queue): Work[] {
-    return items.flatMap(({ image_id }) => this.#works.find(image_id) ?? []);
+  /** One of the user's own: others who share it may not do everything. */
+  own(id: number, userId: number): Queue {
+    const queue = this.get(id, userId);
+    if (queue.ownerId !== userId) throw new Refusal(403, 'not_owner', '只有创建者可以这样做。');
+    return queue;
+  }
+
+  /** Shared queues take no room from the others. */
+  add(userId: number, name: string): Queue {
+    const { queues: limit } = this.#members.limitsOf(userId);
+    const used = this.ownedBy(userId).filter(({ members }) => members.length === 0).length;
+    if (used >= limit) throw badRequest(`最多建 ${limit} 个例图队列。`, 'queue_limit');
+    const data = this.#data;
+    const updated_at = this.#context.now().toISOString();
+    const queue = { queue_id: ++data.lastId, ownerId: userId, name, members: [], items: [], updated_at };
+    data.queues.push(queue);
+    return queue;
+  }
+
+  /** Gives the user's own queues the order of these ids. */
+  arrange(userId: number, ids: readonly number[]): void {
+    const own = this.ownedBy(userId).sort((a, b) => ids.indexOf(a.queue_id) - ids.indexOf(b.queue_id));
+    this.#data.queues = [...this.#data.queues.filter((queue) => queue.ownerId !== userId), ...own];
+  }
+
+  /** It may have gone already: a request can arrive twice. */
+  remove(id: number, userId: number): void {
+    const data = this.#data;
+    if (!data.queues.some((queue) => queue.queue_id === id) && id > 0 && id <= data.lastId) return;
+    const queue = this.own(id, userId);
+    data.queues = data.queues.filter((one) => one !== queue);
+  }
+
+  /** Something of it has changed just now. */
+  touch(queue: Queue): void {
+    queue.updated_at = this.#context.now().toISOString();
+  }
+
+  /** What is still there of its works, each with what it is there for. */
+  held({ items }: Queue): HeldWork[] {
+    return items.flatMap(({ image_id, reference_type: type }) => {
+      const work = this.#works.find(image_id);
+      return work ? { type, work } : [];
+    });
+  }
+
+  worksIn(queue: Queue): Work[] {
+    return this.held(queue).map(({ work }) => work);
   }
 
   /** How many pictures it has room for, by what its owner pays. */

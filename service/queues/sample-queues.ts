@@ -1,13 +1,19 @@
-import type { Queue, QueueItem, ReferenceType } from './queue-book.ts';
+import type { Queue, QueueItem } from './queue.ts';
 
 const demo = 1001;
 const member = 1010;
+/** Since when the shared one is shared: a day and a bit. */
+const sharedFor = 26 * 60 * 60_000;
 
 /** Works by the last digits of their ids. */
-const items = (type: ReferenceType, ...works: number[]): QueueItem[] =>
-  works.map((work) => ({ image_id: String(202609180000 + work), reference_type: type }));
+const items = (reference_type: string, ...works: number[]): QueueItem[] =>
+  works.map((work) => ({ image_id: String(202609180000 + work), reference_type }));
 
-export function sampleQueues(updated_at: string): { lastId: number; queues: Queue[] } {
+/** As many as who doesn't pay may put into one. */
+const sixty = Array.from({ length: 60 }, (_, index) => 41 + index);
+const takenDown = 10_003;
+
+export function sampleQueues(now: number): { lastId: number; queues: Queue[] } {
   const queue = (
     queue_id: number,
     ownerId: number,
@@ -18,9 +24,9 @@ export function sampleQueues(updated_at: string): { lastId: number; queues: Queu
     queue_id,
     ownerId,
     name,
-    members,
+    members: members.map((userId) => ({ userId, at: now - sharedFor })),
     items: list,
-    updated_at,
+    updated_at: new Date(now).toISOString(),
   });
   return {
     lastId: 399,
@@ -31,7 +37,21 @@ export function sampleQueues(updated_at: string): { lastId: number; queues: Queu
         ...items('lighting', 3),
       ]),
       queue(302, demo, '展馆外景参考', items('composition', 10, 22, 36)),
-      queue(303, member, '双人互动（阿狸）', items('pose', 14, 24), demo),
+      queue(304, demo, '明年春天再拍', []),
+      queue(305, demo, '姿势合集', items('pose', ...sixty)),
+      queue(
+        303,
+        member,
+        '双人互动（阿狸）',
+        [
+          ...items('pose', 14, 24),
+          // Very high, very wide, with a diagram of the lights, no longer to be seen, and of a type to come.
+          ...items('composition', 26, 25),
+          ...items('lighting', 9, takenDown),
+          ...items('video', 12),
+        ],
+        demo,
+      ),
     ],
   };
 }

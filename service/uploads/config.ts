@@ -50,7 +50,7 @@ export function uploadConfig(desk: UploadDesk, userId: number): Json {
     tools: {
       drafts_resume: true,
       crop: false,
-      trim_border: false,
+      trim_border: true,
       split_collage: false,
       video: { enabled: false, entry_enabled: false, suffixes: ['.mp4', '.mov'], max_bytes: 0 },
       similarity: { enabled: false, batch_max: 20, poll_seconds: 2 },

@@ -1,9 +1,9 @@
 import { regionByCode } from '../catalog/regions.ts';
 import type { Json } from '../core/area.ts';
+import { kilometresBetween, type Position } from '../core/position.ts';
 import type { Store } from '../core/store.ts';
 import { outsidePlaces } from '../works/outside-places.ts';
 import { describePlace, placesFor } from '../works/places.ts';
-import type { Position } from './read-photo.ts';
 
 /** Where the places of the library and of the map lie, by their names. */
 const positions: Readonly<Record<string, Position>> = {
@@ -36,13 +36,12 @@ const positions: Readonly<Record<string, Position>> = {
   文林街: [25.0531, 102.7011],
 };
 
-const kilometresPerDegree = 111.2;
+/** Nothing for places that people have proposed. */
+export const positionOfPlace = (name: string): Position | undefined => positions[name];
 
-function distance([latitude, longitude]: Position, name: string): number {
-  const place = positions[name];
-  if (!place) return Infinity;
-  const across = (longitude - place[1]) * Math.cos((latitude * Math.PI) / 180);
-  return kilometresPerDegree * Math.hypot(latitude - place[0], across);
+function distance(position: Position, name: string): number {
+  const place = positionOfPlace(name);
+  return place ? kilometresBetween(position, place) : Infinity;
 }
 
 /** In kilometres: so near that the picture was made there, and near enough to be offered. */

@@ -2,10 +2,8 @@ import readExif, { type Exif } from 'exif-reader';
 import sharp, { type Metadata } from 'sharp';
 import { badRequest, type StoredFile } from '../core/area.ts';
 import { mostPictureBytes } from '../core/picture-files.ts';
+import type { Position } from '../core/position.ts';
 import type { ShootingParams } from '../works/work.ts';
-
-/** Latitude and longitude in degrees. */
-export type Position = readonly [number, number];
 
 /** What the service has found out about an uploaded picture. */
 export interface Photo {

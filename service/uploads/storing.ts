@@ -36,6 +36,11 @@ export class Storing {
     this.#start(one);
   }
 
+  /** Resolves when all that has been added so far is a work, or has failed. */
+  get settled(): Promise<void> {
+    return this.#last;
+  }
+
   /** How far an upload has come; nothing for what isn't on its way. */
   statusOf(id: string, userId: number): { status: string; error_code: string } | undefined {
     const one = this.#waiting.find(({ work }) => work.id === id && work.ownerId === userId);

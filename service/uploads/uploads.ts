@@ -4,6 +4,7 @@ import { uploadConfig } from './config.ts';
 import { UploadDesk } from './desk.ts';
 import { draftRoutes } from './draft-routes.ts';
 import { FinishedUploads } from './finished-uploads.ts';
+import { libraryPage } from './library-page.ts';
 import { publish } from './publish.ts';
 import { ticketRoutes } from './tickets.ts';
 
@@ -18,6 +19,7 @@ export const createUploads: CreateArea = (context) => {
       get('/api/upload/original-archive/eligibility', ({ userId }) => archiveFor(desk.members, userId)),
       ...ticketRoutes(desk),
       ...draftRoutes(desk),
+      ...libraryPage(desk),
 
       post('/api/upload', (call) => {
         desk.admit(call);

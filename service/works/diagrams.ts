@@ -1,5 +1,6 @@
-import { openGet, RawReply } from '../core/area.ts';
+import { openGet, RawReply, type StoredFile } from '../core/area.ts';
 import { box, type Drawing, ink, line, muted, pictureWidth, text, toPng } from '../core/drawing.ts';
+import type { Store } from '../core/store.ts';
 
 export const lightingPlanUrl = '/images/lighting/silhouette.png';
 export const poseSketchUrl = '/images/poses/sword.png';
@@ -42,6 +43,10 @@ const skeleton: Drawing = {
 
 const drawn = (url: string, drawing: Drawing) =>
   openGet(url, async () => new RawReply(200, { 'content-type': 'image/png' }, await toPng(drawing)));
+
+/** The bytes of a work's lighting diagram: a sample, or what somebody has uploaded. */
+export const readDiagram = async (store: Store, url: string): Promise<Uint8Array | StoredFile | undefined> =>
+  url === lightingPlanUrl ? toPng(silhouette) : store.findFile(url.split('/').pop() ?? '');
 
 /** The diagrams of the sample works. */
 export const diagramRoutes = [drawn(lightingPlanUrl, silhouette), drawn(poseSketchUrl, skeleton)];

@@ -14,6 +14,8 @@ const day = 24 * hour;
 
 const demo = 1001;
 const restricted = 1005;
+const member = 1010;
+const formerMember = 1011;
 const creators = [demo, 1101, 1102, 1103, 1104, 1105];
 /** Whose each picture is at first. In each further round the next creator has it: theirs differ. */
 const firstCreators = [2, 5, 2, 1, 2, 1, 3, 3, 0, 3, 3, 4, 4, 1, 1, 2, 2, 5, 5, 0, 2, 3, 4, 1, 3, 5];
@@ -50,15 +52,21 @@ export function sampleWorks(sources: Sources): Work[] {
   special(202609190002, 10, restricted, { state: 'taken_down', likes: liked, favorites: [...liked] });
   special(202609190003, 21, restricted, { state: 'taken_down' });
   special(202609190004, 9, restricted, {});
+  // Libraries: one of two pages, and one that is about to be deleted.
+  for (let place = 0; place < 34; place++) {
+    const ownerId = place < 30 ? member : formerMember;
+    const { picture } = create(sources, 60 + place, true);
+    special(202609190101 + place, 60 + place, ownerId, { state: 'private', picture });
+  }
   return works;
 }
 
-function create({ count, now, tags, places }: Sources, index: number): Work {
+function create({ count, now, tags, places }: Sources, index: number, isWhole = false): Work {
   const round = Math.floor(index / samplePictures.length);
   const place = index % samplePictures.length;
   const { id: sample, width, height, title, scene, style, characters } = samplePictures[place]!;
   const cast = index % 4 === 3 ? characters.slice(0, 2) : [characters[round % characters.length]!];
-  const scale = keptWhole.includes(title) ? originalEdge / Math.max(width, height) : 1;
+  const scale = isWhole || keptWhole.includes(title) ? originalEdge / Math.max(width, height) : 1;
   const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
   const known = places.filter((one) => !one.pending);
   const names = [...cast, scene, poses[index % poses.length]!, style];
@@ -96,13 +104,17 @@ function deeds(sources: Sources, { id, ownerId, createdAt }: Work, share: number
     });
 }
 
-/** Who follows a creator. The demo account and 云栖 follow each other. */
+/** Who follows a creator. The demo account and 云栖 follow each other, as do all who share queues. */
 export function sampleFollows(accounts: readonly Account[], now: number): Follow[] {
   const follows = (userId: number, creator: number) => {
     if (userId === demo) return creator === 1101 || creator === 1104;
     return (userId === 1101 && creator === demo) || mix(`${userId} ${creator}`, 4) < 0.3;
   };
-  return sampleAudience(accounts).flatMap((userId) =>
+  const partners = [
+    { userId: demo, followedId: member, at: now - 40 * day },
+    { userId: member, followedId: demo, at: now - 40 * day },
+  ];
+  const audience = sampleAudience(accounts).flatMap((userId) =>
     creators
       .filter((creator) => creator !== userId && follows(userId, creator))
       .map((followedId) => {
@@ -111,4 +123,5 @@ export function sampleFollows(accounts: readonly Account[], now: number): Follow
         return { userId, followedId, at: Math.floor(now - age) };
       }),
   );
+  return [...audience, ...partners];
 }

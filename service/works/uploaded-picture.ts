@@ -2,7 +2,7 @@ import sharp from 'sharp';
 import type { StoredFile } from '../core/area.ts';
 import { shownTypeOf } from '../core/picture-files.ts';
 import type { Store } from '../core/store.ts';
-import { type Drawn, edges, turnAndMark } from './draw-picture.ts';
+import { type Drawn, drawPicture, edges, turnAndMark } from './draw-picture.ts';
 import type { Picture, PictureFiles } from './picture.ts';
 
 /** Draws the sizes of an uploaded picture. They stand upright, whatever way the camera was held. */
@@ -38,8 +38,12 @@ const sources = {
   high: 'high',
 } as const;
 
+/** A picture in one of its sizes, whether somebody has uploaded it or it is a drawn one. */
+export const drawSize = (store: Store, picture: Picture, size: string): Promise<Drawn | undefined> =>
+  picture.files ? drawUploaded(store, picture, size) : drawPicture(picture, size);
+
 /** One of the sizes, turned and with its mark; nothing for a size that the picture lacks. */
-export async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
+async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
   const { files, turns, mark, width, height } = picture;
   if (size === 'original') return drawOriginal(store, picture);
   if (!files || !Object.hasOwn(sources, size)) return undefined;

@@ -85,9 +85,15 @@ export class WorkBook {
     this.all.splice(this.all.indexOf(work), 1);
   }
 
-  /** How texts name it. */
+  /** How texts name it; nobody hears so of what is in somebody's library. */
   titleOf(id: string): string {
-    return this.find(id)?.title ?? id;
+    const work = this.find(id);
+    return work && work.state !== 'private' ? work.title : id;
+  }
+
+  /** What somebody keeps in their library, to be seen by nobody else. */
+  keptBy(ownerId: number): Work[] {
+    return this.all.filter((work) => work.ownerId === ownerId && work.state === 'private');
   }
 
   /** What somebody has made: others see what is public, the maker also what is looked at or was taken down. */

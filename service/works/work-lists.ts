@@ -37,6 +37,15 @@ export const worksBy = ({ works }: WorkDesk, ownerId: number, userId: number): W
   place: () => works.madeBy(ownerId, userId).map((work) => [-work.createdAt, work]),
 });
 
+/** The user's own library, the newest works first or last. */
+export const worksKept = ({ works }: WorkDesk, userId: number, sort: string | null): WorkList => {
+  const way = sort === 'oldest' ? 1 : -1;
+  return {
+    name: `library ${userId} ${way}`,
+    place: () => works.keptBy(userId).map((work) => [way * work.createdAt, work]),
+  };
+};
+
 /** What somebody keeps or has looked at, the last first. */
 export const worksDone = ({ works }: WorkDesk, ownerId: number, kind: 'favorites' | 'views'): WorkList => ({
   name: `${kind} ${ownerId}`,
@@ -52,6 +61,8 @@ export function listOf(desk: WorkDesk, query: URLSearchParams, userId: number): 
         : foundWorks(desk, query, userId);
     case 'ranking':
       return rankedWorks(desk, query.get('mode') ?? '', userId);
+    case 'library':
+      return worksKept(desk, userId, query.get('sort'));
     case 'works':
       return worksBy(desk, userId, userId);
     case 'profile':

@@ -33,7 +33,8 @@ export interface ShootingParams {
 export interface Work extends Readonly<Record<DeedKind, Deed[]>> {
   readonly id: string;
   readonly ownerId: number;
-  readonly createdAt: number;
+  /** When it was uploaded. What was in its owner's library is new to all others when it is released. */
+  createdAt: number;
   title: string;
   state: WorkState;
   picture: Picture;

@@ -5,6 +5,7 @@ import { diagramRoutes } from './diagrams.ts';
 import { editRoutes } from './edits.ts';
 import { feedRoutes } from './feed.ts';
 import { homeRoutes } from './home.ts';
+import { libraryRoutes } from './library.ts';
 import { placeRoutes } from './place-routes.ts';
 import { profileRoutes } from './profiles.ts';
 import { rankingRoutes } from './ranking.ts';
@@ -20,8 +21,7 @@ export const createWorks: CreateArea = (context) => {
       native_home: true,
       native_search: true,
       native_detail: true,
-      native_library: false,
-      native_notifications: false,
+      native_library: true,
     },
     routes: [
       ...diagramRoutes,
@@ -30,6 +30,7 @@ export const createWorks: CreateArea = (context) => {
       ...tagRoutes(desk),
       ...rankingRoutes(desk),
       ...profileRoutes(desk),
+      ...libraryRoutes(desk),
       ...reactionRoutes(desk),
       ...detailRoutes(desk),
       ...editRoutes(desk),

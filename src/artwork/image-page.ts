@@ -26,13 +26,14 @@ export function parseGuestSearchLimits(value: unknown): GuestSearchLimits | unde
   return { detail: value.detail === true, more: value.more === true, sort: value.sort === true };
 }
 
-/** The first page of a list, or the one after `cursor`. */
-export function fetchImagePage(
+/** The first page of a list, or the one after `cursor`. `readMore` reads what else the reply tells. */
+export function fetchImagePage<More extends object = object>(
   client: ApiClient,
   path: string,
   cursor: string | undefined,
   { query, ...options }: RequestOptions,
-): Promise<ImagePage> {
+  readMore?: (reply: JsonObject) => More,
+): Promise<ImagePage & More> {
   const asked = { ...options, query: { lang: 'zh', ...query, ...(cursor && { cursor }) } };
   return readWorks(client, path, asked, (reply: JsonObject, worksIn) => ({
     items: worksIn(reply.items),
@@ -40,6 +41,7 @@ export function fetchImagePage(
     hasMore: reply.has_more === true,
     total: jsonIntOrNull(reply.total),
     guestSearchLimits: parseGuestSearchLimits(reply.guest_search_limits),
+    ...(readMore?.(reply) as More),
   }));
 }
 

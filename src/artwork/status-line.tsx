@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks';
+import { ignoreTaps } from '../ui/touch/ignore-taps.ts';
 import css from './status-line.module.css';
 
 /**
@@ -8,7 +9,9 @@ import css from './status-line.module.css';
 export function StatusLine({ text, testId }: { text: string; testId: string }) {
   const region = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (text) region.current?.scrollIntoView({ block: 'nearest' });
+    if (!text) return;
+    region.current!.scrollIntoView({ block: 'nearest' });
+    ignoreTaps();
   }, [text]);
   return (
     <div ref={region} role="status">

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../net/api-error.ts';
+import { formatDueDate } from './due-date.ts';
 import { parseVipBarInfo } from './vip-bar.ts';
 
 const now = Date.parse('2026-05-01T10:00:00+08:00');
@@ -32,4 +33,8 @@ test.each<[string, JsonObject | undefined, [title: string, detail: string, actio
   ],
 ])('the membership with %s', (_, billing, [title, detail, action]) => {
   expect(parseVipBarInfo(billing, now)).toMatchObject({ title, detail, action });
+});
+
+test('a moment that is on no calendar has no day', () => {
+  expect([0, -5, 1e15].map((moment) => formatDueDate(moment, now))).toEqual(['—', '—', '—']);
 });

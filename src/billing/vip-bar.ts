@@ -1,5 +1,6 @@
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { formatDueDate } from './due-date.ts';
 
 /** What the app says of the user's membership, in the drawer and on the own profile. */
 export interface VipBarInfo {
@@ -29,18 +30,11 @@ export function parseVipBarInfo(billing: JsonObject | undefined, now: number): V
   }
   const { tier_code, expires, quotas } = asJsonMap(entitlement);
   if (textOrEmpty(tier_code) === '1') {
-    const validity = typeof expires === 'number' ? `有效期至 ${formatExpiryDate(expires, now)}` : '会员';
+    const validity = typeof expires === 'number' ? `有效期至 ${formatDueDate(expires, now)}` : '会员';
     return { isVip: true, title: '高级会员', detail: '', action: renewalAction || validity };
   }
   const free = asJsonMap(asJsonMap(asJsonMap(catalog).quotas).free);
   const queues = jsonIntOrNull(asJsonMap(quotas).shoot_queues ?? free.shoot_queues) ?? 0;
   const detail = queues >= 1 ? `· ${queues} 个例图队列` : '';
   return { isVip: false, title: '免费会员', detail, action: '开通' };
-}
-
-/** The year is said only when it is another one. */
-function formatExpiryDate(seconds: number, now: number): string {
-  const date = new Date(seconds * 1000);
-  const year = date.getFullYear() === new Date(now).getFullYear() ? '' : `${date.getFullYear()}年`;
-  return `${year}${date.getMonth() + 1}月${date.getDate()}日`;
 }

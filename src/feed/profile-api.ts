@@ -4,7 +4,8 @@ import { readWorks } from '../artwork/read-works.ts';
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { type JsonObject, unreadableReply } from '../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull } from '../net/json.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { type LibraryStatus, readLibraryStatus } from './library/library-status.ts';
 import { type ProfileRecord, readProfile } from './profile/profile-record.ts';
 
 /** A work's place on a board. The score belongs to the board, not to the work. */
@@ -14,7 +15,10 @@ export interface RankedWork {
   readonly score: number;
 }
 
-/** The requests about users and their lists, and the boards. */
+/** The newest works first, or the oldest. */
+export type LibrarySort = 'newest' | 'oldest';
+
+/** The requests about users and their lists, the boards, and the user's private library. */
 export class ProfileApi {
   readonly #client: ApiClient;
 
@@ -53,6 +57,23 @@ export class ProfileApi {
     const options = { query: { mode, lang: 'zh' }, signal };
     return readWorks(this.#client, '/api/ranking', options, ({ items }, worksIn) =>
       asJsonMapList(items).flatMap((item) => worksIn([item]).map((work) => ({ work, score: scoreOf(item) }))),
+    );
+  }
+
+  fetchLibraryPage(
+    sort: LibrarySort,
+    cursor?: string,
+    signal?: AbortSignal,
+  ): Promise<ImagePage & { readonly status: LibraryStatus }> {
+    const options = { query: { sort }, signal };
+    return fetchImagePage(this.#client, '/api/library', cursor, options, readLibraryStatus);
+  }
+
+  /** Shows works of the library to everybody. Gives what the service says of it, if anything. */
+  async releaseToPublic(imageIds: readonly string[]): Promise<string> {
+    const body = { image_ids: imageIds };
+    return textOrEmpty(
+      (await this.#client.requestJson('POST', '/api/library/release', { body })).review_message,
     );
   }
 }

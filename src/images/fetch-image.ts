@@ -4,6 +4,7 @@ import { asJsonMap, decodeJson } from '../net/json.ts';
 import type { FullReply, OutgoingRequest } from '../net/transport.ts';
 import type { PictureBytes } from './download-queue.ts';
 import { largeFile, lightenPicture } from './pixels/lighten-picture.ts';
+import type { TaggedPicture } from './replaceable-pictures.ts';
 
 const foreignImage = () => new ApiError(400, 'foreign_url', '不是 Tavlo 的图片地址。');
 
@@ -32,7 +33,22 @@ export async function fetchShownImage(api: ApiClient, url: URL, signal: AbortSig
   return file ? lightenPicture(file, signal) : bytes;
 }
 
-type PictureOptions = Pick<OutgoingRequest, 'signal' | 'fileFrom'>;
+/** The same for a picture that another one may have replaced; nothing while it is the one with that tag. */
+export async function fetchImageIfChanged(
+  api: ApiClient,
+  url: URL,
+  signal: AbortSignal,
+  knownTag: string | undefined,
+): Promise<TaggedPicture | undefined> {
+  const reply = await fetchImage(api, url, { signal, fileFrom: largeFile, knownTag });
+  if (reply.status === 304) return undefined;
+  const bytes = reply.file ? await lightenPicture(reply.file, signal) : reply.bytes;
+  return { tag: reply.header('etag') ?? '', bytes };
+}
+
+interface PictureOptions extends Pick<OutgoingRequest, 'signal' | 'fileFrom'> {
+  readonly knownTag?: string;
+}
 
 async function fetchImage(api: ApiClient, url: URL, options: PictureOptions): Promise<FullReply> {
   if (api.hosts.isServiceUrl(url)) {
@@ -49,11 +65,12 @@ async function fetchPicture(
   api: ApiClient,
   url: URL,
   token: string | undefined,
-  options: PictureOptions,
+  { knownTag, ...options }: PictureOptions,
 ): Promise<FullReply> {
-  const headers = api.headers({ accept: 'image/*' }, token);
+  const headers = api.headers({ accept: 'image/*', ...(knownTag && { 'if-none-match': knownTag }) }, token);
   const reply = await api.send({ method: 'GET', url, headers, ...options });
   const { status, bytes } = reply;
+  if (status === 304 && knownTag) return reply;
   if (status === 200 && (reply.file || bytes.length > 0)) return reply;
   if (status !== 401) throw new ApiError(status, `http_${status}`, '图片加载失败。');
   const { code, message } = asJsonMap(decodeJson(bytes));

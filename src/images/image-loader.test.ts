@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
-import type { CachedFile, CacheFolder } from '../platform/cache-folder.ts';
-import { deferred } from '../platform/test-dependencies.ts';
+import { connectionFailed } from '../net/api-error.ts';
+import type { CacheFolder } from '../platform/cache-folder.ts';
+import { deferred, MemoryFolder } from '../platform/test-dependencies.ts';
 import { ImageLoadCancelled } from './download-queue.ts';
 import { pictureCacheKey } from './image-cache-key.ts';
 import { ImageLoader } from './image-loader.ts';
@@ -20,29 +21,6 @@ function slowLoader(folder?: CacheFolder) {
   return { loader, started, names: () => started.map((one) => one.name) };
 }
 
-class MemoryFolder implements CacheFolder {
-  readonly files = new Map<string, { bytes: Bytes; modified: number }>();
-  async read(name: string) {
-    return this.files.get(name)?.bytes;
-  }
-  async write(name: string, bytes: Bytes) {
-    this.files.set(name, { bytes, modified: this.files.size + 100 });
-  }
-  async list(): Promise<CachedFile[]> {
-    return [...this.files].map(([name, file]) => ({
-      name,
-      size: file.bytes.length,
-      modified: file.modified,
-    }));
-  }
-  async delete(name: string) {
-    this.files.delete(name);
-  }
-  async clear() {
-    this.files.clear();
-  }
-}
-
 test('two views of one picture share its download, which goes on while one of them stays', async () => {
   const { loader, started } = slowLoader();
   loader.retain(picture(1));
@@ -57,14 +35,25 @@ test('two views of one picture share its download, which goes on while one of th
   expect(loader.load(picture(1))).toBeInstanceOf(Uint8Array);
 });
 
-test('a picture that has come stays at hand when the app changes over to the other name of the service', async () => {
-  const { loader, started } = slowLoader();
-  const load = loader.load(picture(1));
-  await turn();
-  started[0]?.finish(new Uint8Array([1]));
-  await load;
-  expect(loader.load(new URL('https://tavlo.test/1.jpg'))).toEqual(new Uint8Array([1]));
-});
+test.each(['1.jpg', 'u/lin/media/4'])(
+  'a picture on the screen stays at hand when the app changes over to the other name of the service: %s',
+  async (path) => {
+    const { loader, started } = slowLoader();
+    const [before, after] = [
+      new URL(`https://www.tavlo.test/${path}`),
+      new URL(`https://tavlo.test/${path}`),
+    ];
+    loader.retain(before);
+    const load = loader.load(before);
+    await turn();
+    started[0]?.finish(new Uint8Array([1]));
+    await load;
+    loader.release(before);
+    loader.retain(after);
+    await turn();
+    expect(loader.load(after)).toEqual(new Uint8Array([1]));
+  },
+);
 
 test('four load at a time, two with low data; priority goes first, what nobody wants is dropped', async () => {
   const { loader, started, names } = slowLoader();
@@ -174,7 +163,7 @@ test('clearing empties the disk also while a picture is being stored, and loads 
   const stored = deferred<void>();
   folder.write = async (name, bytes) => {
     await stored.promise;
-    folder.files.set(name, { bytes, modified: 1 });
+    folder.files.set(name, { bytes: bytes as Bytes, modified: 1 });
   };
   const { loader, started } = slowLoader(folder);
   void loader.load(picture('stored'));
@@ -225,4 +214,32 @@ test('a picture that is read from the disk, or asked for, while that is cleared 
   ]);
   // What is still shown is asked for anew: it may be there for everybody.
   expect(names().toSorted()).toEqual(['next', 'seen']);
+});
+
+test('a picture that another one may replace is asked for anew by each view, and kept for times without network', async () => {
+  const folder = new MemoryFolder();
+  const url = new URL('https://www.tavlo.test/u/lin/media/4');
+  const service = { tag: 'a', isThere: true };
+  const asked: (string | undefined)[] = [];
+  const never = () => Promise.reject(new Error('asked without its tag'));
+  const loader = new ImageLoader(never, folder, async (_url, _signal, tag) => {
+    asked.push(tag);
+    if (!service.isThere) throw connectionFailed();
+    return tag === service.tag
+      ? undefined
+      : { tag: service.tag, bytes: new TextEncoder().encode(service.tag) };
+  });
+  const view = async () => {
+    loader.retain(url);
+    const bytes = await loader.load(url);
+    await turn();
+    loader.release(url);
+    return new TextDecoder().decode(bytes as Bytes);
+  };
+  expect([await view(), await view()]).toEqual(['a', 'a']);
+  service.tag = 'b';
+  expect(await view()).toBe('b');
+  service.isThere = false;
+  expect(await view()).toBe('b');
+  expect(asked).toEqual([undefined, 'a', 'a', 'b']);
 });

@@ -1,8 +1,16 @@
+import { ApiError } from '../net/api-error.ts';
 import type { CacheFolder } from '../platform/cache-folder.ts';
 import { DownloadQueue, ImageLoadCancelled, type PictureBytes } from './download-queue.ts';
 import { pictureCacheKey } from './image-cache-key.ts';
+import { isReplaceable, joinTag, splitTag, type TaggedPicture } from './replaceable-pictures.ts';
 
 export type FetchImage = (url: URL, signal: AbortSignal) => Promise<PictureBytes>;
+/** Gives nothing when the picture is still the one with that tag. */
+export type FetchIfChanged = (
+  url: URL,
+  signal: AbortSignal,
+  tag: string | undefined,
+) => Promise<TaggedPicture | undefined>;
 
 interface Held {
   readonly bytes: PictureBytes;
@@ -30,6 +38,7 @@ const diskAfterTrim = 96 * 2 ** 20;
 export class ImageLoader {
   readonly #fetch: FetchImage;
   readonly #folder: CacheFolder | undefined;
+  readonly #fetchIfChanged: FetchIfChanged | undefined;
   /** Ordered by use: the first is the one not used for the longest time. */
   readonly #memory = new Map<string, Held>();
   readonly #loading = new Map<string, Load>();
@@ -46,9 +55,10 @@ export class ImageLoader {
   /** Unknown until the folder has been looked through. */
   #diskBytes: number | undefined;
 
-  constructor(fetch: FetchImage, folder?: CacheFolder) {
+  constructor(fetch: FetchImage, folder?: CacheFolder, fetchIfChanged?: FetchIfChanged) {
     this.#fetch = fetch;
     this.#folder = folder;
+    this.#fetchIfChanged = fetchIfChanged;
   }
 
   set lowDataMode(isOn: boolean) {
@@ -113,6 +123,9 @@ export class ImageLoader {
     // A view that wants it again must not be handed the load that was given up.
     if (this.#queue.cancel(key)) this.#loading.delete(key);
     else if (this.#loading.has(key)) this.#unwanted.add(key);
+    // The next view asks whether it is still the same. One that only changes over to the service's other name
+    // has come by then.
+    if (isReplaceable(url)) queueMicrotask(() => !this.#views.has(key) && this.#forget(key));
     this.#shrinkMemory();
   }
 
@@ -146,18 +159,40 @@ export class ImageLoader {
       const stored = this.#removals > 0 ? undefined : await this.#folder?.read(key).catch(() => undefined);
       const isUnwanted = this.#unwanted.delete(key);
       if (clearings !== this.#clearings) throw new ImageLoadCancelled();
-      if (stored?.length) {
+      const mayHaveChanged = this.#fetchIfChanged !== undefined && isReplaceable(url);
+      if (stored?.length && !mayHaveChanged) {
         this.#remember(key, stored);
         return stored;
       }
       if (isUnwanted) throw new ImageLoadCancelled();
-      const bytes = await this.#queue.run(key, (signal) => this.#fetch(url, signal), wish.isUrgent);
+      const fetch = (signal: AbortSignal) =>
+        mayHaveChanged ? this.#fetchAnew(key, url, signal, stored) : this.#fetch(url, signal);
+      const bytes = await this.#queue.run(key, fetch, wish.isUrgent);
       this.#remember(key, bytes);
-      void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, bytes));
+      if (!mayHaveChanged) void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, bytes));
       return bytes;
     } catch (error) {
       // Clearing has called it off; a view that still waits would stay empty.
       if (clearings !== this.#clearings && this.#views.has(key)) return this.load(url, wish.isUrgent);
+      throw error;
+    }
+  }
+
+  /** Without a network the picture that was there last is better than none. */
+  async #fetchAnew(
+    key: string,
+    url: URL,
+    signal: AbortSignal,
+    file: Uint8Array<ArrayBuffer> | undefined,
+  ): Promise<PictureBytes> {
+    const known = file && splitTag(file);
+    try {
+      const changed = await this.#fetchIfChanged!(url, signal, known?.tag);
+      if (changed) void this.#changeDisk((folder) => this.#writeDiskFile(folder, key, joinTag(changed)));
+      // Only who names a tag can hear that nothing has changed.
+      return (changed ?? known!).bytes;
+    } catch (error) {
+      if (known && error instanceof ApiError && error.isOutage) return known.bytes;
       throw error;
     }
   }

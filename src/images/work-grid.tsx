@@ -1,4 +1,4 @@
-import type { ReadonlySignal } from '@preact/signals';
+import { computed, type ReadonlySignal, useComputed } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { icons, PathIcon } from '../ui/look/icons.tsx';
 import { MasonryImageGrid } from '../ui/pictures/masonry-image-grid.tsx';
@@ -21,12 +21,14 @@ interface ImageCardGridProps {
 
 /** Works in two columns, each tile following its own work. */
 export function ImageCardGrid({ works, onOpen, testId = 'card-grid', ...marks }: ImageCardGridProps) {
+  const { selectedIds } = marks;
   return (
     <MasonryImageGrid
       items={works}
       idOf={(work) => work.imageId}
       ratioOf={(work) => (work.takenDown.value ? 0.75 : work.aspectRatio.value)}
       labelOf={(work) => (work.takenDown.value ? '已下架' : '')}
+      isPickedOf={selectedIds && ((work) => computed(() => selectedIds.value?.has(work.imageId)))}
       columns={2}
       testId={testId}
       onTap={(_, index) => onOpen(index)}
@@ -52,7 +54,10 @@ type TileMarksProps = Pick<ImageCardGridProps, 'onLike' | 'overlay' | 'selectedI
 };
 
 function TileMarks({ work, index, onLike, overlay, selectedIds }: TileMarksProps) {
-  if (work.takenDown.value) return null;
+  // Of its own: a pick draws no other tile again.
+  const isPicked = useComputed(() => selectedIds?.value?.has(work.imageId)).value;
+  const pickMark = isPicked !== undefined && <PickMark id={work.imageId} isPicked={isPicked} />;
+  if (work.takenDown.value) return pickMark;
   return (
     <>
       <WorkTileBadges
@@ -63,7 +68,7 @@ function TileMarks({ work, index, onLike, overlay, selectedIds }: TileMarksProps
         onLike={onLike && work.can('can_like') ? () => onLike(work) : undefined}
       />
       {overlay?.(work, index)}
-      {selectedIds?.value && <PickMark id={work.imageId} isPicked={selectedIds.value.has(work.imageId)} />}
+      {pickMark}
     </>
   );
 }

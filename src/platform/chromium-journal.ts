@@ -12,8 +12,11 @@ const database = new OrderedDatabase(async () => {
 });
 
 /** Each transaction has one entry: a file that can't be read takes all others in it along. */
-const entriesOf = ({ database }: { database: IDBDatabase }, mode: IDBTransactionMode) =>
-  database.transaction('entries', mode).objectStore('entries');
+const entriesOf = (
+  { database }: { database: IDBDatabase },
+  mode: IDBTransactionMode,
+  durability?: IDBTransactionDurability,
+) => database.transaction('entries', mode, { durability }).objectStore('entries');
 
 const rangeOf = (account: string) => IDBKeyRange.bound([account], [account, []]);
 
@@ -95,8 +98,9 @@ class ChromiumOpenJournal implements OpenJournal {
     );
   }
 
-  write(key: string, value: unknown): Promise<void> {
-    return this.#change((entries) => void entries.put(value, [this.#account, key]));
+  write(key: string, value: unknown, { outlivesPhone = false } = {}): Promise<void> {
+    const put = (entries: IDBObjectStore) => void entries.put(value, [this.#account, key]);
+    return this.#change(put, outlivesPhone ? 'strict' : 'relaxed');
   }
 
   delete(keys: readonly string[]): Promise<void> {
@@ -105,9 +109,9 @@ class ChromiumOpenJournal implements OpenJournal {
     });
   }
 
-  #change(change: (entries: IDBObjectStore) => void): Promise<void> {
+  #change(change: (entries: IDBObjectStore) => void, durability?: IDBTransactionDurability): Promise<void> {
     return database.inTurn(async (opened) => {
-      const entries = entriesOf(opened, 'readwrite');
+      const entries = entriesOf(opened, 'readwrite', durability);
       let isTaken = false;
       const writer: IDBRequest<unknown> = entries.get(writerKey);
       writer.onsuccess = () => {

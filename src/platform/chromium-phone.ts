@@ -1,7 +1,8 @@
+import { ChromiumCacheFolder } from './cache-folder.ts';
 import { ChromiumJournal } from './chromium-journal.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
-import { linkForOthers, webPageAddress } from './host-addresses.ts';
+import { HostAddresses, linkForOthers, webPageAddress } from './host-addresses.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
@@ -17,6 +18,7 @@ export function createChromiumPhone(): AppDependencies {
   const alternate = primary.host.startsWith('www.') ? new URL(primary) : undefined;
   if (alternate) alternate.host = primary.host.slice('www.'.length);
   const isTestRun = settings.testRun === true;
+  const addresses = new HostAddresses(settings);
   return {
     service: { primary, alternate },
     pickImages,
@@ -27,6 +29,8 @@ export function createChromiumPhone(): AppDependencies {
     secureStorage: new ChromiumStorage(),
     systemServices,
     httpClient: new HostHttpClient(settings, navigator.userAgent),
+    mediaAddress: (url) => addresses.relayed(url),
+    cacheFolder: (name) => new ChromiumCacheFolder(name),
     clearWebCookies,
     // Files and pages of the service come through the host, where the user is signed in.
     openExternalUrl: (url) =>

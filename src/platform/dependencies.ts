@@ -1,3 +1,4 @@
+import type { CacheFolder } from './cache-folder.ts';
 import type { HttpClient } from './http-client.ts';
 import type { Journal } from './journal.ts';
 import type { SecureStorage } from './secure-storage.ts';
@@ -103,6 +104,9 @@ export interface AppDependencies {
   readonly secureStorage: SecureStorage;
   readonly systemServices: SystemServices;
   readonly httpClient: HttpClient;
+  /** Where a film of the service plays from, piece by piece; without the user's session. */
+  mediaAddress(url: URL): string;
+  cacheFolder(name: string): CacheFolder;
   clearWebCookies(): Promise<void>;
   /** Opens a link in another application; true when one took it. */
   openExternalUrl(url: URL): Promise<boolean>;

@@ -32,8 +32,11 @@ export interface OpenJournal {
   /** Files are not loaded by this. */
   readAll(): Promise<ReadonlyMap<string, unknown>>;
   read(key: string): Promise<unknown>;
-  /** Resolves once it is safe. Fails with a `JournalError` where the reason is known. */
-  write(key: string, value: unknown): Promise<void>;
+  /**
+   * Resolves once it outlives the app; with `outlivesPhone` also an empty battery, which takes longer. Fails with a
+   * `JournalError` where the reason is known.
+   */
+  write(key: string, value: unknown, options?: { readonly outlivesPhone?: boolean }): Promise<void>;
   delete(keys: readonly string[]): Promise<void>;
   /** Another window may have it. */
   close(): void;

@@ -1,3 +1,4 @@
+import type { CachedFile, CacheFolder } from './cache-folder.ts';
 import type { AppDependencies } from './dependencies.ts';
 import { type HttpReply, type HttpRequest, TransportFault, type TransportFaultKind } from './http-client.ts';
 import {
@@ -93,6 +94,31 @@ export class TestJournal implements Journal {
   }
 }
 
+/** A cache folder in memory. */
+export class MemoryFolder implements CacheFolder {
+  readonly files = new Map<string, { bytes: Uint8Array<ArrayBuffer>; modified: number }>();
+  async read(name: string) {
+    return this.files.get(name)?.bytes;
+  }
+  async write(name: string, file: Uint8Array<ArrayBuffer> | Blob) {
+    const bytes = file instanceof Blob ? new Uint8Array(await file.arrayBuffer()) : file;
+    this.files.set(name, { bytes, modified: this.files.size + 100 });
+  }
+  async list(): Promise<CachedFile[]> {
+    return [...this.files].map(([name, file]) => ({
+      name,
+      size: file.bytes.length,
+      modified: file.modified,
+    }));
+  }
+  async delete(name: string) {
+    this.files.delete(name);
+  }
+  async clear() {
+    this.files.clear();
+  }
+}
+
 /** A web view that loads nothing: the test plays its pages through the callbacks. */
 export class TestWebView implements WebView {
   readonly callbacks: WebPageCallbacks;
@@ -128,6 +154,7 @@ export class TestPhone {
   /** Both clocks; `advance` moves them. */
   now = Date.parse('2026-05-01T10:00:00+08:00');
   readonly storage = new TestStorage();
+  readonly cache = new MemoryFolder();
   readonly requests: (HttpRequest & { readonly json: unknown })[] = [];
   readonly copied: string[] = [];
   readonly resumed = new Set<() => void>();
@@ -166,6 +193,8 @@ export class TestPhone {
         encodeImage: async (bytes) => bytes,
       },
       httpClient: { defaultUserAgent: 'Test', send: (request) => this.#send(request) },
+      mediaAddress: (url) => url.href,
+      cacheFolder: () => this.cache,
       clearWebCookies: async () => {},
       openExternalUrl: async () => true,
       clock: { now: () => this.now, elapsed: () => this.now },

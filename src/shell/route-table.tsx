@@ -79,6 +79,10 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       onScan: () => void actions.scan(),
     }),
   ),
+  library: screen(
+    () => import('../feed/library/private-library-screen.tsx').then((module) => module.PrivateLibraryScreen),
+    none,
+  ),
   miniApps: (_link, { navLayout }) => <MorePage navLayout={navLayout} />,
   bookingCalendar: screen(
     () => import('../bookings/calendar/calendar-page.tsx').then((module) => module.BookingCalendarPage),
@@ -125,24 +129,55 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../bookings/availability/availability-page.tsx').then((module) => module.AvailabilityPage),
     none,
   ),
+  queues: screen(
+    () =>
+      import('../queues/list/reference-queue-list-screen.tsx').then(
+        (module) => module.ReferenceQueueListScreen,
+      ),
+    none,
+  ),
+  queue: screen(
+    () =>
+      import('../queues/detail/reference-queue-detail-screen.tsx').then(
+        (module) => module.ReferenceQueueDetailScreen,
+      ),
+    (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,
   ),
 };
 
+const CreatorCardPage = lazyView(() =>
+  import('../card/view/card-page.tsx').then((module) => module.CreatorCardPage),
+);
+
+/** "/u/" with the owner's name, or "/c/" with the card's code. */
+function cardOf({ segments: [kind, text = ''], query }: RouteLink) {
+  const name = decodeURIComponent(text);
+  const from = query.get('f');
+  const source = from === 'qr' || from === 'direct' ? from : 'site';
+  return { username: kind === 'u' ? name : '', code: kind === 'c' ? name : '', source } as const;
+}
+
 /** Pages that links open over the shell. */
 const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
   artwork: (link, close) => <LinkedArtwork imageId={artworkIdOf(link) ?? ''} onClose={close} />,
+  card: (link, close) => <CreatorCardPage address={cardOf(link)} onClose={close} />,
 };
 
 const SettingsActionPage = lazyView(() =>
   import('./actions/settings-action-page.tsx').then((module) => module.SettingsActionPage),
 );
+const NotificationsScreen = lazyView(() =>
+  import('../feed/notifications/notifications-screen.tsx').then((module) => module.NotificationsScreen),
+);
 
 /** What the first taps in the shell lead to is there before them. */
 export async function loadAhead(): Promise<void> {
-  for (const view of [MorePage, SettingsActionPage, ArtworkDetail]) await whenIdle().then(view.preload);
+  for (const view of [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail])
+    await whenIdle().then(view.preload);
 }
 
 export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): ComponentChildren =>
@@ -152,6 +187,7 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
   /** Pages of the shell's own buttons. */
   const actionPages: Partial<Record<ActionName, ActionPage>> = {
     upload: (close) => <BatchUploadScreen onClose={close} />,
+    notifications: (close) => <NotificationsScreen onClose={close} />,
     settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,
   };
   const features = {

@@ -55,6 +55,11 @@ export class SaveQueue<Key, Value> {
     await Promise.all([...this.#waiting.keys()].map((key) => this.#send(key)));
   }
 
+  /** Nothing is sent any more; what waits can still be had back. */
+  stop(): void {
+    for (const timer of this.#timers.values()) clearTimeout(timer);
+  }
+
   #sendIn(ms: number, key: Key, nextMs = firstRetryMs): void {
     clearTimeout(this.#timers.get(key));
     this.#timers.set(

@@ -3,6 +3,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { type FormFields, type UploadFile, uploadMultipart } from '../net/multipart-upload.ts';
+import { readLocalModelTags } from './local-model-tags.ts';
 import type { UploadItemFields } from './queue/upload-item.ts';
 import { DirectRoute, directFailHeaders, type Transfer, type UploadedFile } from './transfer/direct-route.ts';
 import { type OnProgress, ProgressMapper } from './transfer/progress-mapper.ts';
@@ -128,10 +129,20 @@ export class UploadApi {
     return textOrEmpty(reply.lighting_url);
   }
 
+  async deleteDraftLighting(id: string, scope: RequestScope = {}): Promise<void> {
+    await this.#api.requestJson('DELETE', draftPath(id, '/lighting'), scope);
+  }
+
   /** The tags that the service recognises in a draft, turned that way. */
   fetchAutoTags(id: string, rotationDegrees: number, scope: RequestScope = {}): Promise<JsonObject> {
     const query = { rotation: String(rotationDegrees) };
     return this.#api.requestJson('GET', draftPath(id, '/auto-tags'), { query, ...scope });
+  }
+
+  /** The same by another model, which a user asks when the first one was wrong. */
+  async localModelTags(id: string, scope: RequestScope = {}): Promise<JsonObject> {
+    const fields = { draft_id: id, rotation_degrees: '0' };
+    return readLocalModelTags(await uploadMultipart(this.#api, '/api/ai-local-tag', { fields, ...scope }));
   }
 
   /** The service need not offer these places again. */

@@ -1,3 +1,4 @@
+import { type TagAddPolicy, tagAddPolicyFromJson } from '../artwork/tags/tag-add-policy.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 
@@ -58,6 +59,29 @@ export class UploadConfig {
 
   get shootingParamsPublicHint(): string {
     return textOrEmpty(this.#section('shooting_params_public').hint) || '有拍摄参数可以被更好地搜索到';
+  }
+
+  /** Untouched originals may be kept, by those whom the service allows it. */
+  get originalArchiveOn(): boolean {
+    return this.#section('original_archive').enabled === true;
+  }
+
+  get originalArchiveLabel(): string {
+    return textOrEmpty(this.#section('original_archive').label) || '上传无损原图';
+  }
+
+  /** Empty when there is nothing to say. */
+  get originalArchiveHint(): string {
+    return textOrEmpty(this.#section('original_archive').hint);
+  }
+
+  get originalArchiveVipPath(): string {
+    return textOrEmpty(this.#section('original_archive').vip_url) || '/billing/vip';
+  }
+
+  /** Where users may add tags of their own; nothing when they may not. */
+  get tagAddPolicy(): TagAddPolicy | undefined {
+    return tagAddPolicyFromJson(this.json.tag_add);
   }
 
   /** The Chinese name of the tag that says what kind of work a new one is. */

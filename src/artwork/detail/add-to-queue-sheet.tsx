@@ -24,7 +24,7 @@ export function AddToQueueSheet(props: AddToQueueOptions) {
           label="管理例图队列"
           weight={800}
           testId="queue-manage"
-          onTap={() => app.openPath('/mini-apps/reference-queues')}
+          onTap={() => app.openRoute('/mini-apps/reference-queues')}
         />
       </div>
     </>

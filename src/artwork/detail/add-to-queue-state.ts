@@ -4,6 +4,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi, type QueueChoice } from '../artwork-api.ts';
+import { queueAdditions } from '../queue-additions.ts';
 
 export interface AddToQueueOptions {
   readonly imageId: string;
@@ -41,6 +42,7 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
       const added = await this.#api.addToReferenceQueue(queue.queueId, imageId);
       onClose();
       if (epoch !== this.#tokens.epoch) return;
+      if (added > 0) queueAdditions.tell(Number(queue.queueId));
       showSnackMessage(added < 1 ? `已在「${queue.name}」里` : `已加入「${queue.name}」`);
     } catch (error) {
       onClose();

@@ -9,6 +9,7 @@ import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
+import { deleteWork } from '../delete-work.ts';
 import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
 import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
@@ -108,9 +109,10 @@ export class WorkActions extends ScreenState {
     if (!isMeant) return;
     await this.run(
       async () => {
-        const { imageId } = this.#work;
-        await this.#ask(() => this.#api.deleteImage(imageId)).catch((error) => this.#unlessGone(error));
-        this.#work.delete();
+        await this.#ask(async () => {
+          const failure = await deleteWork(this.#app.api, this.#work);
+          if (failure) throw failure.error;
+        });
         showSnackMessage('图片已删除');
         this.#page.onDeleted(this.#work);
       },
@@ -166,14 +168,6 @@ export class WorkActions extends ScreenState {
     if (!isOver()) return;
     this.close();
     throw this.closed.reason;
-  }
-
-  /** A deletion whose answer was lost has been done when the work is no more. */
-  async #unlessGone(error: unknown): Promise<void> {
-    const isDoubtful = error instanceof ApiError && (error.isOutage || error.status === 404);
-    const detail =
-      isDoubtful && (await this.#api.fetchImageDetail(this.#work.imageId).catch((reason) => reason));
-    if (!(detail instanceof ApiError && detail.status === 404)) throw error;
   }
 
   async #report(error: ApiError): Promise<true> {

@@ -56,7 +56,7 @@ export class RotationState extends SavedAtOnce {
       worksOf(this.#client).mergedWithEdit(this.#work, edited);
       this.#lost = undefined;
     } catch (error) {
-      if (isRefused(error)) throw error;
+      if (isRefused(error) || !worksOf(this.#client).has(this.#work)) throw error;
       this.#lost = { degrees, picture };
       if (!(await this.#hasArrived(degrees).catch(() => false))) throw error;
     }

@@ -148,6 +148,15 @@ test('a save that has arrived without an answer is one; marks changed elsewhere 
   ]);
 });
 
+test('what was tagged elsewhere stays also when the first attempt to save fails', async () => {
+  const { editor, service, sent } = await openEditor();
+  editor.setWatermark(false);
+  service.work = { ...service.work, tags: [{ tag_id: 111 }, { tag_id: 211 }, { tag_id: 212 }] };
+  service.refuse = { status: 429, json: { ok: false, message: '太快了。' } };
+  expect([await editor.save(), await editor.save()]).toEqual([false, true]);
+  expect(sent().at(-1)).toEqual(['/api/image/a', { tags: [111, 211, 212], lang: 'zh', watermark: false }]);
+});
+
 test('nothing is saved without a tag that is still being made', async () => {
   const { editor, service, sent } = await openEditor();
   const answer = deferred<TestAnswer>();

@@ -21,6 +21,13 @@ interface Choices {
   readonly aiArtwork: boolean;
 }
 
+interface Sent extends Choices {
+  /** The tags as the user saw them: those that were added elsewhere went along. */
+  readonly seenIds: readonly number[];
+}
+
+const waitForTag = '新 Tag 还在创建，请稍后再保存。';
+
 export type EditorApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
 /** A work's tags and marks while its owner changes them. Nothing of them is saved before "保存修改". */
@@ -42,7 +49,7 @@ export class TagEditState extends PageState<TagTree> {
   readonly aiArtwork: ReadonlySignal<boolean> = this.#aiArtwork;
   /** What the work had when the page was filled: the user's changes count from there. */
   #shown: Choices = { tagIds: [], watermark: true, aiArtwork: false };
-  #sent: Choices | undefined;
+  #sent: Sent | undefined;
   #tagsInTheMaking = 0;
 
   constructor(app: EditorApp, work: Work) {
@@ -117,7 +124,10 @@ export class TagEditState extends PageState<TagTree> {
         this.#tree.value = newTree;
         if (!this.selection.ids.peek().has(tagId)) this.toggleTag(tagId);
       },
-    }).finally(() => this.#tagsInTheMaking--);
+    }).finally(() => {
+      this.#tagsInTheMaking--;
+      if (this.errorText.peek() === waitForTag) this.showError('');
+    });
   };
 
   setWatermark(isOn: boolean): void {
@@ -136,7 +146,7 @@ export class TagEditState extends PageState<TagTree> {
     const tree = this.#tree.peek();
     if (!tree || this.busy.peek()) return false;
     if (this.#tagsInTheMaking > 0) {
-      this.showError('新 Tag 还在创建，请稍后再保存。');
+      this.showError(waitForTag);
       return false;
     }
     const missing = this.selection.missingRequiredRoots(tree);
@@ -164,14 +174,15 @@ export class TagEditState extends PageState<TagTree> {
     const watermark = this.#watermark.peek();
     const aiArtwork = this.#aiArtwork.peek();
     const sent = { tagIds: tags, watermark, aiArtwork };
-    this.#sent = sent;
+    this.#sent = { ...sent, seenIds: [...this.selection.ids.peek()] };
     const changes = {
       tags,
       ...(watermark !== shown.watermark && { watermark }),
       ...(aiArtwork !== shown.aiArtwork && { is_ai_artwork: aiArtwork }),
     };
     return this.#api.updateImageTags(imageId, changes).catch(async (error: unknown) => {
-      if (isRefused(error)) throw error;
+      // Somebody else who has signed in since does not ask for it.
+      if (isRefused(error) || !worksOf(this.#app.api).has(this.#work)) throw error;
       await this.#api.fetchImageDetail(imageId).catch(() => {});
       if (JSON.stringify(this.#ofWork) !== JSON.stringify(sent)) throw error;
       return {};
@@ -179,9 +190,9 @@ export class TagEditState extends PageState<TagTree> {
   }
 }
 
-/** Of each choice what the work has now, if that is what was sent last; else what it had before. */
-const arrivedOf = (sent: Choices, now: Choices, before: Choices): Choices => ({
-  tagIds: String(now.tagIds) === String(sent.tagIds) ? now.tagIds : before.tagIds,
+/** Of each choice what the user sent last, if that is what the work has now; else what it had before. */
+const arrivedOf = (sent: Sent, now: Choices, before: Choices): Choices => ({
+  tagIds: String(now.tagIds) === String(sent.tagIds) ? sent.seenIds : before.tagIds,
   watermark: now.watermark === sent.watermark ? now.watermark : before.watermark,
   aiArtwork: now.aiArtwork === sent.aiArtwork ? now.aiArtwork : before.aiArtwork,
 });

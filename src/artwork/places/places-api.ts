@@ -24,7 +24,7 @@ export interface PlaceSearchResult {
   readonly external: readonly OutsidePlace[];
 }
 
-const readOutsidePlace = (json: JsonObject, searchedCity: string): OutsidePlace => ({
+export const readOutsidePlace = (json: JsonObject, searchedCity = ''): OutsidePlace => ({
   name: textOrEmpty(json.name),
   cityCode: textOrEmpty(json.city_code ?? searchedCity),
   district: textOrEmpty(json.district),

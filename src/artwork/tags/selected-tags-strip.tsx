@@ -21,6 +21,7 @@ export function SelectedTagsStrip({ tree, selection, onRemove }: SelectedTagsStr
           key={tagId}
           name={`${displayName} ×`}
           colour={tree.colorTextOf(tree.rootTagIdOf(tagId) ?? tagId)}
+          label={`去掉${displayName}`}
           testId={`selected-tag-${tagId}`}
           onTap={() => {
             // The next one comes to lie under the finger.

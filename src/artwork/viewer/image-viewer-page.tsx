@@ -5,8 +5,8 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { shareLink } from '../share-link.ts';
 import css from './image-viewer-page.module.css';
 import { ImageViewerState, type ViewedList } from './image-viewer-state.ts';
-import { PictureRow } from './picture-row.ts';
 import { PictureStage } from './picture-stage.tsx';
+import { SinglePictureFrame } from './single-picture-frame.tsx';
 import { ViewerFrame, ViewerPillButton } from './viewer-frame.tsx';
 import { ViewerPicture } from './viewer-picture.tsx';
 
@@ -35,14 +35,11 @@ export function ImageViewerPage({ target, onClose }: ImageViewerProps) {
 
 function FixedViewer({ link, label, onClose }: FixedPicture & Pick<ImageViewerProps, 'onClose'>) {
   const { hosts } = useAppScope().api;
-  const [row] = useState(() => new PictureRow({ has: () => false, turn: () => {} }));
   const links = hosts.parseTrustedUrl(link) ? [link] : [];
   return (
-    <ViewerFrame title={label} onClose={onClose} onKey={(key) => row.press(key)}>
-      <PictureStage row={row} place={0}>
-        {(place) => place === 0 && <ViewerPicture links={links} isWhole zoom={row.zoom} />}
-      </PictureStage>
-    </ViewerFrame>
+    <SinglePictureFrame title={label} onClose={onClose}>
+      {(zoom) => <ViewerPicture links={links} isWhole zoom={zoom} />}
+    </SinglePictureFrame>
   );
 }
 

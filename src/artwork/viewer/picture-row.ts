@@ -24,12 +24,13 @@ const keyZooms: Readonly<Record<string, number>> = { '+': 1.25, '=': 1.25, '-': 
  * larger than it fits goes where the finger takes it.
  */
 export class PictureRow {
-  readonly zoom = new PictureZoom();
+  readonly zoom: PictureZoom;
   readonly swipe: RowSwipe;
   readonly #speed = new FingerSpeed();
   #isSwipe = false;
 
-  constructor({ has, turn }: RowNeighbours) {
+  constructor({ has, turn }: RowNeighbours, largestScale?: number, leastScale?: number) {
+    this.zoom = new PictureZoom(largestScale, leastScale);
     this.swipe = new RowSwipe({
       has,
       turn: (step) => {

@@ -96,7 +96,10 @@ const sizeOf = ({ clientWidth: width, clientHeight: height }: HTMLElement) => ({
 /** The picture in view, in its own pixels. */
 function pictureIn(stage: HTMLElement) {
   const picture = [...stage.querySelectorAll<HTMLImageElement>('[data-current] img')].at(-1);
-  return picture?.naturalWidth ? { width: picture.naturalWidth, height: picture.naturalHeight } : undefined;
+  if (!picture?.naturalWidth) return undefined;
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  const isLying = Math.abs(Number.parseFloat(picture.style.rotate)) === 90;
+  return isLying ? { width: height, height: width } : { width, height };
 }
 
 /** Where the row and the picture in view are drawn, be it on their way. */

@@ -9,13 +9,14 @@ export interface Placement {
   readonly y: number;
 }
 
-const largestScale = 5;
 const fitted: Placement = { scale: 1, x: 0, y: 0 };
 /** How far a picture slides on that was let go at a speed of one pixel a millisecond. */
 const slideWay = 160;
 
 /** Zooming and moving one picture that is shown as large as it fits. */
 export class PictureZoom {
+  readonly #largestScale: number;
+  readonly #leastScale: number;
   readonly #placement = signal(fitted);
   readonly placement: ReadonlySignal<Placement> = this.#placement;
   readonly #isSliding = signal(false);
@@ -26,6 +27,12 @@ export class PictureZoom {
   #stage: PictureSize = { width: 0, height: 0 };
   /** As large as it is shown at scale 1. */
   #picture: PictureSize = this.#stage;
+
+  /** A picture may get smaller than it fits for as long as fingers hold it so. */
+  constructor(largestScale = 5, leastScale = 1) {
+    this.#largestScale = largestScale;
+    this.#leastScale = leastScale;
+  }
 
   /** `picture` counts for its proportions alone; one that is not known yet fills the stage. */
   layOut(stage: PictureSize, picture: PictureSize = stage): void {
@@ -56,11 +63,11 @@ export class PictureZoom {
 
   /** Let go in the middle of a movement, it slides on for a while. */
   slide({ x, y }: Point): void {
+    const placement = this.#placement.peek();
     if (!this.isZoomed.peek()) {
-      this.reset();
+      this.#place(fitted, placement.scale < 1);
       return;
     }
-    const placement = this.#placement.peek();
     this.#place({ ...placement, x: placement.x + x * slideWay, y: placement.y + y * slideWay }, true);
   }
 
@@ -71,7 +78,7 @@ export class PictureZoom {
 
   #zoomed(factor: number, centre: Point): Placement {
     const { scale, x, y } = this.#placement.peek();
-    const next = Math.min(largestScale, Math.max(1, scale * factor));
+    const next = Math.min(this.#largestScale, Math.max(this.#leastScale, scale * factor));
     const move = (from: number, middle: number) => middle - ((middle - from) * next) / scale;
     return {
       scale: next,

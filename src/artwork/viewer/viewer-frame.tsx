@@ -8,20 +8,16 @@ import css from './viewer-frame.module.css';
 
 const night = '#16121c';
 
-interface ViewerFrameProps {
-  /** What is seen; without a title the top row leaves it unsaid. */
-  readonly title?: string;
-  /** Further buttons in the top row. */
-  readonly actions?: ComponentChildren;
-  readonly onClose: () => void;
+interface ViewerGroundProps {
+  readonly colour?: string;
   readonly onKey: (key: string) => void;
   readonly children: ComponentChildren;
 }
 
-/** A dark page for pictures, with a row of buttons over it. */
-export function ViewerFrame({ title, actions, onClose, onKey, children }: ViewerFrameProps) {
+/** A dark page for pictures. */
+export function ViewerGround({ colour = night, onKey, children }: ViewerGroundProps) {
   const page = useRef<HTMLDivElement>(null);
-  useEffect(() => colourStatusBar(night), []);
+  useEffect(() => colourStatusBar(colour), [colour]);
   // Keys count from the start, not only once a button has the focus.
   useLayoutEffect(() => page.current!.focus({ preventScroll: true }), []);
   return (
@@ -29,10 +25,28 @@ export function ViewerFrame({ title, actions, onClose, onKey, children }: Viewer
     <div
       ref={page}
       class={css.page}
+      style={{ background: colour }}
       tabIndex={-1}
       data-testid="viewer-page"
       onKeyDown={(event) => event.ctrlKey || onKey(event.key)}
     >
+      {children}
+    </div>
+  );
+}
+
+interface ViewerFrameProps extends Omit<ViewerGroundProps, 'colour'> {
+  /** What is seen; without a title the top row leaves it unsaid. */
+  readonly title?: string;
+  /** Further buttons in the top row. */
+  readonly actions?: ComponentChildren;
+  readonly onClose: () => void;
+}
+
+/** Such a page with a row of buttons over the picture. */
+export function ViewerFrame({ title, actions, onClose, onKey, children }: ViewerFrameProps) {
+  return (
+    <ViewerGround onKey={onKey}>
       {children}
       <div class={css.top}>
         <h1 class={title ? css.title : 'for-readers'} id={usePageTitleId()}>
@@ -43,7 +57,7 @@ export function ViewerFrame({ title, actions, onClose, onKey, children }: Viewer
           <PathIcon commands={icons.close} size={16} />
         </Pressable>
       </div>
-    </div>
+    </ViewerGround>
   );
 }
 

@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
+import { InlineLink } from '../../ui/inputs/inline-link.tsx';
 import { ArticlePicture } from './article-picture.tsx';
 import css from './rich-text-spans.module.css';
 
@@ -45,18 +46,10 @@ interface RichLinkProps {
 
 function RichLink({ href, isExternal, children }: RichLinkProps) {
   const app = useAppScope();
-  const open = () => openRichLink(app, href, isExternal);
   return (
-    <a
-      class={css.link}
-      role="link"
-      tabIndex={0}
-      // biome-ignore lint/a11y/useValidAnchor: the browser would follow an address itself, out of the app.
-      onClick={open}
-      onKeyDown={({ key }) => key === 'Enter' && open()}
-    >
+    <InlineLink class={css.link} onOpen={() => openRichLink(app, href, isExternal)}>
       {children}
-    </a>
+    </InlineLink>
   );
 }
 

@@ -2,13 +2,13 @@ import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { WorkImageView } from '../../images/work-image.tsx';
+import { useRotation } from '../../state/use-rotation.ts';
 import { useIsSeen } from '../../ui/layers/layers.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { AxisDragListener, AxisDragTracker } from '../../ui/touch/drag-tracking.tsx';
 import css from './highlight-carousel.module.css';
 import type { HighlightSet } from './highlights.ts';
 import type { HighlightsState } from './highlights-state.ts';
-import { useRotation } from './use-rotation.ts';
 
 const everyMs = 6000;
 const height = 300;

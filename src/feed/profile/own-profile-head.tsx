@@ -2,16 +2,22 @@ import { useAppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
 import { WorkImageView } from '../../images/work-image.tsx';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
-import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import css from './own-profile-head.module.css';
 import { Bio, ProfileAvatar, ProfileChips, RegionsLine } from './profile-parts.tsx';
 import type { ProfileCounts, ProfileRecord } from './profile-record.ts';
 import { shareProfileLink } from './share-profile-link.ts';
 
+const CardQrPage = lazyView(() =>
+  import('../../card/view/card-qr-page.tsx').then((module) => module.CardQrPage),
+);
+
 interface OwnProfileHeadProps {
   readonly profile: ProfileRecord;
   readonly cover: Work | undefined;
+  /** The user wants to scan a code. */
   readonly onScan: () => void;
 }
 
@@ -19,6 +25,13 @@ interface OwnProfileHeadProps {
 export function OwnProfileHead({ profile, cover, onScan }: OwnProfileHeadProps) {
   const app = useAppScope();
   const { activeRegions, bio, counts, name, userId, username } = profile;
+  // Whoever means to scan often wants to be scanned.
+  const showCode = async () => {
+    const wish = await pushPage<'scan'>((close) => (
+      <CardQrPage username={username} userId={userId} onClose={close} />
+    ));
+    if (wish === 'scan') onScan();
+  };
   return (
     <>
       <header class={css.cover} data-testid="profile-cover">
@@ -34,7 +47,12 @@ export function OwnProfileHead({ profile, cover, onScan }: OwnProfileHeadProps) 
             testId="profile-card"
             onTap={() => app.openRoute(`/u/${encodeURIComponent(username)}`)}
           />
-          <RoundIconButton icon={icons.scan} label="扫一扫" testId="profile-scan" onTap={onScan} />
+          <RoundIconButton
+            icon={icons.scan}
+            label="扫一扫"
+            testId="profile-scan"
+            onTap={() => void showCode()}
+          />
           <RoundIconButton
             icon={icons.share}
             label="分享主页"

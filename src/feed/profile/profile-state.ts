@@ -3,11 +3,11 @@ import type { AppScope } from '../../app-scope.ts';
 import { onFollowsChanged } from '../../artwork/follows.ts';
 import { listPageOf } from '../../artwork/image-page.ts';
 import type { WorkSource } from '../../artwork/open-artwork.ts';
+import { onWorksPublished } from '../../artwork/published-works.ts';
 import { setFavorite } from '../../artwork/reactions.ts';
 import { WorkList } from '../../artwork/work-list.ts';
-import { parseVipBarInfo } from '../../billing/vip-bar.ts';
+import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import type { Work } from '../../images/work.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { onSignIn } from '../../state/on-sign-in.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
@@ -79,19 +79,14 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.shown = this.#shown;
     this.register(onSignIn(app.isGuest, () => void this.load()));
     this.register(app.account.subscribe(() => this.#renewOwn()));
-    let wasVip: boolean | undefined;
-    const onBilling = (billing: JsonObject | undefined) => {
-      const isVip = billing && parseVipBarInfo(billing, 0).isVip;
-      if (wasVip !== undefined && isVip !== undefined && isVip !== wasVip) this.#renewOwn();
-      wasVip = isVip;
-    };
-    this.register(app.billingAccount.subscribe(onBilling));
+    this.register(onMembershipChange(app.billingAccount, () => this.#renewOwn()));
     this.register(onFollowsChanged(() => this.#renewOwn()));
+    this.register(onWorksPublished(() => void this.#renewOwn()?.then(() => this.#renewList())));
   }
 
   /** The user has changed something that only their own page tells; the works stay as they are. */
-  #renewOwn(): void {
-    if (this.isOwnView.peek()) void this.follow();
+  #renewOwn(): Promise<void> | undefined {
+    return this.isOwnView.peek() ? this.follow() : undefined;
   }
 
   #tabNamed(name: string): ProfileTab {

@@ -5,6 +5,7 @@ import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AppController } from '../app-controller.ts';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
+import { parseRouteLink } from '../navigation/links.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
 import type { FeatureRequest, ShellWebPage } from '../navigation/shell-web-page.ts';
 import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
@@ -54,6 +55,11 @@ export class ShellActions {
 
   async upload(webPath = '/upload'): Promise<void> {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
+    // The app's own page shows its works to everybody: what is for the private library goes through the web page.
+    if (parseRouteLink(webPath).query.get('dest') === 'library') {
+      this.#context.navigation.openWeb(webPath);
+      return;
+    }
     await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload', webPath }));
   }
 
@@ -88,7 +94,7 @@ export class ShellActions {
       setTimeout(() => closed.aborted || void badge.refresh(), pageReadsMs);
       return;
     }
-    await this.#open(page);
+    if (!(await this.#open(page))) return;
     badge.clear();
     await badge.refresh();
   }
@@ -104,13 +110,20 @@ export class ShellActions {
     await openGuestLogin(this.#context.controller);
   }
 
-  async #open(page: ActionPage): Promise<void> {
-    const { closed, controller, navigation, web } = this.#context;
-    if (this.#isOpen || closed.aborted) return;
+  /** False when another page was open, or the shell has gone since. */
+  async #open(page: ActionPage): Promise<boolean> {
+    const { closed } = this.#context;
+    if (this.#isOpen || closed.aborted) return false;
     this.#isOpen = true;
     const result = await pushPage<ActionResult>(page);
     this.#isOpen = false;
-    if (closed.aborted || !result) return;
+    if (closed.aborted) return false;
+    if (result) this.#goOn(result);
+    return true;
+  }
+
+  #goOn(result: ActionResult): void {
+    const { controller, navigation, web } = this.#context;
     if (result.reloadsAccount) void controller.accounts.refresh(true);
     if (result.path && result.isWebPath) navigation.openWeb(result.path);
     else if (result.path) navigation.open(result.path);

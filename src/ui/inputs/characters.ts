@@ -3,6 +3,9 @@ const segmenter = new Intl.Segmenter('zh', { granularity: 'grapheme' });
 /** The digits of a text, however wide they were written. */
 export const digitsIn = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
+export const charactersOf = (text: string): string[] =>
+  Array.from(segmenter.segment(text), ({ segment }) => segment);
+
 /** Characters as people see them: an emoji of several code units counts once. */
 export function countCharacters(text: string): number {
   let count = 0;

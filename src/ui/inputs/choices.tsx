@@ -200,11 +200,13 @@ interface TagChipProps {
   /** Six hex digits; anything else is ink. */
   readonly colour: string;
   readonly onTap?: () => void;
+  /** What a tap does, for those who hear it. */
+  readonly label?: string;
   readonly testId?: string;
 }
 
 /** A tag's name, outlined in its colour; a button when a tap does something. */
-export function TagChipView({ name, colour, onTap, testId }: TagChipProps) {
+export function TagChipView({ name, colour, onTap, label: heard, testId }: TagChipProps) {
   const common = {
     class: css.coloured,
     style: tagColours(colour),
@@ -213,7 +215,7 @@ export function TagChipView({ name, colour, onTap, testId }: TagChipProps) {
   const label = <span class={css.label}>{name}</span>;
   if (!onTap) return <span {...common}>{label}</span>;
   return (
-    <button type="button" {...common} onClick={onTap}>
+    <button type="button" {...common} aria-label={heard} onClick={onTap}>
       {label}
     </button>
   );

@@ -33,18 +33,19 @@ interface SwitchRowProps {
   readonly label: string;
   readonly value: boolean;
   readonly onChange?: (value: boolean) => void;
-  /** The switch carries "field-" and this as its key. */
-  readonly name: string;
+  /** The switch carries "field-" and this as its key, unless it has another one. */
+  readonly name?: string;
+  readonly testId?: string;
 }
 
 /** A label with its switch at the end of the line. */
-export function SwitchRow({ label, name, ...props }: SwitchRowProps) {
+export function SwitchRow({ label, name, testId = `field-${name}`, ...props }: SwitchRowProps) {
   const field = useNewFieldName();
   return (
     <FieldNameContext.Provider value={field}>
       <label class={css.row} for={field.controlId}>
         <span class={css.rowLabel}>{label}</span>
-        <ToggleSwitch {...props} testId={`field-${name}`} />
+        <ToggleSwitch {...props} testId={testId} />
       </label>
     </FieldNameContext.Provider>
   );

@@ -55,18 +55,21 @@ export async function showConfirmDialog(options: ConfirmOptions): Promise<boolea
   return answer === true;
 }
 
+/** True when the user gives up what was typed and not saved. */
+export const confirmDropInput = (): Promise<boolean> =>
+  showConfirmDialog({
+    message: '还没有保存，要放弃这次填写的内容吗？',
+    confirmLabel: '放弃',
+    cancelLabel: '继续填写',
+    danger: true,
+    confirmTestId: 'drop-input',
+  });
+
 /** Back asks first while the view holds something typed that would be lost. */
 export function useUnsavedInput(isUnsaved: () => boolean, close: () => void): void {
   useBack(() => {
     if (!isUnsaved()) return false;
-    const question = showConfirmDialog({
-      message: '还没有保存，要放弃这次填写的内容吗？',
-      confirmLabel: '放弃',
-      cancelLabel: '继续填写',
-      danger: true,
-      confirmTestId: 'drop-input',
-    });
-    void question.then((drops) => drops && close());
+    void confirmDropInput().then((drops) => drops && close());
     return true;
   });
 }

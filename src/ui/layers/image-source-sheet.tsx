@@ -1,5 +1,5 @@
-import { type IconCommands, icons, PathIcon } from '../look/icons.tsx';
-import css from './image-source-sheet.module.css';
+import { icons } from '../look/icons.tsx';
+import { SheetRow } from './sheet-row.tsx';
 import { showStyledBottomSheet } from './sheets.tsx';
 
 /** Asks where a picture comes from: true for the camera, false for the gallery, nothing when dismissed. */
@@ -12,24 +12,8 @@ export function showImageSourceSheet(): Promise<boolean | undefined> {
 export function ImageSourceSheet({ onChoose }: { onChoose: (fromCamera: boolean) => void }) {
   return (
     <>
-      <Row icon={icons.image} label="从相册选择" testId="source-gallery" onTap={() => onChoose(false)} />
-      <Row icon={icons.camera} label="拍照" testId="source-camera" onTap={() => onChoose(true)} />
+      <SheetRow icon={icons.image} label="从相册选择" testId="source-gallery" onTap={() => onChoose(false)} />
+      <SheetRow icon={icons.camera} label="拍照" testId="source-camera" onTap={() => onChoose(true)} />
     </>
-  );
-}
-
-interface RowProps {
-  readonly icon: IconCommands;
-  readonly label: string;
-  readonly testId: string;
-  readonly onTap: () => void;
-}
-
-function Row({ icon, label, testId, onTap }: RowProps) {
-  return (
-    <button type="button" class={css.row} data-testid={testId} onClick={() => onTap()}>
-      <PathIcon commands={icon} />
-      {label}
-    </button>
   );
 }

@@ -3,6 +3,8 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { FilledButton } from '../inputs/buttons.tsx';
 import { AppTextInput } from '../inputs/text-inputs.tsx';
+import { FeaturePage } from '../pages/page-frames.tsx';
+import { ScrollArea } from '../pages/scroll-area.tsx';
 import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
 import { LayerHost, pushPage, ScreenContext, useBack, useIsSeen } from './layers.tsx';
@@ -185,6 +187,25 @@ test('the focus moves into a layer and back to the button that opened it', async
   await expect.element(dialog('删除')).toHaveFocus();
   await userEvent.keyboard('{Tab}{Tab}{Enter}');
   await expect.element(opener).toHaveFocus();
+});
+
+test('a layer that has just opened scrolls by keys before anything in it is chosen', async () => {
+  showView(<LayerHost>.</LayerHost>);
+  const list = (
+    <ScrollArea testId="list">
+      <button type="button" style={{ height: '3000px' }}>
+        作品
+      </button>
+    </ScrollArea>
+  );
+  void pushPage((close) => (
+    <FeaturePage title="通知" onBack={close}>
+      {list}
+    </FeaturePage>
+  ));
+  await expect.element(page.getByRole('region', { name: '通知' })).toHaveFocus();
+  await userEvent.keyboard('{PageDown}');
+  await vi.waitUntil(() => page.getByTestId('list').element().scrollTop > 0);
 });
 
 test('a view knows whether it is seen: not behind a screen or page, nor in a hidden app', async () => {

@@ -13,7 +13,11 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
     };
     const element = box.current!;
     element.addEventListener('focusin', remember);
-    return () => element.removeEventListener('focusin', remember);
+    element.addEventListener('keydown', passScrollKeys);
+    return () => {
+      element.removeEventListener('focusin', remember);
+      element.removeEventListener('keydown', passScrollKeys);
+    };
   }, [box]);
   const isNew = useRef(takesFirst);
   useLayoutEffect(() => {
@@ -27,6 +31,21 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
     if (!home || document.activeElement !== home) element.focus({ preventScroll: true });
   }, [box, isTop]);
 }
+
+const scrollKeys = new Set(['PageDown', 'PageUp', 'End', 'Home', 'ArrowDown', 'ArrowUp', ' ']);
+
+/** While the focus is on the layer itself, the browser looks for something to scroll around it, not in it. */
+function passScrollKeys({ key, target, currentTarget }: KeyboardEvent): void {
+  const box = currentTarget as HTMLElement;
+  if (target !== box || !scrollKeys.has(key)) return;
+  const { left, top, width, height } = box.getBoundingClientRect();
+  const inMiddle = document.elementsFromPoint(left + width / 2, top + height / 2);
+  const scroller = inMiddle.find((one) => one !== box && box.contains(one) && scrollsDown(one));
+  (scroller as HTMLElement | undefined)?.focus({ preventScroll: true });
+}
+
+const scrollsDown = (element: Element) =>
+  element.scrollHeight > element.clientHeight && getComputedStyle(element).overflowY === 'auto';
 
 /** Gives the focus to what opens within a screen, and then back to the control that had it. */
 export function useBorrowedFocus(find: () => HTMLElement | null, isOpen = true): void {

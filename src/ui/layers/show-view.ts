@@ -47,6 +47,19 @@ export async function moveFingers(...steps: readonly (readonly Point[])[]): Prom
   await sendTouch('touchEnd', []);
 }
 
+const rest = (ms: number) => new Promise((done) => setTimeout(done, ms));
+
+/** For tests: a finger that rests on a point, goes on to others and may rest again before it leaves. */
+export async function carryWithFinger(holdMs: number, way: readonly Point[], restMs = 0): Promise<void> {
+  await nextFrame();
+  await nextFrame();
+  await sendTouch('touchStart', [way[0]!]);
+  await rest(holdMs);
+  for (const point of way.slice(1)) await sendTouch('touchMove', [point]);
+  await rest(restMs);
+  await sendTouch('touchEnd', []);
+}
+
 /** For tests: a double tap. Nothing waits between its taps, however busy the machine is. */
 export async function tapTwice(point: Point): Promise<void> {
   const [down, up] = [() => sendTouch('touchStart', [point]), () => sendTouch('touchEnd', [])];
@@ -73,7 +86,7 @@ export async function dragFinger(from: Point, to: Point, restMs = 0): Promise<vo
   for (let step = 1; step <= steps; step++) {
     await touch('touchMove', [from[0] + (way[0] * step) / steps, from[1] + (way[1] * step) / steps]);
   }
-  if (restMs) await new Promise((done) => setTimeout(done, restMs));
+  if (restMs) await rest(restMs);
   time += restMs;
   await touch('touchEnd');
   await scrollingEnds();

@@ -12,6 +12,22 @@ export function parseHexColorOrInk(text: string): string {
   return /^[0-9a-f]{6}$/i.test(digits) ? `#${digits.toLowerCase()}` : ink;
 }
 
+/** The colour with only a share of it left, 0 to 1. */
+export const seeThrough = (colour: string, share: number): string =>
+  `color-mix(in srgb, ${colour} ${share * 100}%, transparent)`;
+
+/** How well a colour, "#RRGGBB" or "#RRGGBBAA", is to be seen on white: 1 to 21. */
+export function contrastWithWhite(colour: string): number {
+  const [red = 0, green = 0, blue = 0, alpha = 1] = (colour.match(/[0-9a-f]{2}/gi) ?? []).map(
+    (digits) => Number.parseInt(digits, 16) / 255,
+  );
+  const light = (channel: number) => {
+    const shown = channel * alpha + 1 - alpha;
+    return shown <= 0.03928 ? shown / 12.92 : ((shown + 0.055) / 1.055) ** 2.4;
+  };
+  return 1.05 / (0.2126 * light(red) + 0.7152 * light(green) + 0.0722 * light(blue) + 0.05);
+}
+
 /** Text in a tag's colour on a light ground: 15 % darker. */
 export function darkenColour(colour: string): string {
   return `color-mix(in srgb, ${colour} 85%, black)`;

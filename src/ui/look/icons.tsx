@@ -86,6 +86,7 @@ function glyphCommand([letter, ...rest]: readonly unknown[]): string {
 /** The drawings that more than one view uses. */
 export const icons = {
   add: ['p:M12 5v14M5 12h14'],
+  arrowUp: ['p:M12 19V6M6 11.5 12 5.5l6 6'],
   article: ['p:M5 4h11l3 3v13H5z', 'p:M8 10h8M8 14h8M8 18h5'],
   back: ['p:m15 18-6-6 6-6'],
   bell: ['p:M6 16V11a6 6 0 0 1 12 0v5l1.5 2h-15Z', 'p:M10 20a2 2 0 0 0 4 0'],
@@ -140,6 +141,7 @@ export const icons = {
   phone: ['r:7,2.5,10,19,2.5', 'p:M11 18.5h2'],
   person: ['c:12,8,4', 'p:M4 21c1-4 4.5-6 8-6s7 2 8 6'],
   pin: ['p:M12 21s-6.5-6-6.5-11a6.5 6.5 0 0 1 13 0c0 5-6.5 11-6.5 11Z', 'c:12,10,2.3'],
+  play: ['p:M8 5v14l11-7Z'],
   refresh: ['p:M20 12a8 8 0 1 1-2.3-5.7M20 4v4h-4'],
   scan: [
     'p:M4 8V5.5A1.5 1.5 0 0 1 5.5 4H8M16 4h2.5A1.5 1.5 0 0 1 20 5.5V8M20 16v2.5a1.5 1.5 0 0 1-1.5 1.5H16M8 20H5.5A1.5 1.5 0 0 1 4 18.5V16M4 12h16',

@@ -1,7 +1,7 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useState } from 'preact/hooks';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
-import { PathIcon } from '../look/icons.tsx';
+import { icons, PathIcon } from '../look/icons.tsx';
 import css from './back-to-top.module.css';
 
 interface BackToTopProps {
@@ -43,7 +43,7 @@ export function BackToTopOverlay({ children, scroller, bottomInset }: BackToTopP
           data-testid="back-to-top-button"
           onClick={() => element && scrollToTop(element)}
         >
-          <PathIcon commands={['p:M12 19V6M6 11.5 12 5.5l6 6']} strokeWidth={2} />
+          <PathIcon commands={icons.arrowUp} strokeWidth={2} />
         </button>
       </div>
     </div>

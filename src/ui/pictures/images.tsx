@@ -103,6 +103,15 @@ export function MediaImageView({ link, ...props }: PictureProps & { readonly lin
 /** The browser wants a unit; a number is in pixels. */
 const size = (value: number | string | undefined) => (typeof value === 'number' ? `${value}px` : value);
 
+type PictureWishes = Pick<PictureProps, 'priority' | 'onFailure'>;
+
+/**
+ * A picture's address, for views that draw it in another way than RemoteImage: in tiles, behind letters, blurred.
+ * Nothing until it is there, and for a link that may not be followed.
+ */
+export const usePictureAddress = (link: string, wishes: PictureWishes = {}): string | undefined =>
+  usePicture(link === '' ? undefined : source?.resolveLink(link), wishes).address;
+
 interface Picture {
   readonly address: string | undefined;
   readonly isFresh: boolean;
@@ -110,24 +119,22 @@ interface Picture {
   readonly refuse: () => void;
 }
 
-function usePicture(
-  url: URL,
-  { priority = false, onFailure }: Pick<PictureProps, 'priority' | 'onFailure'>,
-): Picture {
-  const { href } = url;
+function usePicture(url: URL | undefined, { priority = false, onFailure }: PictureWishes): Picture {
+  const href = url?.href ?? '';
   const [loaded, setLoaded] = useState<{ href: string; address?: string }>();
   useLayoutEffect(() => {
+    if (!href) return;
     const wanted = new URL(href);
     source?.retain(wanted);
     return () => source?.release(wanted);
   }, [href]);
-  const inMemory = source?.addressInMemory(url);
+  const inMemory = url && source?.addressInMemory(url);
   const [attempt, setAttempt] = useState(0);
   const [refused, setRefused] = useState({ href, times: 0 });
   const timesRefused = refused.href === href ? refused.times : 0;
   useEffect(() => {
     // Once more, then it is for the next view to try.
-    if (inMemory || timesRefused > 1) return;
+    if (!href || inMemory || timesRefused > 1) return;
     let isWanted = true;
     let stopWaiting = () => {};
     const wanted = new URL(href);
@@ -151,7 +158,7 @@ function usePicture(
   const isLoaded = loaded?.href === href && loaded.address !== undefined;
   const address = isLoaded ? loaded.address : inMemory;
   const refuse = () => {
-    if (address) source?.drop(url, address);
+    if (url && address) source?.drop(url, address);
     setLoaded(undefined);
     setRefused({ href, times: timesRefused + 1 });
     if (timesRefused > 0) onFailure?.(() => setRefused({ href, times: 0 }));

@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren, RefObject, VNode } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { scrollerOf } from '../touch/scroller-of.ts';
@@ -15,6 +16,8 @@ interface MasonryImageGridProps<Item> {
   readonly ratioOf: (item: Item) => number | undefined;
   /** Read to those who can't see the picture. */
   readonly labelOf?: (item: Item) => string;
+  /** For grids in which a tap picks a tile: whether it is picked now, and nothing while a tap opens it. */
+  readonly isPickedOf?: (item: Item) => ReadonlySignal<boolean | undefined>;
   readonly columns: number;
   readonly onTap: (item: Item, index: number) => void;
   /** Fills the tile. It is drawn once for each item: what changes in it follows signals. */
@@ -106,7 +109,7 @@ interface TileProps<Item> {
 function Tile<Item>({ item, place, room, latest }: TileProps<Item>) {
   const tile = useRef<HTMLDivElement>(null);
   const isNear = useIsNear(tile);
-  const { idOf, labelOf, overlay, picture } = latest.current!;
+  const { idOf, isPickedOf, labelOf, overlay, picture } = latest.current!;
   const { left, top, width, height } = room;
   return (
     <div
@@ -118,6 +121,7 @@ function Tile<Item>({ item, place, room, latest }: TileProps<Item>) {
         type="button"
         class={css.open}
         aria-label={labelOf?.(item) || '查看例图'}
+        aria-pressed={isPickedOf?.(item)}
         data-testid={`masonry-${idOf(item)}`}
         onClick={() => latest.current!.onTap(item, place)}
       >

@@ -48,7 +48,7 @@ export function followLongPress(element: HTMLElement, onPress: (target: Element)
 }
 
 /** Where the finger is lifted there may be something else by then, such as the menu that it has opened. */
-function dropTapOfThisFinger(): void {
+export function dropTapOfThisFinger(): void {
   const done = new AbortController();
   const listen = { capture: true, signal: done.signal };
   const drop = (event: Event) => {

@@ -1,8 +1,5 @@
+import { scrollNearEdge } from './scroll-near-edge.ts';
 import { scrollerOf } from './scroller-of.ts';
-
-/** How near an end of the scrolling area the finger makes it scroll on. */
-const scrollZone = 48;
-const scrollStep = 8;
 
 interface Drag {
   /** The one finger or mouse that moves the row; others do nothing meanwhile. */
@@ -70,13 +67,7 @@ export function followReorder(list: HTMLElement, onMove: (from: number, to: numb
 
   const scrollOn = () => {
     if (!drag) return;
-    const scroller = scrollerOf(list);
-    const { top, bottom } = scroller.getBoundingClientRect();
-    const way = drag.y < top + scrollZone ? -scrollStep : drag.y > bottom - scrollZone ? scrollStep : 0;
-    if (way !== 0 && drag.y !== drag.startY) {
-      scroller.scrollTop += way;
-      place(drag);
-    }
+    if (drag.y !== drag.startY && scrollNearEdge(scrollerOf(list), drag.y)) place(drag);
     frame = requestAnimationFrame(scrollOn);
   };
 

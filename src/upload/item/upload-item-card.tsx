@@ -1,12 +1,95 @@
-import type { UploadQueueItem } from '../queue/upload-item.ts';
-import type { BatchUploadState } from '../screen/batch-upload-state.ts';
-
-interface UploadItemCardProps {
-  readonly screen: BatchUploadState;
-  readonly item: UploadQueueItem;
-}
+import { useComputed } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { ActionPillButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { SwitchRow } from '../../ui/inputs/switches.tsx';
+import { icons } from '../../ui/look/icons.tsx';
+import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
+import { isItemInFlight, isRefusedItem } from '../queue/upload-item.ts';
+import { ItemProgress } from '../screen/thumbnail-strip.tsx';
+import { ItemPlaceSection } from './item-place-section.tsx';
+import { ItemStagePanel } from './item-stage-panel.tsx';
+import { itemStatusText } from './item-status.ts';
+import { ItemTagSection } from './item-tag-section.tsx';
+import type { ItemViewProps } from './item-view-props.ts';
+import { ShootingParamsRow } from './shooting-params-row.tsx';
+import css from './upload-item-card.module.css';
 
 /** The picture that is selected: what becomes of it, and what the user may still change. */
-export function UploadItemCard({ item }: UploadItemCardProps) {
-  return <div data-testid={`upload-item-${item.id}`}>{item.now.errorMessage}</div>;
+export function UploadItemCard({ screen, item }: ItemViewProps) {
+  const card = useRef<HTMLDivElement>(null);
+  // It takes the place of the former one's: a second tap was not meant for this picture.
+  useLayoutEffect(() => void ignoreTaps(card.current!), []);
+  const isChangeable = useComputed(() => ['staging', 'ready', 'failed'].includes(item.now.stage)).value;
+  return (
+    <div ref={card} class={css.card} data-testid={`upload-item-${item.id}`}>
+      {screen.tools.value.isEnabled && <ItemStagePanel screen={screen} item={item} />}
+      <ItemStatus screen={screen} item={item} />
+      {isChangeable && (
+        <>
+          <PictureActions screen={screen} item={item} />
+          <ItemTagSection screen={screen} item={item} />
+          <ItemPlaceSection screen={screen} item={item} />
+          <AiArtworkRow screen={screen} item={item} />
+          <ShootingParamsRow screen={screen} item={item} />
+        </>
+      )}
+    </div>
+  );
+}
+
+function ItemStatus({ screen, item }: ItemViewProps) {
+  const { now } = item;
+  const hasFailed = now.stage === 'failed';
+  const text = itemStatusText(now, item.progress.value);
+  return (
+    <>
+      {text && (
+        <div class={css.status}>
+          <span class={hasFailed ? css.failure : css.step} data-testid="upload-status">
+            {text}
+          </span>
+          {hasFailed && !isRefusedItem(now) && (
+            <TextLinkButton label="重试" testId="upload-retry" onTap={() => screen.queue.retryItem(item)} />
+          )}
+        </div>
+      )}
+      {isItemInFlight(now) && (
+        <div class={css.progress}>
+          <ItemProgress item={item} />
+        </div>
+      )}
+    </>
+  );
+}
+
+function PictureActions({ screen, item }: ItemViewProps) {
+  const { actions, queue } = screen;
+  const turn = (degrees: 90 | -90) =>
+    actions.isItemEditable(item) ? () => queue.rotateItem(item, degrees) : undefined;
+  const canRemove = !isItemInFlight(item.now) && !actions.busy.value;
+  return (
+    <div class={css.actions}>
+      <ActionPillButton compact label="左转 90°" testId="upload-rotate-left" onTap={turn(-90)} />
+      <ActionPillButton compact label="右转 90°" testId="upload-rotate-right" onTap={turn(90)} />
+      <ActionPillButton
+        compact
+        danger={canRemove}
+        icon={icons.trash}
+        label="移出队列"
+        testId="upload-remove"
+        onTap={canRemove ? () => queue.removeItem(item) : undefined}
+      />
+    </div>
+  );
+}
+
+function AiArtworkRow({ screen, item }: ItemViewProps) {
+  return (
+    <SwitchRow
+      label="这是 AI 生成的作品"
+      value={item.now.isAiArtwork}
+      testId="upload-ai"
+      onChange={(isAi) => void screen.actions.setItemAiArtwork(item, isAi)}
+    />
+  );
 }

@@ -23,6 +23,8 @@ export function draftFields({ now, tags }: UploadQueueItem, queueOrder: number):
   };
 }
 
+type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
+
 /** One change; a later one is another object. */
 interface Edit {
   readonly item: UploadQueueItem;
@@ -31,28 +33,31 @@ interface Edit {
 /** Saves what the user decides about drafts, until the service has it: at the latest when the app is left. */
 export class DraftSaves {
   readonly #queue: UploadQueue;
+  readonly #session: UploadSession;
+  readonly #phone: Phone;
   readonly #saves: SaveQueue<UploadQueueItem, Edit>;
 
-  constructor(
-    queue: UploadQueue,
-    session: UploadSession,
-    { lifecycle, network }: Pick<AppDependencies, 'lifecycle' | 'network'>,
-  ) {
+  constructor(queue: UploadQueue, session: UploadSession, phone: Phone) {
     this.#queue = queue;
-    const { scope } = session;
+    this.#session = session;
+    this.#phone = phone;
     this.#saves = new SaveQueue<UploadQueueItem, Edit>({
       pauseMs: 800,
       isSignedIn: () => !session.isOver,
       isFit: ({ item }) => this.#isSavable(item),
-      save: async (item, edit) => {
-        const fields = draftFields(item, queue.items.peek().indexOf(item));
-        const keepalive = !lifecycle.isInForeground;
-        await queue.api.saveDraft(item.now.draftId!, fields, { ...scope, keepalive });
-        if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
-      },
+      save: (item, edit) => this.#syncDraft(item, edit),
     });
-    const undo = [lifecycle.onPaused(() => this.flush()), network.onBack(() => this.flush())];
-    scope.signal.addEventListener('abort', () => undo.forEach((stop) => void stop()));
+    const flush = () => void this.#saves.flush();
+    const undo = [phone.lifecycle.onPaused(flush), phone.network.onBack(flush)];
+    session.scope.signal.addEventListener('abort', () => undo.forEach((stop) => void stop()));
+  }
+
+  async #syncDraft(item: UploadQueueItem, edit: Edit): Promise<void> {
+    const fields = draftFields(item, this.#queue.items.peek().indexOf(item));
+    // It arrives although the page may be closed in a moment.
+    const keepalive = !this.#phone.lifecycle.isInForeground;
+    await this.#queue.api.saveDraft(item.now.draftId!, fields, { ...this.#session.scope, keepalive });
+    if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
   }
 
   /** What is being published says itself what it wants. */
@@ -62,12 +67,12 @@ export class DraftSaves {
     return isOpen && this.#queue.toolsOn.peek() && this.#queue.holds(item);
   }
 
+  stop(): void {
+    this.#saves.stop();
+  }
+
   schedule(item: UploadQueueItem): void {
     item.change({ isDraftSaved: false });
     if (this.#isSavable(item)) this.#saves.saveSoon(item, { item });
-  }
-
-  flush(): void {
-    void this.#saves.flush();
   }
 }

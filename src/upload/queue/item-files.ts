@@ -1,5 +1,6 @@
 import { DownloadQueue } from '../../images/download-queue.ts';
 import type { LightingDiagram, UploadQueueItem } from './upload-item.ts';
+import { unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /** A small copy of a picture. Fails when this phone can't read the file, or when a part of it is missing. */
@@ -36,7 +37,8 @@ export class ItemFiles {
   }
 
   async #fetch(item: UploadQueueItem): Promise<Blob> {
-    const { draftId = '' } = item.now;
+    const { draftId } = item.now;
+    if (!draftId) throw unreadableFile();
     const { queue, session } = this.#work;
     const fetch = async (signal: AbortSignal) =>
       queue.api.fetchDraftFile(draftId, { ...session.scope, signal });

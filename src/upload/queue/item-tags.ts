@@ -1,6 +1,6 @@
 import type { TagTree } from '../../state/tag-catalogue.ts';
+import type { ItemOperations } from './item-operations.ts';
 import type { UploadQueueItem } from './upload-item.ts';
-import type { UploadQueue } from './upload-queue.ts';
 
 /** What is chosen of these families on one picture holds for the ones behind it too. */
 const carriedFamilies = ['场景', '角色'];
@@ -24,7 +24,7 @@ const isSame = (a: readonly number[], b: readonly number[]) =>
 
 /** Later pictures take the tags over, but for families from which the user has chosen on them. */
 function carryOn(
-  queue: UploadQueue,
+  queue: ItemOperations,
   from: UploadQueueItem,
   tagsByRoot: ReadonlyMap<number, readonly number[]>,
 ): void {
@@ -42,7 +42,7 @@ function carryOn(
   }
 }
 
-export function toggleItemTag(queue: UploadQueue, item: UploadQueueItem, tagId: number): void {
+export function toggleItemTag(queue: ItemOperations, item: UploadQueueItem, tagId: number): void {
   const tree = queue.tagTree.peek();
   if (!tree) return;
   const rootId = tree.rootTagIdOf(tagId);
@@ -56,7 +56,7 @@ export function toggleItemTag(queue: UploadQueue, item: UploadQueueItem, tagId: 
 }
 
 /** The new pictures behind this one get what the user has chosen of scene and role so far. */
-export function carryOverSceneAndRoleTags(queue: UploadQueue, from: UploadQueueItem): void {
+export function carryOverSceneAndRoleTags(queue: ItemOperations, from: UploadQueueItem): void {
   const tree = queue.tagTree.peek();
   if (!tree) return;
   const { carriedTags, rootsSetByHand } = from.now;
@@ -67,7 +67,7 @@ export function carryOverSceneAndRoleTags(queue: UploadQueue, from: UploadQueueI
 }
 
 /** False when there is nothing to copy from. */
-export function copyTagsFromPrevious(queue: UploadQueue, item: UploadQueueItem): boolean {
+export function copyTagsFromPrevious(queue: ItemOperations, item: UploadQueueItem): boolean {
   const tree = queue.tagTree.peek();
   const items = queue.items.peek();
   const previous = items[items.indexOf(item) - 1];

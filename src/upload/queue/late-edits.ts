@@ -28,8 +28,10 @@ function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unkn
   const { artworks } = work;
   const { imageIds, sent } = item.now;
   const wanted = wantedWork(work, item);
+  const textOf = (one: SentWork, key: keyof SentWork) =>
+    String(key === 'tagIds' ? one.tagIds.toSorted((a, b) => a - b) : one[key]);
   const isChanged = (...keys: (keyof SentWork)[]) =>
-    sent.some((one) => keys.some((key) => String(one[key]) !== String(wanted[key])));
+    sent.some((one) => keys.some((key) => textOf(one, key) !== textOf(wanted, key)));
   const { tagIds: tags, isAiArtwork: is_ai_artwork, watermark } = wanted;
   const edits = imageIds.flatMap((id) => [
     isChanged('tagIds', 'isAiArtwork', 'watermark') &&

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addPhotos, testUploads, until } from './test-uploads.ts';
+import { addPhotos, type Trouble, testPhoto, testUploads, until } from './test-uploads.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 
 /** That trouble for the first so many requests of one kind. */
-function firstTimes<T>(times: number, what: string, trouble: T) {
+function firstTimes(times: number, what: string, trouble: Trouble) {
   let left = times;
   return (request: string) => (request === what && left-- > 0 ? trouble : undefined);
 }
@@ -12,25 +12,51 @@ function firstTimes<T>(times: number, what: string, trouble: T) {
 test.each([
   ['POST /api/upload-drafts', 'lost'],
   ['POST /api/upload-drafts', 'cut'],
+  ['POST /api/upload-drafts', 'late'],
   ['POST /api/upload', 'lost'],
   ['POST /api/upload', 'cut'],
+  ['POST /api/upload', 'late'],
 ] as const)('%s %s: the picture becomes one work, and leaves no draft', async (what, trouble) => {
   const { queue, service } = await testUploads();
-  service.trouble = firstTimes(2, what, trouble);
-  const [item] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  service.trouble = firstTimes(trouble === 'late' ? 1 : 2, what, trouble);
+  const [item] = await addPhotos(queue, 'a.jpg');
   queue.toggleItemTag(item!, 11);
   queue.requestSubmitAll();
   await until(() => queue.items.value.every(({ now }) => now.stage === 'done'));
-  expect([...service.works.values()].map(({ name }) => name)).toEqual(['a.jpg', 'b.jpg']);
+  expect([...service.works.values()].map(({ name }) => name)).toEqual(['a.jpg']);
   expect(service.drafts.size).toBe(0);
 });
 
-test('the same photo picked twice is two pictures, also when an answer is lost', async () => {
-  const { queue, service } = await testUploads();
-  service.trouble = firstTimes(1, 'POST /api/upload-drafts', 'lost');
+test('the same photo picked twice is two pictures, also when one is cut off while the other arrives', async () => {
+  const { queue, service, phone } = await testUploads();
+  service.trouble = firstTimes(1, 'POST /api/upload-drafts', 'cut');
+  phone.service = async (request) => {
+    const answer = await service.answer(request);
+    // The answer to the second one takes longer than the look for the first one.
+    if (service.drafts.size === 1 && request.method === 'POST')
+      await new Promise((resolve) => setTimeout(resolve, 500));
+    return answer;
+  };
   const items = await addPhotos(queue, 'a.jpg', 'a.jpg');
   expect(new Set(items.map(({ now }) => now.draftId)).size).toBe(2);
   expect(service.drafts.size).toBe(2);
+});
+
+test.each([1, 3])('a key that turns out to be used after %s looks makes no second work', async (looks) => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  const lost = firstTimes(1, 'POST /api/upload', 'lost');
+  const gone = { status: 404, json: { ok: false, code: 'upload_draft_not_found', message: '暂存已失效' } };
+  const refused = firstTimes(1, 'POST /api/upload', gone);
+  const running = firstTimes(looks, 'GET /api/upload-idempotency', { json: { ok: true, items: [] } });
+  service.trouble = (what) => lost(what) ?? refused(what) ?? running(what);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  queue.retryItem(item!);
+  await until(() => item!.now.stage === 'done');
+  const files = service.requests.filter((what) => what === 'POST /api/upload-drafts');
+  expect([service.works.size, service.drafts.size, files.length]).toEqual([1, 0, looks === 1 ? 1 : 2]);
 });
 
 test('what an earlier upload of the same photo has left is not taken for the lost answer', async () => {
@@ -42,17 +68,23 @@ test('what an earlier upload of the same photo has left is not taken for the los
   expect(item!.now.draftId).not.toBe(former!.now.draftId);
 });
 
-test('without a network nothing fails: it waits', async () => {
+test('nothing fails because the network comes and goes: it waits', async () => {
   const { queue, service, phone } = await testUploads();
-  phone.isOnline = false;
-  service.trouble = () => (phone.isOnline ? undefined : 'cut');
-  const adding = addPhotos(queue, 'a.jpg');
-  for (let minute = 0; minute < 10; minute++) await vi.advanceTimersByTimeAsync(60_000);
-  expect(queue.items.value[0]!.now.stage).toBe('staging');
-  phone.isOnline = true;
-  for (const tell of phone.networkBack) tell();
-  await adding;
-  expect(queue.items.value[0]!.now.stage).toBe('ready');
+  let tunnels = 8;
+  service.trouble = () => {
+    phone.isOnline = tunnels === 0;
+    return phone.isOnline ? undefined : 'cut';
+  };
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  while (tunnels > 0) {
+    await until(() => !phone.isOnline);
+    await vi.advanceTimersByTimeAsync(600_000);
+    expect(item!.now.stage).toBe('staging');
+    tunnels--;
+    phone.isOnline = true;
+    for (const tell of phone.networkBack) tell();
+  }
+  await until(() => item!.now.stage === 'ready');
 });
 
 test('a refusal fails at once, and a retry goes on from there', async () => {

@@ -45,7 +45,7 @@ export function refusalOf(file: SourceFile, config = new UploadConfig()): Partia
 const knownKinds = /^(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|avif)$/;
 
 /** A picture with the usual settings. */
-function makeItem(
+function itemWithSettings(
   queue: UploadQueue,
   given: Omit<NewUploadItem, 'idempotencyKey'>,
   tagIds?: Iterable<number>,
@@ -65,7 +65,7 @@ function makeItem(
 
 /** It has the tag that says what kind of work a new one is. */
 export function newItem(queue: UploadQueue, source: SourceFile): UploadQueueItem {
-  const item = makeItem(queue, { source, ...refusalOf(source, queue.config.peek()) });
+  const item = itemWithSettings(queue, { source, ...refusalOf(source, queue.config.peek()) });
   const tree = queue.tagTree.peek();
   if (tree) chooseDefaultType(tree, item, queue.config.peek()?.defaultTypeName);
   return item;
@@ -81,7 +81,7 @@ function chooseDefaultType(tree: TagTree, { tags }: UploadQueueItem, typeName: s
 }
 
 /** A picture that a tool has made: on its own, or as a part of `model`, whose settings it takes over. */
-export function itemOfImage(
+export function makeItem(
   queue: UploadQueue,
   { name, picture, lighting }: IncomingImage,
   model?: UploadQueueItem,
@@ -94,7 +94,7 @@ export function itemOfImage(
   }
   const { watermark, trainingOptOut, shootingParamsPublic, isAiArtwork, draftEdited } = model.now;
   const taken = { watermark, trainingOptOut, shootingParamsPublic, isAiArtwork, draftEdited };
-  return makeItem(queue, { source, lighting, ...taken }, model.tags.ids.peek());
+  return itemWithSettings(queue, { source, lighting, ...taken }, model.tags.ids.peek());
 }
 
 /**
@@ -112,7 +112,7 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
   };
   const isSaved = kept?.fields.isDraftSaved !== false;
   const draftId = kept ? kept.fields.draftId : draft.draftId;
-  const item = makeItem(
+  const item = itemWithSettings(
     queue,
     {
       aiLabelDetected: draft.hasAiLabel,

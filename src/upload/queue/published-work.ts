@@ -39,9 +39,10 @@ export async function takePublished(work: UploadWork, item: UploadQueueItem): Pr
 }
 
 export function accept({ drafts, watch }: UploadWork, item: UploadQueueItem, reply: JsonObject): void {
-  const { draftId } = item.now;
-  // Normally it has gone with the work. One that was stored after a lost answer would be offered again.
-  if (draftId) void drafts.remove(draftId);
+  const { draftId, sendAttempts } = item.now;
+  // The draft goes with the work. After several tries that may have been an earlier one.
+  if (draftId && sendAttempts > 1) void drafts.deleteDraftQuietly(draftId);
+  else if (draftId) drafts.markGone(draftId);
   item.setProgress(1);
   item.change({
     stage: 'processing',

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { deferred } from '../../platform/test-dependencies.ts';
+import { deferred, TestJournal } from '../../platform/test-dependencies.ts';
 import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadQueue } from './upload-queue.ts';
 
@@ -8,11 +8,11 @@ beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] 
 type Run = Awaited<ReturnType<typeof testUploads>>;
 
 /** The app is killed: no request of it brings anything any more. The next run finds the same phone and service. */
-async function restart({ journal, phone, service, queue }: Run, user?: string): Promise<Run> {
+async function restart({ journal, phone, service, queue }: Run, isPrepared = true): Promise<Run> {
   phone.service = () => new Promise(() => {});
   journal.forgetWindow();
-  queue.resetAll();
-  return testUploads({ journal, service, user });
+  queue.dispose();
+  return testUploads({ journal, service, isPrepared });
 }
 
 async function resume({ queue, service }: Run) {
@@ -100,13 +100,27 @@ test('a work that turns out not to be storable after the restart comes back with
   run.service.storageStatus = { status: 'processing' };
   run.queue.requestSubmitAll();
   await until(() => item!.now.stage === 'processing');
-  const next = await restart(run);
+  const next = await restart(run, false);
   next.service.storageStatus = { status: 'failed' };
   await next.queue.followFormerUploads();
   await until(() => next.queue.items.value.length === 1);
   next.service.storageStatus = { status: 'ready' };
   next.queue.retryItem(next.queue.items.value[0]!);
   await until(() => next.queue.items.value[0]!.now.stage === 'done');
+});
+
+test('a work that was being stored is followed to its end, and stays as it is', async () => {
+  const run = await testUploads();
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  run.queue.toggleItemTag(item!, 11);
+  run.service.storageStatus = { status: 'processing' };
+  run.queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'processing');
+  const next = await restart(run, false);
+  next.service.storageStatus = { status: 'ready' };
+  await next.queue.followFormerUploads();
+  await until(() => next.journal.entries.size === 0);
+  expect([...next.service.works.values()].map(({ edits }) => edits)).toEqual([{}]);
 });
 
 test('a removed picture stays removed, though its deletion did not arrive', async () => {
@@ -158,4 +172,43 @@ test('the window that is used takes the uploads over; the other one stops and sa
   expect(first.queue.isElsewhere.value).toBe(false);
   expect(namesOf(await resume(second))).toEqual(['a.jpg']);
   expect([first.queue.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
+});
+
+test('an upload is written down before it is sent, however slow the phone is', async () => {
+  const journal = new TestJournal();
+  const open = journal.open.bind(journal);
+  let pauseMs = 0;
+  journal.open = async (...options) => {
+    const store = await open(...options);
+    const write = async (key: string, value: unknown) => {
+      if (pauseMs) await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      await store?.write(key, value);
+    };
+    return store && { ...store, write };
+  };
+  const { queue, service } = await testUploads({ journal });
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  pauseMs = 500;
+  let written: unknown;
+  service.trouble = (what) => {
+    if (what === 'POST /api/upload') written = journal.entries.get(`first item/${item!.keptId}`);
+    return undefined;
+  };
+  queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'done');
+  expect(written).toMatchObject({ fields: { sendAttempts: 1 } });
+});
+
+test('a window that wakes up after another one has taken over sends nothing', async () => {
+  const first = await testUploads();
+  const [item] = await addPhotos(first.queue, 'a.jpg');
+  first.queue.toggleItemTag(item!, 11);
+  first.journal.forgetWindow();
+  const second = await testUploads({ journal: first.journal, service: first.service });
+  await second.queue.pendingDrafts([]);
+  first.queue.requestSubmitAll();
+  await until(() => first.queue.isElsewhere.value);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(first.service.works.size).toBe(0);
 });

@@ -13,7 +13,7 @@ import type { UploadWork } from './upload-work.ts';
  * one goes on from there.
  */
 export async function stageItem(work: UploadWork, item: UploadQueueItem): Promise<void> {
-  const { drafts, files, journal, queue, session } = work;
+  const { drafts, files, queue, session } = work;
   try {
     if (await takePublished(work, item)) return;
     if (!item.now.draftId) {
@@ -22,10 +22,7 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
       const file = await files.readFile(item);
       if (await isDamaged(work, item, file)) return queue.failItem(item, unreadableFile(), false);
       const draft = await storeFile(work, item, file);
-      if (!queue.holds(item)) {
-        journal.forget(item);
-        return await drafts.remove(draft.draftId);
-      }
+      if (!queue.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
       batch(() => takeDraft(work, item, draft));
     }
     await storeLighting(work, item);
@@ -37,7 +34,8 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
 
 /** Browsers draw these: one that can't be drawn has a part missing. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
-const undrawable = /^(InvalidStateError|EncodingError)/;
+/** What the browser says then. It has other words when it runs out of memory. */
+const undrawable = /^EncodingError|could not be decoded/;
 
 async function isDamaged({ files }: UploadWork, item: UploadQueueItem, file: Blob): Promise<boolean> {
   const kind = await readPictureSuffix(file);
@@ -60,7 +58,7 @@ async function storeFile(work: UploadWork, item: UploadQueueItem, file: Blob): P
     if (tries === 0) {
       lost.draftsBefore = await drafts.idsNow();
       item.change({ draftsBefore: lost.draftsBefore });
-      await journal.save(item, queue.orderOf(item));
+      await journal.saveForGood(item, queue.orderOf(item));
     }
     tries++;
     return postFile(work, item, file);
@@ -80,7 +78,7 @@ const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
 
 async function removeOthers({ drafts }: UploadWork, lost: LostFile, draftId: string): Promise<void> {
   const found = await drafts.fetchLost(lost).catch(() => []);
-  for (const other of found) if (other.draftId !== draftId) void drafts.remove(other.draftId);
+  for (const other of found) if (other.draftId !== draftId) void drafts.deleteDraftQuietly(other.draftId);
 }
 
 async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
@@ -94,7 +92,7 @@ async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Pr
     // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
     const makesRoom = replacedDraftId && source.isKept && !isUnanswered(error) && (await drafts.areFull());
     if (!makesRoom) throw error;
-    await drafts.remove(replacedDraftId);
+    await drafts.deleteDraftQuietly(replacedDraftId);
     item.change({ replacedDraftId: undefined });
     return post();
   }
@@ -115,7 +113,7 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
     ...(autoPlace && place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
   });
-  if (replacedDraftId) void drafts.remove(replacedDraftId);
+  if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
   if (isAi) queue.say('检测到 AI 生成标识，已标为 AI 作品');
   if (!autoPlace) return;
   queue.api.ackPlaceSuggestions(draftId, session.scope).catch(() => {});

@@ -31,7 +31,7 @@ export class StoredDrafts {
   }
 
   /** Also when the answer to this is lost, or the app closes first: then it is repeated at the next start. */
-  async remove(draftId: string): Promise<void> {
+  async deleteDraftQuietly(draftId: string): Promise<void> {
     const { journal, queue, session } = this.#work;
     this.#gone.add(draftId);
     try {

@@ -18,7 +18,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
       const { sendAttempts, sent } = item.now;
       const wanted = wantedWork(work, item);
       item.change({ sendAttempts: sendAttempts + 1, sent: [...sent, wanted], usingBackupRoute: false });
-      await journal.save(item, queue.orderOf(item));
+      await journal.saveForGood(item, queue.orderOf(item));
       try {
         return await queue.api.submit(item.now, wanted.tagIds, session.transferOf(item));
       } catch (error) {

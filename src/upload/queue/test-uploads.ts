@@ -6,6 +6,7 @@ import { type TestAnswer, TestJournal } from '../../platform/test-dependencies.t
 import { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../upload-api.ts';
 import { UploadConfig } from '../upload-config.ts';
+import type { MakePreview } from './item-files.ts';
 import { UploadQueue } from './upload-queue.ts';
 
 const tag = (tag_id: number, parent_tag_id: number | null, name_zh: string, more = {}) =>
@@ -36,8 +37,11 @@ interface PublishedWork {
   edits: Record<string, unknown>;
 }
 
-/** 'cut': the request does not arrive. 'lost': it arrives, and its answer does not. */
-type Trouble = 'cut' | 'lost' | TestAnswer | undefined;
+/**
+ * 'cut': the request does not arrive. 'lost': it arrives, and its answer does not. 'late': the same, but it arrives only
+ * with the next request that changes something.
+ */
+export type Trouble = 'cut' | 'lost' | 'late' | TestAnswer | undefined;
 
 /** A small service that keeps drafts and works, and fails as it is told. */
 export class TestUploadService {
@@ -52,13 +56,20 @@ export class TestUploadService {
   storageStatus: Record<string, unknown> = { status: 'ready' };
   trouble: (request: string) => Trouble | Promise<Trouble> = () => undefined;
   #counter = 0;
+  #late: (() => Promise<TestAnswer>) | undefined;
 
   readonly answer = async (request: HttpRequest & { readonly json: unknown }): Promise<TestAnswer> => {
     const what = `${request.method} ${request.url.pathname}`;
     this.requests.push(what);
     const trouble = await this.trouble(what);
-    if (trouble === 'cut') return { fault: 'socket' };
+    if (trouble === 'late') this.#late = () => this.#handle(what, request);
+    if (trouble === 'cut' || trouble === 'late') return { fault: 'socket' };
     if (trouble && trouble !== 'lost') return trouble;
+    if (request.method !== 'GET') {
+      const late = this.#late;
+      this.#late = undefined;
+      await late?.();
+    }
     const answer = await this.#handle(what, request);
     return trouble === 'lost' ? { fault: 'socket' } : answer;
   };
@@ -151,6 +162,9 @@ interface TestRun {
   /** The same one as before: the app was started again on this phone. */
   readonly journal?: TestJournal;
   readonly user?: string;
+  readonly makePreview?: MakePreview;
+  /** Off: the page has not been opened yet. */
+  readonly isPrepared?: boolean;
 }
 
 /** For tests: a queue as it stands when the app has started, over a service that keeps what it is sent. */
@@ -169,14 +183,14 @@ export async function testUploads(run: TestRun = {}) {
     tokens,
     account: async () => user,
     artworks: new ArtworkApi(client),
-    makePreview: async (file) => file,
+    makePreview: run.makePreview ?? (async (file) => file),
   });
   const config = {
     files: { suffixes: ['.jpg', 'png'], max_bytes: 10_000 },
     drafts: { max_per_user: 50 },
     type_default: '写真',
   };
-  queue.prepare(new UploadConfig(config), testTags, true);
+  if (run.isPrepared !== false) queue.prepare(new UploadConfig(config), testTags, true);
   return { queue, service, journal, phone, tokens, signIn };
 }
 

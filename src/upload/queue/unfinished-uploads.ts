@@ -32,11 +32,23 @@ export class UnfinishedUploads {
     this.#work = work;
   }
 
+  /** As far as the phone itself knows. */
+  async hasAny(): Promise<boolean> {
+    const former = await this.#work.journal.open({ takesOver: true });
+    const left = this.#isLoaded ? [...this.#unsettled, ...this.#offered] : (former?.uploads ?? []);
+    return left.length > 0;
+  }
+
   /** Finds out as much as can be known now. */
   settle({ takesOver }: { takesOver: boolean }): Promise<void> {
     const settling = (this.#settling ?? Promise.resolve()).then(() => this.#settle(takesOver));
     this.#settling = settling;
     return settling;
+  }
+
+  /** The network is back: what could not be found out is asked for again. */
+  async retry(): Promise<void> {
+    if (this.#unsettled.length > 0) await this.settle({ takesOver: false });
   }
 
   async #settle(takesOver: boolean): Promise<void> {
@@ -46,7 +58,7 @@ export class UnfinishedUploads {
     if (!this.#isLoaded) {
       this.#isLoaded = true;
       this.#unsettled = former.uploads;
-      for (const draftId of former.deletions) void drafts.remove(draftId);
+      for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
     if (this.#unsettled.length === 0) return;
     const asked = this.#unsettled;

@@ -72,7 +72,12 @@ export class UploadJournal {
       const name = await account();
       if (this.#session.isOver) return undefined;
       const store = await journal.open(name, { takesOver, onLost: loseUnlessOver });
-      return store && { store, former: readKept(await store.readAll()) };
+      if (!store) return undefined;
+      const entries = await store.readAll();
+      // The app may have ended between a deletion and a last write.
+      const isLeft = (key: string) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`);
+      await store.delete([...entries.keys()].filter(isLeft));
+      return { store, former: readKept(entries) };
     } catch {
       return undefined;
     }
@@ -95,8 +100,8 @@ export class UploadJournal {
     }
   }
 
-  keepRecord(id: string, record: KeptRecord): Promise<void> {
-    return this.#write(`item/${id}`, record).catch(ignoreUnlessTaken);
+  keepRecord(id: string, record: KeptRecord, options?: { outlivesPhone: boolean }): Promise<void> {
+    return this.#write(`item/${id}`, record, options).catch(ignoreUnlessTaken);
   }
 
   /** Writes each change of the picture down, until it is forgotten. `orderOf` reads signals. */
@@ -104,7 +109,7 @@ export class UploadJournal {
     if (this.#followed.has(item) || this.#session.isOver) return;
     const stops: (() => void)[] = [];
     this.#followed.set(item, stops);
-    stops.push(effect(() => void this.save(item, orderOf()).catch(() => {})));
+    stops.push(effect(() => void this.#save(item, orderOf()).catch(() => {})));
     const lighting = computed(() => item.fields.value.lighting);
     stops.push(
       effect(() => {
@@ -113,12 +118,17 @@ export class UploadJournal {
     );
   }
 
-  /** To be waited for before anything that must not happen twice. Fails only when another window has taken over. */
-  async save(item: UploadQueueItem, order: number): Promise<void> {
+  /** Before anything that must not happen twice. Fails only when another window has taken over. */
+  saveForGood(item: UploadQueueItem, order: number): Promise<void> {
+    return this.#save(item, order, { outlivesPhone: true });
+  }
+
+  async #save(item: UploadQueueItem, order: number, options?: { outlivesPhone: boolean }): Promise<void> {
     const { source, lighting: _, ...fields } = item.fields.value;
     const { name, size } = source;
     const tagIds = [...item.tags.ids.value];
-    if (this.#followed.has(item)) await this.keepRecord(item.keptId, { order, name, size, tagIds, fields });
+    const record = { order, name, size, tagIds, fields };
+    if (this.#followed.has(item)) await this.keepRecord(item.keptId, record, options);
   }
 
   forget(item: UploadQueueItem): void {
@@ -139,9 +149,16 @@ export class UploadJournal {
     void this.#delete([`delete/${draftId}`]);
   }
 
-  async #write(key: string, value: unknown): Promise<void> {
+  async #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {
     const opened = await this.#open(true);
-    if (!this.#session.isOver) await opened?.store.write(key, value);
+    if (this.#session.isOver) return;
+    try {
+      await opened?.store.write(key, value, options);
+    } catch (error) {
+      // A window that has slept hears only now that another one has taken over.
+      if (isTaken(error) && !this.#session.isOver) this.#owner.onLost();
+      throw error;
+    }
   }
 
   async #delete(keys: readonly string[]): Promise<void> {
@@ -150,12 +167,13 @@ export class UploadJournal {
   }
 }
 
+const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
+
 function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
   const uploads: KeptUpload[] = [];
   const deletions: string[] = [];
   for (const [key, value] of entries) {
-    const slash = key.indexOf('/');
-    const id = key.slice(slash + 1);
+    const id = idOf(key);
     if (key.startsWith('delete/')) deletions.push(id);
     if (!key.startsWith('item/')) continue;
     const file = entries.get(`file/${id}`) as Blob | undefined;
@@ -165,6 +183,8 @@ function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
   return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
 }
 
+const isTaken = (error: unknown) => error instanceof JournalError && error.fault === 'taken';
+
 function ignoreUnlessTaken(error: unknown): void {
-  if (error instanceof JournalError && error.fault === 'taken') throw error;
+  if (isTaken(error)) throw error;
 }

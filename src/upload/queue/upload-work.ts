@@ -38,7 +38,7 @@ export class UploadWork {
     this.saves = new DraftSaves(queue, this.session, phone);
     this.files = new ItemFiles(this, makePreview);
     this.automaticTags = new AutomaticTags(queue, this.session);
-    const undo = phone.network.onBack(() => void this.unfinished.settle({ takesOver: false }));
+    const undo = phone.network.onBack(() => void this.unfinished.retry());
     this.session.scope.signal.addEventListener('abort', undo);
   }
 
@@ -67,6 +67,8 @@ export class UploadWork {
       await stageItem(this, item);
     } finally {
       this.#staging.delete(item);
+      // It may have been removed meanwhile, and written down again since.
+      if (item.now.stage !== 'processing' && !this.queue.holds(item)) this.journal.forget(item);
       if (this.#staging.size === 0) this.drafts.forgetListing();
       this.run();
       void this.automaticTags.run();

@@ -1,9 +1,11 @@
 import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { UploadItemCard } from '../item/upload-item-card.tsx';
 import css from './batch-upload-screen.module.css';
 import { BatchUploadState, type UploadMode } from './batch-upload-state.ts';
@@ -55,7 +57,7 @@ export interface UploadViewProps {
   readonly screen: BatchUploadState;
 }
 
-function UploadList({ screen }: UploadViewProps) {
+export function UploadList({ screen }: UploadViewProps) {
   const item = screen.selected.item.value;
   return (
     <MiniAppPageBody testId="upload-list" bottom={<UploadActions screen={screen} />}>
@@ -71,6 +73,9 @@ function UploadActions({ screen }: UploadViewProps) {
   const previous = selected.previousOpen.value;
   const count = screen.submittableCount.value;
   const canSubmit = item && !item.now.submitRequested && ['ready', 'staging'].includes(item.now.stage);
+  const row = useRef<HTMLDivElement>(null);
+  // After a picture was sent the next one is meant: a second tap would publish it unseen.
+  useChangeUnderFinger(item?.id, () => row.current!);
   return (
     <div class={css.actions}>
       {queue.notDoneCount.value > 1 && (
@@ -80,13 +85,11 @@ function UploadActions({ screen }: UploadViewProps) {
           onTap={count > 0 ? () => screen.submitAll() : undefined}
         />
       )}
-      <div class={css.row}>
+      <div ref={row} class={css.row}>
         {previous && (
           <OutlinedButton label="回到上一张" testId="upload-prev" onTap={() => screen.select(previous)} />
         )}
         <FilledButton
-          // The next picture takes its place: a second tap would publish that one unseen.
-          key={item?.id}
           label="上传当前图片"
           testId="upload-submit"
           onTap={canSubmit ? () => void screen.submit(item) : undefined}

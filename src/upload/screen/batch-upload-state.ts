@@ -11,6 +11,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { bindPhone } from '../gates/bind-phone.tsx';
 import { pickGalleryImages } from '../gates/pick-gallery-images.ts';
 import { showUploadSettingsPrompt } from '../gates/upload-settings-prompt.ts';
+import { ItemActions } from '../item/item-actions.ts';
 import {
   isFinishedItem,
   isRefusedItem,
@@ -45,6 +46,7 @@ export class BatchUploadState extends ScreenState {
   readonly selected: SelectedItem;
   readonly preparing: PreparingBatch;
   readonly drafts: DraftResuming;
+  readonly actions: ItemActions;
   readonly #phoneGate = signal<UploadPhoneGate | undefined>(undefined);
   readonly phoneGate: ReadonlySignal<UploadPhoneGate | undefined> = this.#phoneGate;
   readonly #isLoading = signal(true);
@@ -76,6 +78,8 @@ export class BatchUploadState extends ScreenState {
     this.selected = new SelectedItem(this.queue.items);
     this.preparing = new PreparingBatch(this.queue);
     this.drafts = new DraftResuming(this.queue, this.#settings);
+    this.actions = new ItemActions(app, this.queue);
+    this.register(() => this.actions.close());
     this.tools = computed(
       () =>
         new UploadToolSwitches(
@@ -102,6 +106,11 @@ export class BatchUploadState extends ScreenState {
     () => this.queue.items.value.filter(({ now }) => isSubmittableItem(now)).length,
   );
 
+  /** From before the page was opened. */
+  get #knowsSetup(): boolean {
+    return this.#settings.setup.peek().config !== undefined;
+  }
+
   get #isGateClosed(): boolean {
     return this.#phoneGate.peek()?.isRequired === true;
   }
@@ -122,7 +131,11 @@ export class BatchUploadState extends ScreenState {
         (isElsewhere) => isElsewhere && showSnackMessage('上传已转到另一个窗口继续。'),
       ),
     );
-    const startsAtOnce = this.#isQueueEmpty && !this.#isGateClosed && !this.tools.peek().videoEntryOn;
+    const mayStart = this.#isQueueEmpty && !this.#isGateClosed && !this.tools.peek().videoEntryOn;
+    this.#isWaiting.value = mayStart;
+    // What was left unfinished is offered before new photos: that takes the setup.
+    const startsAtOnce = mayStart && (this.#knowsSetup || !(await this.queue.hasUnfinishedUploads()));
+    if (!this.isShown) return;
     this.#isWaiting.value = startsAtOnce;
     this.#setupLoad = this.#loadSetup({ thenStarts: !startsAtOnce });
     if (!startsAtOnce) return;
@@ -286,16 +299,13 @@ export class BatchUploadState extends ScreenState {
 
   /** `before`: the last picture that was there already. */
   async #prepare(added: readonly UploadQueueItem[], before: UploadQueueItem | undefined): Promise<void> {
-    const refused = added.filter(({ now }) => isRefusedItem(now));
-    if (refused.length > 0) {
-      showSnackMessage(refused[0]!.now.errorMessage || '有图片不能上传。');
-      this.queue.removeItems(refused);
-    }
-    const items = added.filter((item) => !refused.includes(item));
-    if (items.length === 0) return;
-    this.preparing.add(items);
-    await this.queue.waitWhileStaging(items);
+    const taken = this.#withoutRefused(added);
+    if (taken.length === 0) return;
+    this.preparing.add(taken);
+    await this.queue.waitWhileStaging(taken);
     if (!this.isShown) return;
+    // A damaged photo shows only now.
+    const items = this.#withoutRefused(taken);
     const failed = items.filter(
       (item) => this.queue.holds(item) && item.now.stage === 'failed' && item.now.errorCode !== 'gate',
     );
@@ -309,6 +319,14 @@ export class BatchUploadState extends ScreenState {
     if (!this.isShown) return;
     this.preparing.endUnlessStoring();
     if (before && this.queue.holds(before)) this.queue.carryOverSceneAndRoleTags(before);
+  }
+
+  /** Photos that can't be uploaded leave alone, with their message. Gives the others. */
+  #withoutRefused(added: readonly UploadQueueItem[]): readonly UploadQueueItem[] {
+    const refused = added.filter(({ now }) => isRefusedItem(now));
+    if (refused.length > 0) showSnackMessage(refused[0]!.now.errorMessage || '有图片不能上传。');
+    this.queue.removeItems(refused);
+    return added.filter((item) => !refused.includes(item));
   }
 
   get #canResume(): boolean {

@@ -49,7 +49,7 @@ function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
       ) : (
         <PathIcon commands={icons.image} size={24} />
       )}
-      {isItemInFlight(item.now) && <TileProgress item={item} />}
+      {isItemInFlight(item.now) && <ItemProgress item={item} />}
       {stage === 'done' && (
         <span class={`${css.mark} ${css.done}`}>
           <PathIcon commands={icons.check} size={12} strokeWidth={3} />
@@ -60,8 +60,8 @@ function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
   );
 }
 
-/** On its own, since it changes many times a second. */
-function TileProgress({ item }: { readonly item: UploadQueueItem }) {
+/** How far its step is, along the lower edge. On its own, since it changes many times a second. */
+export function ItemProgress({ item }: { readonly item: UploadQueueItem }) {
   const share = item.progress.value;
   const isKnown = share > 0 && share < 1;
   return (

@@ -1,0 +1,15 @@
+import type { Json } from '../core/area.ts';
+import { textOf } from '../core/values.ts';
+
+/** What a shown block says, line by line; nothing for pictures and links. */
+export function linesOf({ type, config, text: body }: Json): string[] {
+  const { items } = config as Json;
+  const entries: Json[] = Array.isArray(items) ? items : [];
+  if (type === 'price_list') return entries.map(({ name, price }) => `${textOf(name)}　${textOf(price)}`);
+  if (type === 'schedule') return entries.map(({ date, event }) => `${textOf(date)}　${textOf(event)}`);
+  if (type === 'faq') return entries.flatMap(({ q, a }) => [textOf(q), textOf(a)]);
+  const doc = ((body as Json | undefined)?.doc ?? []) as Json[];
+  return doc.map(({ runs }) =>
+    Array.isArray(runs) ? runs.map((run: Json) => textOf(run.text)).join('') : '',
+  );
+}

@@ -1,0 +1,54 @@
+import { createHash } from 'node:crypto';
+import type { Account } from '../accounts/account.ts';
+import { AccountBook } from '../accounts/account-book.ts';
+import { notFound, type ServiceContext } from '../core/area.ts';
+import { chinaDay } from '../core/read-fields.ts';
+import { sampleCards } from './sample-cards.ts';
+import { emptyCard, type SavedCard } from './saved-card.ts';
+
+/** Letters and digits that nobody mixes up. */
+const codeLetters = 'abcdefghjkmnpqrstuvwxyz23456789';
+
+/** What stands in the short link to a card; it stays when the owner takes another name. */
+export const codeOf = (ownerId: number): string =>
+  [...createHash('sha256').update(`card ${ownerId}`).digest().subarray(0, 10)]
+    .map((byte) => codeLetters[byte % codeLetters.length])
+    .join('');
+
+/** The cards of all users; who has made none yet has an empty one. */
+export class CardBook {
+  readonly #context: ServiceContext;
+  readonly #accounts: AccountBook;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+    this.#accounts = new AccountBook(context);
+  }
+
+  of(ownerId: number): SavedCard {
+    const { store, now } = this.#context;
+    const cards = store.section<Record<string, SavedCard>>('cards', () => sampleCards(chinaDay(now())));
+    cards[ownerId] ??= emptyCard();
+    return cards[ownerId];
+  }
+
+  /** By the owner's name or user id. */
+  ownerOf(name: string): Account {
+    const known = this.#accounts.byHandle(name) ?? (/^\d+$/.test(name) && this.#accounts.find(Number(name)));
+    return this.#shown(known || undefined);
+  }
+
+  /** For whoever asks about the own card. */
+  ownerById(id: number): Account {
+    return this.#shown(this.#accounts.find(id));
+  }
+
+  ownerByCode(code: string): Account {
+    return this.#shown(this.#accounts.all.find(({ id }) => codeOf(id) === code));
+  }
+
+  #shown(owner: Account | undefined): Account {
+    if (!owner || owner.banned) throw notFound('这张卡片不存在。');
+    return owner;
+  }
+}

@@ -1,0 +1,183 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
+import { startService } from '../test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+let demo: string;
+let other: string;
+beforeAll(async () => {
+  service = await startService();
+  demo = (await service.signIn()).access_token;
+  other = (await service.signIn('13800138008')).access_token;
+});
+afterAll(() => service.close());
+
+const get = (path: string, token?: string) => service.call('GET', path, { token });
+const cardOf = async (name: string, token?: string) =>
+  (await get(`/api/app/v1/creator/${name}/card`, token)).json.card as Json & {
+    blocks: (Json & { id: number; type: string; config: Json })[];
+    socials: { id: number; config: Json }[];
+    follow: Json;
+    pagination?: { pages: { items: { id: string; from?: number; to?: number }[]; role?: string }[] };
+  };
+
+test('name, user id and short link lead to one card', async () => {
+  const card = await cardOf('linxia');
+  expect(card.short_url).toMatch(/^https:\/\/www\.tavlo\.test\/c\/[abcdefghjkmnpqrstuvwxyz23456789]{10}$/);
+  const code = String(card.short_url).split('/').pop();
+  expect([await cardOf('1001'), await cardOf(`code/${code}`)]).toEqual([card, card]);
+  expect((await get('/api/app/v1/creator/nobody-here/card')).json.code).toBe('not_found');
+});
+
+test('a hidden contact stands in no reply before somebody asks for it', async () => {
+  const hidden = ['linxia_photo', '138 0013 8000'];
+  const seen = (text: string) => hidden.map((contact) => text.includes(contact));
+  for (const token of [undefined, other]) {
+    expect(seen(JSON.stringify(await cardOf('linxia', token)))).toEqual([false, false]);
+  }
+  expect(seen(JSON.stringify(await cardOf('linxia', demo)))).toEqual([true, true]);
+  const { items } = (await get('/u/linxia/contacts')).json as { items: { block_id: number }[] };
+  expect(seen(JSON.stringify(items))).toEqual([true, true]);
+  const card = await cardOf('linxia');
+  const locked = [...card.socials, ...card.blocks].filter(({ config }) => config.contact_locked);
+  expect(items.map(({ block_id }) => block_id).sort()).toEqual(locked.map(({ id }) => id).sort());
+});
+
+test('a paused card is closed to all but its owner, in all its parts', async () => {
+  const paths = [
+    '/api/app/v1/creator/studio99/card',
+    '/u/studio99/contacts',
+    '/u/studio99/schedule.ics?block=1',
+  ];
+  for (const path of paths) expect([path, (await get(path, demo)).json.code]).toEqual([path, 'card_paused']);
+  expect((await cardOf('studio99', other)).is_owner).toBe(true);
+});
+
+test('following on the card and elsewhere is the same', async () => {
+  const before = (await cardOf('yunqi', other)).follow.is_following;
+  await service.call(before ? 'DELETE' : 'POST', '/api/user/1101/follow', { token: other });
+  expect((await cardOf('yunqi', other)).follow).toEqual({ visible: true, own: false, is_following: !before });
+});
+
+test.each(['shanlan', 'nightbus', 'qingtuan', 'haifeng'])(
+  'every block of %s stands whole on the pages',
+  async (name) => {
+    const card = await cardOf(name);
+    const pages = card.pagination?.pages ?? [];
+    expect([pages[0]?.role, pages.every((page, index) => index === 0 || page.items.length > 0)]).toEqual([
+      'cover',
+      true,
+    ]);
+    const items = pages.flatMap((page) => page.items);
+    expect([...new Set(items.map(({ id }) => id))].sort()).toEqual(
+      card.blocks.map(({ id }) => String(id)).sort(),
+    );
+    for (const { id } of card.blocks) {
+      const parts = items.filter((item) => item.id === String(id));
+      // Each part begins where the one before has ended.
+      expect(parts.map(({ from }) => from)).toEqual([undefined, ...parts.slice(0, -1).map(({ to }) => to)]);
+      expect(parts.at(-1)?.to).toBeUndefined();
+    }
+  },
+);
+
+test('a long text goes on over several pages', async () => {
+  const { blocks, pagination } = await cardOf('qingtuan');
+  const id = String(blocks.find(({ type }) => type === 'text')?.id);
+  const pages = pagination?.pages.filter(({ items }) => items.some((item) => item.id === id));
+  expect(pages?.length).toBeGreaterThan(1);
+});
+
+test('a picture is sent again only when it has changed, a film in pieces', async () => {
+  const { blocks } = await cardOf('linxia');
+  const slider = blocks.find(({ type }) => type === 'image_slider')?.config.images as { image_url: string }[];
+  const path = slider[0]!.image_url;
+  const first = await get(path);
+  const headers = { 'if-none-match': first.headers.get('etag') ?? '' };
+  expect([first.status, (await service.call('GET', path, { headers })).status]).toEqual([200, 304]);
+
+  const film = String(((await cardOf('xingye24')).theme as { motion: Json }).motion.video_url);
+  const piece = await service.call('GET', film, { headers: { range: 'bytes=10-19' } });
+  expect([piece.status, piece.headers.get('content-length') ?? piece.text.length]).toEqual([
+    206,
+    expect.anything(),
+  ]);
+  expect(piece.headers.get('content-range')).toMatch(/^bytes 10-19\/\d{5,}$/);
+  const beyond = await service.call('GET', film, { headers: { range: 'bytes=99999999-' } });
+  expect(beyond.status).toBe(416);
+});
+
+test('visits and taps of others are counted, the own ones are not', async () => {
+  const hit = (token: string, e: string, b = 0) =>
+    service.call('POST', '/api/app/v1/card-stats/hit', { token, body: { u: 'linxia', e, b, s: 'qr' } });
+  const block = (await cardOf('linxia')).blocks[0]!.id;
+  await hit(demo, 'view');
+  for (const e of ['view', 'view', 'click']) await hit(other, e, e === 'click' ? block : 0);
+  const stats = (await get('/api/creator/stats?days=7', demo)).json;
+  expect(stats).toMatchObject({
+    totals: { views: 2, visitors: 1, clicks: 1 },
+    sources: { direct: 0, qr: 2, site: 0 },
+    buttons: [{ label: '加微信约拍', clicks: 1 }],
+  });
+  expect((await get('/api/creator/stats?days=90', other)).json.code).toBe('membership_required');
+});
+
+test('the ledger and the card tell the same', async () => {
+  const days = ['2026-11-28'];
+  await service.call('PUT', '/api/availability/days', { token: demo, body: { days, state: 3 } });
+  const { blocks } = await cardOf('linxia');
+  const configOf = (type: string) => blocks.find((block) => block.type === type)?.config as Json;
+  const [month] = configOf('availability').cal as { label: string; lead: number; cells: Json[] }[];
+  expect([month?.label, month?.lead, month?.cells[27]]).toEqual([
+    '2026年11月',
+    0,
+    { key: 'full', d: 28, past: false },
+  ]);
+
+  const calendar = (await get('/api/bookings/calendar?start=2026-11-14&end=2026-12-31', demo)).json;
+  const shown = blocks
+    .filter(({ type }) => type === 'schedule')
+    .flatMap(({ config }) => config.items as Json[]);
+  const schedule = calendar.schedule as Json[];
+  expect(schedule.map(({ id, title }) => [id, title])).toEqual(
+    shown.map(({ ics_id, event }) => [ics_id, event]),
+  );
+  expect(schedule.map(({ live }) => live)).toEqual([false, false, true]);
+
+  const imported = (await service.call('POST', '/api/bookings/presets/import-card', { token: demo })).json;
+  expect([imported.added, imported.skipped]).toEqual([2, 2]);
+  expect((await get('/api/availability', other)).json.card).toEqual({ visibility: 'paused' });
+});
+
+test('an appearance goes into the calendar of a phone, alone or with the others', async () => {
+  const { blocks } = await cardOf('linxia');
+  const id = blocks.find(({ type }) => type === 'schedule')?.id;
+  const count = async (query: string) =>
+    (await get(`/u/linxia/schedule.ics?${query}`)).text.match(/BEGIN:VEVENT/g)?.length;
+  expect([await count(`block=${id}`), await count(`item=${id}-1`)]).toEqual([2, 1]);
+});
+
+test('fonts name their files as they are', async () => {
+  const { fonts } = (await get('/api/app/v1/creator/fonts')).json as {
+    fonts: { code: string; license_text: string; slices: { url: string; bytes: number; sha256: string }[] }[];
+  };
+  expect(fonts.map(({ code }) => code).sort()).toEqual([
+    'klee_one',
+    'lxgw_wenkai',
+    'noto_serif_sc',
+    'playfair',
+  ]);
+  const { url, bytes, sha256 } = fonts[0]!.slices[0]!;
+  const file = await (await fetch(service.base + url)).arrayBuffer();
+  const digest = Buffer.from(await crypto.subtle.digest('SHA-256', file)).toString('hex');
+  expect([file.byteLength, digest]).toEqual([bytes, sha256]);
+});
+
+test.each(['card-qr?username=linxia', 'card-poster', 'card-longimage?blocks=text,price_list'])(
+  'the picture %s is drawn',
+  async (path) => {
+    const [image] = (await get(`/api/app/v1/render/${path}`, demo)).json.images as { url: string }[];
+    const picture = await get(image!.url, demo);
+    expect([picture.status, picture.headers.get('content-type')]).toEqual([200, 'image/png']);
+  },
+);

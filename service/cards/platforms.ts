@@ -1,0 +1,65 @@
+import type { Json } from '../core/area.ts';
+
+interface Platform {
+  readonly code: string;
+  readonly label: string;
+  readonly accent: string;
+  /** People are found there by an account that a visitor copies. */
+  readonly isContact?: boolean;
+  /** Its sign on a grid of 24: letters with their numbers. */
+  readonly sign: string;
+}
+
+/** Where creators are to be found elsewhere. */
+export const platforms: readonly Platform[] = [
+  {
+    code: 'wechat',
+    label: '微信',
+    accent: '#2BA245',
+    isContact: true,
+    sign: 'M4 5 L20 5 L20 16 L12 16 L7 20 L7 16 L4 16 Z M8 9 L8 11 L10 11 L10 9 Z M14 9 L14 11 L16 11 L16 9 Z',
+  },
+  {
+    code: 'qq',
+    label: 'QQ',
+    accent: '#2F7FD6',
+    isContact: true,
+    sign: 'M12 3 C17 3 18 7 18 11 L20 16 L17 16 C16 19 14 20 12 20 C10 20 8 19 7 16 L4 16 L6 11 C6 7 7 3 12 3 Z',
+  },
+  {
+    code: 'video',
+    label: '视频主页',
+    accent: '#E5677A',
+    sign: 'M3 6 L21 6 L21 18 L3 18 Z M10 9 L10 15 L15 12 Z',
+  },
+  {
+    code: 'mail',
+    label: '邮箱',
+    accent: '#7349D8',
+    sign: 'M3 6 L21 6 L12 13 Z M3 8 L12 15 L21 8 L21 18 L3 18 Z',
+  },
+  {
+    code: 'site',
+    label: '个人网站',
+    accent: '#B4532C',
+    sign: 'M12 3 C17 3 21 7 21 12 C21 17 17 21 12 21 C7 21 3 17 3 12 C3 7 7 3 12 3 Z M7 11 L7 13 L17 13 L17 11 Z',
+  },
+];
+
+/** "M4 5 L20 5 Z" taken apart into letters with their numbers. */
+const operations = (sign: string) =>
+  sign.split(/(?=[MLCZ])/).map((part) => [part[0], ...part.slice(1).split(' ').filter(Boolean).map(Number)]);
+
+export const platformIcons = (): Json =>
+  Object.fromEntries(
+    platforms.map(({ code, sign }) => [
+      code,
+      {
+        source: 'own',
+        tint: 'white',
+        url: '',
+        viewbox: [0, 0, 24, 24],
+        paths: [{ fill: '#FFFFFF', even_odd: true, ops: operations(sign) }],
+      },
+    ]),
+  );

@@ -1,0 +1,95 @@
+import type { Json } from '../core/area.ts';
+
+/** A picture of a block: one of the owner's works, or a file that was uploaded for it. */
+export type CardPicture = { readonly image_id: string } | { readonly file: string };
+
+/** One block as the editor saves it; what visitors see is made from it. */
+export interface SavedBlock {
+  readonly block_id: number;
+  readonly block_type: string;
+  config: Json;
+  /** The formatted body of a text. */
+  content: Json;
+  enabled: boolean;
+  pictures: CardPicture[];
+}
+
+export interface CardBackground {
+  /** 'follow': the theme that belongs to the layout. */
+  readonly kind: 'follow' | 'theme' | 'gradient' | 'image';
+  readonly theme: string;
+  readonly picture?: CardPicture;
+}
+
+export interface CardPageSettings {
+  headline: string;
+  bio: string;
+  header: Json;
+  layout: string;
+  card_opacity: number;
+  /** Empty: the theme's own. */
+  text_color: string;
+  visibility: 'public' | 'unlisted' | 'paused';
+  share: { title: string; description: string };
+  background: CardBackground;
+  /** The gradient, fonts and buttons. */
+  page_style: Json;
+}
+
+export interface CardLooks {
+  motion_bg: '' | 'flow' | 'stars' | 'video';
+  motion_video_url: string;
+  motion_poster_url: string;
+  intro_type: '' | 'none' | 'layout' | 'photo' | 'video';
+  intro_image_id: string;
+  intro_video_url: string;
+  intro_duration: number;
+  show_brand: boolean;
+}
+
+/** A creator's card as the editor saves it. */
+export interface SavedCard {
+  lastId: number;
+  page: CardPageSettings;
+  looks: CardLooks;
+  blocks: SavedBlock[];
+}
+
+export const emptyCard = (): SavedCard => ({
+  lastId: 0,
+  page: {
+    headline: '',
+    bio: '',
+    header: { tags: [], align: 'center', avatar: { shape: 'circle', size: 'm' } },
+    layout: 'classic',
+    card_opacity: 0.86,
+    text_color: '',
+    visibility: 'public',
+    share: { title: '', description: '' },
+    background: { kind: 'follow', theme: '' },
+    page_style: {},
+  },
+  looks: {
+    motion_bg: '',
+    motion_video_url: '',
+    motion_poster_url: '',
+    intro_type: '',
+    intro_image_id: '',
+    intro_video_url: '',
+    intro_duration: 1,
+    show_brand: true,
+  },
+  blocks: [],
+});
+
+export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filter(({ enabled }) => enabled);
+
+export const itemsOf = ({ config }: SavedBlock): Json[] => (Array.isArray(config.items) ? config.items : []);
+
+/** The entries of all visible blocks of one type, each with an id that no other has. */
+export const entriesOf = (card: SavedCard, type: string) =>
+  visibleBlocks(card)
+    .filter(({ block_type }) => block_type === type)
+    .flatMap((block) =>
+      itemsOf(block).map((item, index) => ({ id: `${block.block_id}-${index}`, block, item })),
+    );

@@ -1,0 +1,177 @@
+import type { Account } from '../accounts/account.ts';
+import { Members } from '../billing/members.ts';
+import { openDaysOf } from '../bookings/availability.ts';
+import { Ledgers } from '../bookings/ledger.ts';
+import { regionByCode } from '../catalog/regions.ts';
+import { serviceAddress } from '../core/address.ts';
+import { type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { chinaDay } from '../core/read-fields.ts';
+import { QueueBook } from '../queues/queue-book.ts';
+import { pictureUrl } from '../samples/pictures.ts';
+import { Follows } from '../works/follows.ts';
+import { WorkBook } from '../works/work-book.ts';
+import { CardBook, codeOf } from './card-book.ts';
+import { cardLayouts, cardThemes } from './looks.ts';
+import { paginate } from './pagination.ts';
+import { type CardPicture, type SavedCard, visibleBlocks } from './saved-card.ts';
+import { type CardSources, showBlock } from './shown-blocks.ts';
+
+const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
+const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
+
+/** Turns the cards that the editor saves into what visitors get. */
+export class CardDesk {
+  readonly context: ServiceContext;
+  readonly book: CardBook;
+  readonly works: WorkBook;
+  readonly #follows: Follows;
+  readonly #members: Members;
+  readonly #ledgers: Ledgers;
+  readonly #queues: QueueBook;
+
+  constructor(context: ServiceContext) {
+    this.context = context;
+    this.book = new CardBook(context);
+    this.works = new WorkBook(context);
+    this.#follows = new Follows(context);
+    this.#members = new Members(context);
+    this.#ledgers = new Ledgers(context);
+    this.#queues = new QueueBook(context);
+  }
+
+  /** The card, unless its owner has closed it to everybody else. */
+  open(owner: Account, userId: number): SavedCard {
+    const card = this.book.of(owner.id);
+    if (card.page.visibility === 'paused' && owner.id !== userId) {
+      throw new Refusal(403, 'card_paused', '这张卡片暂未公开。');
+    }
+    return card;
+  }
+
+  /** A work whose picture a card may show. */
+  workOf(picture: CardPicture) {
+    const work = 'image_id' in picture ? this.works.find(picture.image_id) : undefined;
+    return work?.state === 'public' ? work : undefined;
+  }
+
+  #sources(owner: Account, userId: number): CardSources {
+    const works = this.works.madeBy(owner.id, 0).sort((a, b) => b.createdAt - a.createdAt);
+    return {
+      ownerName: owner.handle,
+      isOwner: owner.id === userId,
+      today: chinaDay(this.context.now()),
+      works,
+      worksInQueue: (id) => {
+        const queue = this.#queues.ownedBy(owner.id).find(({ queue_id }) => queue_id === id);
+        return queue ? this.#queues.worksIn(queue).filter(({ state }) => state === 'public') : [];
+      },
+      isAvailable: (picture) => 'file' in picture || this.workOf(picture) !== undefined,
+      openDays: (first, last) =>
+        new Map(openDaysOf(this.#ledgers.of(owner.id), first, last).map(({ day, state }) => [day, state])),
+    };
+  }
+
+  describe(owner: Account, userId: number): Json {
+    const card = this.open(owner, userId);
+    const { page, looks } = card;
+    const sources = this.#sources(owner, userId);
+    const pictures = sources.works.map(({ picture }) => pictureUrl(picture.id));
+    const shown = visibleBlocks(card).map((block) => ({ block, shown: showBlock(block, sources) }));
+    const isSocial = ({ block: { block_type, config } }: (typeof shown)[number]) =>
+      block_type === 'link' && config.display_mode === 'icon';
+    const blocks = shown.filter((one) => !isSocial(one)).map((one) => one.shown);
+    const layout = cardLayouts.find(({ key }) => key === page.layout);
+    const isOwner = owner.id === userId;
+    return {
+      is_owner: isOwner,
+      ics: true,
+      short_url: `${serviceAddress}/c/${codeOf(owner.id)}`,
+      card_url: `${serviceAddress}/u/${encodeURIComponent(owner.handle)}`,
+      disclaimer,
+      stats: { enabled: true },
+      brand: { show: looks.show_brand, image_url: '' },
+      follow: { visible: !isOwner, own: isOwner, is_following: this.#follows.isFollowing(userId, owner.id) },
+      canvas: { w: 402, h: 874 },
+      owner: describeOwner(owner),
+      header: {
+        ...page.header,
+        avatar: describeAvatar(page.header.avatar as Json | undefined),
+        headline: page.headline,
+        bio: page.bio,
+        member_badge: this.#members.isMember(owner.id),
+        cover_images: pictures.slice(0, 3),
+      },
+      theme: this.#describeTheme(card, layout?.theme ?? ''),
+      layout: { key: page.layout, ...(layout?.paging && { mode: 'paged', ...layout.paging }) },
+      ...(layout?.paging && { pagination: { pages: paginate(blocks, page.layout) } }),
+      ...(page.layout === 'polaroid' && { polaroid_works: pictures.slice(0, 2) }),
+      intro: this.#describeIntro(card),
+      socials: shown.filter(isSocial).map((one) => one.shown),
+      blocks,
+    };
+  }
+
+  #describeTheme({ page, looks }: SavedCard, own: string): Json {
+    const { kind, theme: chosen, picture } = page.background;
+    const theme = cardThemes.find(({ id }) => id === (kind === 'follow' ? own : chosen)) ?? cardThemes[0]!;
+    const { gradient } = (page.page_style.background ?? {}) as Json;
+    const work = picture && this.workOf(picture);
+    const layers =
+      kind === 'gradient' && gradient
+        ? [{ type: 'linear', ...(gradient as Json) }]
+        : kind === 'image' && work
+          ? [...theme.layers, { type: 'image', url: pictureUrl(work.picture.id), fit: 'cover', x: 50, y: 50 }]
+          : theme.layers;
+    return {
+      dark: theme.dark,
+      text_color: page.text_color,
+      card_opacity: page.card_opacity,
+      block_gap: 12,
+      background: { layers },
+      motion: {
+        type: looks.motion_bg,
+        video_url: looks.motion_video_url,
+        poster_url: looks.motion_poster_url,
+      },
+    };
+  }
+
+  #describeIntro({ looks }: SavedCard): Json {
+    const { intro_type: type, intro_duration: duration } = looks;
+    if (type === 'video') {
+      return {
+        type,
+        src: looks.intro_video_url,
+        poster_url: looks.motion_poster_url,
+        fit: 'cover',
+        duration,
+      };
+    }
+    if (type !== 'photo') return type === 'layout' ? { type } : {};
+    const work = this.workOf({ image_id: looks.intro_image_id });
+    return { type, src: work ? pictureUrl(work.picture.id) : '', fit: 'cover', x: 50, y: 50, duration };
+  }
+
+  /** The block with that id, as far as the caller may see it. */
+  blockOf(owner: Account, userId: number, id: number) {
+    const block = visibleBlocks(this.open(owner, userId)).find(({ block_id }) => block_id === id);
+    if (!block) throw notFound();
+    return block;
+  }
+}
+
+function describeOwner({ id, handle, displayName, avatarUrl, regions, regionsPublic }: Account): Json {
+  return {
+    user_id: id,
+    username: handle,
+    display_name: displayName,
+    avatar_url: avatarUrl,
+    initial: [...(displayName || handle)][0]?.toUpperCase() ?? '',
+    regions: (regionsPublic ? regions : []).map((code) => regionByCode(code)?.short).join('、'),
+  };
+}
+
+const describeAvatar = ({ shape, size }: Json = {}): Json => ({
+  shape,
+  size: avatarSizes[String(size)] ?? 84,
+});

@@ -1,0 +1,83 @@
+import { addDays } from '../../src/state/days.ts';
+import { Members } from '../billing/members.ts';
+import { get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { chinaDay, wholeOf } from '../core/read-fields.ts';
+import { textOf } from '../core/values.ts';
+import { platformOf } from './shown-blocks.ts';
+import type { CardDesk } from './shown-card.ts';
+
+interface Hit {
+  readonly day: string;
+  readonly userId: number;
+  readonly event: 'view' | 'click';
+  /** The block that was tapped; 0 for a view. */
+  readonly block: number;
+  readonly source: 'site' | 'qr' | 'direct';
+}
+
+const sources = ['direct', 'qr', 'site'] as const;
+const periods = [
+  { days: 7, isFree: true },
+  { days: 30, isFree: false },
+  { days: 90, isFree: false },
+];
+
+/** Who has looked at a card, and what they tapped there. */
+export function visitRoutes({ context, book }: CardDesk): Route[] {
+  const members = new Members(context);
+  const hitsOf = (ownerId: number): Hit[] => {
+    const all = context.store.section<Record<string, Hit[]>>('card-hits', () => ({}));
+    all[ownerId] ??= [];
+    return all[ownerId];
+  };
+  const today = () => chinaDay(context.now());
+
+  const describe = (ownerId: number, days: number): Json => {
+    const first = addDays(today(), 1 - days);
+    const hits = hitsOf(ownerId).filter(({ day }) => day >= first);
+    const views = hits.filter(({ event }) => event === 'view');
+    const clicks = hits.filter(({ event }) => event === 'click');
+    const buttons = book.of(ownerId).blocks.map(({ block_id, config }) => ({
+      label: textOf(config.label) || textOf(config.title) || platformOf(config).label,
+      clicks: clicks.filter(({ block }) => block === block_id).length,
+    }));
+    return {
+      totals: {
+        views: views.length,
+        visitors: new Set(views.map(({ userId }) => userId)).size,
+        clicks: clicks.length,
+      },
+      daily: Array.from({ length: days }, (_, index) => {
+        const day = addDays(first, index);
+        return { day, views: views.filter((hit) => hit.day === day).length };
+      }),
+      sources: Object.fromEntries(
+        sources.map((source) => [source, views.filter((hit) => hit.source === source).length]),
+      ),
+      buttons: buttons.filter((button) => button.clicks > 0),
+    };
+  };
+
+  return [
+    post('/api/app/v1/card-stats/hit', ({ body, userId }) => {
+      const owner = book.ownerOf(textOf(body.u));
+      const source = sources.find((one) => one === body.s) ?? 'site';
+      const block = wholeOf(body.b) ?? 0;
+      const event = body.e === 'click' ? 'click' : 'view';
+      const isKnown = event === 'view' || book.of(owner.id).blocks.some(({ block_id }) => block_id === block);
+      if (owner.id !== userId && isKnown)
+        hitsOf(owner.id).push({ day: today(), userId, event, block, source });
+      return {};
+    }),
+
+    get('/api/creator/stats', ({ query, userId }) => {
+      const isAllowed = ({ isFree }: (typeof periods)[number]) => isFree || members.isMember(userId);
+      const period = periods.find(({ days }) => days === wholeOf(query.get('days'))) ?? periods[0]!;
+      if (!isAllowed(period)) {
+        throw new Refusal(403, 'membership_required', '会员可以查看 30 天和 90 天的数据。');
+      }
+      const options = periods.map((one) => ({ days: one.days, allowed: isAllowed(one) }));
+      return { options, ...describe(userId, period.days) };
+    }),
+  ];
+}

@@ -1,0 +1,119 @@
+import { AccountBook } from '../accounts/account-book.ts';
+import { Ledgers } from '../bookings/ledger.ts';
+import { badRequest, type ServiceContext } from '../core/area.ts';
+import { nextMoment } from '../core/moments.ts';
+import { QueueBook } from '../queues/queue-book.ts';
+import { AlertSubscriptions } from '../tools/alert-subscriptions.ts';
+import { Follows } from '../works/follows.ts';
+import { WorkBook } from '../works/work-book.ts';
+import { bookingReminders } from './booking-reminders.ts';
+
+export type Kind =
+  'like' | 'favorite' | 'follow' | 'queue_share' | 'tag_reminder' | 'booking_reminder' | 'photo_alert';
+
+export interface Notice {
+  readonly kind: Kind;
+  readonly createdAt: number;
+  readonly actorId?: number;
+  readonly imageId?: string;
+  readonly queue?: { readonly id: number; readonly name: string };
+  readonly title?: string;
+  readonly body?: string;
+  readonly link?: string;
+}
+
+/** The tabs of the notifications page; nobody can comment yet. */
+const groups: Record<string, readonly Kind[]> = {
+  engagement: ['like', 'favorite'],
+  follows: ['follow', 'queue_share'],
+  comments: [],
+  reminders: ['tag_reminder', 'booking_reminder'],
+  alerts: ['photo_alert'],
+};
+
+export function kindsOf(group = ''): readonly Kind[] {
+  const kinds = Object.hasOwn(groups, group) ? groups[group] : undefined;
+  if (!kinds) throw badRequest('没有这类通知。');
+  return kinds;
+}
+
+const hour = 60 * 60_000;
+
+interface ReadMarks {
+  /** Until when each user has read the notices of a kind; all were read until `firstRead`. */
+  readonly read: Record<number, Partial<Record<Kind, number>>>;
+  readonly firstRead: number;
+}
+
+/**
+ * What has happened for each user. Notices are read from what they speak of, and last as long as that does:
+ * a like that is taken back has never been one. Only what has been read is written down.
+ */
+export class Notices {
+  readonly #context: ServiceContext;
+  readonly #accounts: AccountBook;
+  readonly #works: WorkBook;
+  readonly #follows: Follows;
+  readonly #queues: QueueBook;
+  readonly #ledgers: Ledgers;
+  readonly #alerts: AlertSubscriptions;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+    this.#accounts = new AccountBook(context);
+    this.#works = new WorkBook(context);
+    this.#follows = new Follows(context);
+    this.#queues = new QueueBook(context);
+    this.#ledgers = new Ledgers(context);
+    this.#alerts = new AlertSubscriptions(context);
+  }
+
+  get #marks(): ReadMarks {
+    const { store, now } = this.#context;
+    return store.section('notice_board', () => ({ read: {}, firstRead: now().getTime() - 2 * hour }));
+  }
+
+  /** Newest first. */
+  of(userId: number, kinds?: readonly Kind[]): Notice[] {
+    const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
+    return [...this.#deedsFor(userId), ...reminders, ...this.#alerts.noticesFor(userId)]
+      .filter(({ kind }) => !kinds || kinds.includes(kind))
+      .sort((a, b) => b.createdAt - a.createdAt);
+  }
+
+  /** What others have done for or with the user. */
+  #deedsFor(userId: number): Notice[] {
+    const own = this.#works.all.filter((work) => work.ownerId === userId);
+    const reactions = own.flatMap(({ id, likes, favorites }) => [
+      ...likes.map((deed) => ({ ...deed, kind: 'like' as const, imageId: id })),
+      ...favorites.map((deed) => ({ ...deed, kind: 'favorite' as const, imageId: id })),
+    ]);
+    const follows = this.#follows.followersOf(userId).map((one) => ({ ...one, kind: 'follow' as const }));
+    const shares = this.#queues.sharedWith(userId).map(({ queue_id, name, ownerId, members }) => ({
+      kind: 'queue_share' as const,
+      userId: ownerId,
+      at: members.find((member) => member.userId === userId)!.at,
+      queue: { id: queue_id, name },
+      link: `/mini-apps/reference-queues/${queue_id}`,
+    }));
+    return [...reactions, ...follows, ...shares]
+      .filter((deed) => deed.userId !== userId)
+      .map(({ userId: actorId, at, ...notice }) => ({ ...notice, actorId, createdAt: at }));
+  }
+
+  /** What the bell counts: the user's settings keep whole groups out of it. */
+  unread(userId: number): Notice[] {
+    const { read, firstRead } = this.#marks;
+    const wanted = this.#accounts.get(userId).preferences.notifications;
+    const muted = Object.entries(groups).flatMap(([group, kinds]) => (wanted[group] === false ? kinds : []));
+    return this.of(userId).filter(
+      ({ kind, createdAt }) => !muted.includes(kind) && createdAt > (read[userId]?.[kind] ?? firstRead),
+    );
+  }
+
+  markRead(userId: number, kinds: readonly Kind[] = Object.values(groups).flat()): void {
+    const moment = nextMoment(this.#context);
+    const { read } = this.#marks;
+    read[userId] = { ...read[userId], ...Object.fromEntries(kinds.map((kind) => [kind, moment])) };
+  }
+}

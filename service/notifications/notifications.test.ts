@@ -1,0 +1,52 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
+import { startService } from '../test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+let token: string;
+beforeEach(async () => {
+  service = await startService();
+  token = (await service.signIn()).access_token;
+});
+afterEach(() => service.close());
+
+const call = async (method: string, path: string, body?: Json) =>
+  (await service.call(method, path, { token, body })).json;
+const unread = async (name: string) =>
+  ((await call('GET', '/api/notifications')).stats as Json)[`new_received_${name}`];
+const events = async (group: string) =>
+  (await call('GET', `/api/notifications/events/${group}`)).items as Json[];
+
+test('the ledger reminds once of a shoot, on the evening before', async () => {
+  service.pass(9 * 60 + 59);
+  token = (await service.signIn()).access_token;
+  await call('POST', '/api/notifications/read/reminders');
+  expect(await unread('booking_reminders')).toBe(0);
+  const before = await events('reminders');
+  service.pass(1);
+  expect([await unread('reminders'), await unread('booking_reminders')]).toEqual([1, 1]);
+  expect(await events('reminders')).toEqual([
+    {
+      kind: 'booking_reminder',
+      created_at: '2026-11-14T12:00:00.000Z',
+      title: '拍摄提醒',
+      body: expect.stringMatching(/^11月15日拍摄 \d+ 单：/),
+      link: '/mini-apps/bookings/calendar?date=2026-11-15&view=day',
+    },
+    ...before,
+  ]);
+  await call('POST', '/api/notifications/read/reminders');
+  expect(await unread('reminders')).toBe(0);
+  await call('PUT', '/api/bookings/calendar/settings', { shoot_reminder: false });
+  expect((await events('reminders')).filter(({ title }) => title === '拍摄提醒')).toEqual([]);
+});
+
+test('a shared queue is told of, and the bell keeps still about what the settings mute', async () => {
+  const share = { kind: 'queue_share', queue_id: 303, queue_name: '双人互动（阿狸）', actor_name: '星野' };
+  expect(await events('follows')).toContainEqual(expect.objectContaining(share));
+  expect([await unread('likes'), await unread('follows')]).not.toContain(0);
+  await call('PATCH', '/api/user/settings', { notifications: { engagement: false } });
+  expect(await unread('likes')).toBe(0);
+  expect(await unread('follows')).not.toBe(0);
+  expect(await events('engagement')).not.toEqual([]);
+});

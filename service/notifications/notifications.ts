@@ -1,0 +1,79 @@
+import { AccountBook } from '../accounts/account-book.ts';
+import { Editorial } from '../articles/editorial.ts';
+import { type CreateArea, get, type Json, post } from '../core/area.ts';
+import { wholeOf } from '../core/read-fields.ts';
+import { pictureUrl } from '../samples/pictures.ts';
+import { Follows } from '../works/follows.ts';
+import { WorkBook } from '../works/work-book.ts';
+import { type Kind, kindsOf, type Notice, Notices } from './notices.ts';
+
+/** What each number of the summary counts; the reminders are a total. */
+const counters: Readonly<Record<string, readonly Kind[]>> = {
+  likes: ['like'],
+  favorites: ['favorite'],
+  follows: ['follow'],
+  queue_shares: ['queue_share'],
+  reminders: ['tag_reminder', 'booking_reminder'],
+  booking_reminders: ['booking_reminder'],
+  photo_alerts: ['photo_alert'],
+};
+
+/** What the bell rings for, and the page behind it. */
+export const createNotifications: CreateArea = (context) => {
+  const notices = new Notices(context);
+  const works = new WorkBook(context);
+  const follows = new Follows(context);
+  const book = new AccountBook(context);
+  const editorial = new Editorial(context);
+
+  const listed = (notice: Notice, userId: number): Json => {
+    const { kind, createdAt, actorId, imageId, queue, title, body, link } = notice;
+    const actor = actorId === undefined ? undefined : book.find(actorId);
+    const work = imageId === undefined ? undefined : works.find(imageId);
+    const isMutual = actor !== undefined && follows.isFollowing(userId, actor.id);
+    return {
+      kind,
+      created_at: new Date(createdAt).toISOString(),
+      image_id: imageId,
+      thumb_url: work && pictureUrl(work.picture.id, 'thumb'),
+      queue_id: queue?.id,
+      queue_name: queue?.name,
+      title,
+      body,
+      link,
+      actor_id: actor?.id,
+      actor_name: actor?.displayName,
+      actor_username: actor?.handle,
+      actor_avatar: actor?.avatarUrl,
+      ...(kind === 'follow' && { has_followed_back: isMutual, followed_back: isMutual }),
+    };
+  };
+
+  return {
+    switches: { native_notifications: true },
+    routes: [
+      get('/api/notifications', ({ userId }) => {
+        const unread = notices.unread(userId);
+        const stats = Object.entries(counters).map(([name, kinds]) => [
+          `new_received_${name}`,
+          unread.filter((one) => kinds.includes(one.kind)).length,
+        ]);
+        const announcements = editorial.notices.map(({ title, body, time }) => ({
+          title,
+          body,
+          created_at: new Date(time).toISOString(),
+        }));
+        return { stats: Object.fromEntries(stats), announcements };
+      }),
+      get('/api/notifications/events/:group', ({ userId, params, query }) => {
+        const limit = Math.max(wholeOf(query.get('limit')) ?? 120, 1);
+        const latest = notices.of(userId, kindsOf(params.group)).slice(0, limit);
+        return { items: latest.map((notice) => listed(notice, userId)) };
+      }),
+      post('/api/notifications/read/:group', ({ userId, params }) => {
+        notices.markRead(userId, kindsOf(params.group));
+        return {};
+      }),
+    ],
+  };
+};

@@ -1,0 +1,70 @@
+import { type Handler, openGet, openPost, type Route } from '../core/area.ts';
+import { nextMoment } from '../core/moments.ts';
+import { html } from '../pages/markup.ts';
+import { forMembers, isInApp, sitePage } from '../pages/site-page.ts';
+import { WorkDesk } from '../works/desk.ts';
+import { Library } from '../works/library.ts';
+import { newPictureId } from '../works/picture.ts';
+import type { Work } from '../works/work.ts';
+import type { UploadDesk } from './desk.ts';
+import { readPhoto } from './read-photo.ts';
+
+const path = '/upload';
+
+/** The web page for uploading. So far it takes pictures for the private library alone. */
+export const libraryPage = (desk: UploadDesk): Route[] => {
+  const { context, works, storing } = desk;
+  const library = new Library(new WorkDesk(context));
+
+  const show: Handler = (call) => {
+    if (call.query.get('dest') !== 'library') {
+      const body = html`<h1>上传作品</h1><p class="lead">网页上传还没有开放。</p><a class="button" href="/">回到首页</a>`;
+      return sitePage(call, '上传作品', body);
+    }
+    library.admit(call.userId);
+    const body = html`<h1>上传至私人图库</h1><p class="lead">只有你自己看得到，直到你把它们释放到公共图库。</p>
+<form method="post" action="${path}" enctype="multipart/form-data">
+<input type="file" name="files" accept="image/jpeg,image/png,image/webp" aria-label="选择图片" multiple required>
+<button>上传</button></form>`;
+    return sitePage(call, '上传至私人图库', body);
+  };
+
+  const take: Handler = async (call) => {
+    desk.admit(call);
+    const files = call.files.filter(({ field }) => field === 'files');
+    const photos = await Promise.all(files.map(readPhoto));
+    library.admit(call.userId);
+    const made: string[] = [];
+    for (const [index, { width, height, params, hasAiLabel, ending }] of photos.entries()) {
+      const work: Work = {
+        id: works.newId(),
+        ownerId: call.userId,
+        createdAt: nextMoment(context),
+        title: '未命名',
+        state: 'private',
+        picture: { id: newPictureId(), width, height, hasOriginal: true },
+        tags: [],
+        placeId: null,
+        lightingUrl: '',
+        params,
+        areParamsPublic: true,
+        pose: null,
+        isAi: hasAiLabel,
+        hasAiLabel,
+        likes: [],
+        favorites: [],
+        views: [],
+      };
+      made.push(work.id);
+      storing.add(work, context.store.keepFile(files[index]!, ending));
+    }
+    await storing.settled;
+    const stored = made.filter((id) => works.find(id)).length;
+    const failed = made.length - stored;
+    const body = html`<h1>已上传 ${stored} 张</h1><p class="lead">${failed > 0 && `${failed} 张没有保存成功，请重新上传。`}</p>
+${!isInApp(call) && html`<a class="button" href="/library">去私人图库</a>`}`;
+    return sitePage(call, '已上传', body);
+  };
+
+  return [openGet(path, forMembers(show)), openPost(path, forMembers(take))];
+};

@@ -1,0 +1,95 @@
+import { limits, Members } from '../billing/members.ts';
+import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { nextMoment } from '../core/moments.ts';
+import type { WorkDesk } from './desk.ts';
+import type { Work } from './work.ts';
+import { worksKept } from './work-lists.ts';
+
+const day = 24 * 60 * 60_000;
+/** How long a library stays after the membership has ended. */
+const daysOfGrace = 30;
+
+const bytesPerGb = 1024 ** 3;
+/** What a camera's file takes for each pixel. */
+const bytesPerPixel = 0.5;
+
+const bytesOf = (works: readonly Work[]): number =>
+  works.reduce((sum, { picture }) => sum + picture.width * picture.height * bytesPerPixel, 0);
+
+/** What members keep to themselves. */
+export class Library {
+  readonly #desk: WorkDesk;
+  readonly #members: Members;
+
+  constructor(desk: WorkDesk) {
+    this.#desk = desk;
+    this.#members = new Members(desk.context);
+  }
+
+  /** When it is deleted, unless the user becomes a member again; nothing for members. */
+  #purgeDueAt(userId: number): number | undefined {
+    const until = this.#members.until(userId) ?? 0;
+    return this.#members.isMember(userId) ? undefined : until + daysOfGrace * day;
+  }
+
+  /** The works of somebody who is, or was until lately, a member. All others have no library. */
+  of(userId: number): Work[] {
+    const { works, now } = this.#desk;
+    const kept = works.keptBy(userId);
+    if ((this.#purgeDueAt(userId) ?? Infinity) > now) return kept;
+    for (const work of kept) works.remove(work);
+    throw new Refusal(403, 'membership_required', '私人图库是高级会员功能。');
+  }
+
+  statusOf(userId: number): Json {
+    const kept = this.of(userId);
+    const dueAt = this.#purgeDueAt(userId);
+    const used = bytesOf(kept) / bytesPerGb;
+    const limit = limits.member.libraryGb;
+    return {
+      state: dueAt === undefined ? 'active' : 'expired',
+      count: kept.length,
+      percent: (used / limit) * 100,
+      used_text: used.toFixed(2),
+      limit_text: String(limit),
+      can_upload: dueAt === undefined && used < limit,
+      ...(dueAt !== undefined && { purge_due_at: Math.floor(dueAt / 1000) }),
+    };
+  }
+
+  /** Refuses whoever can't put more into theirs. */
+  admit(userId: number): void {
+    if (this.statusOf(userId).can_upload !== true)
+      throw new Refusal(403, 'library_closed', '会员已到期或私人图库已满，不能再上传。');
+  }
+
+  /** Shows all of them to everybody, or none. What was released before stays so. */
+  release(ids: readonly string[], userId: number): void {
+    this.of(userId);
+    const { works, context } = this.#desk;
+    const released = [...new Set(ids)]
+      .map((id) => works.own(id, userId))
+      .filter(({ state }) => state === 'private');
+    for (const work of released.sort((a, b) => a.createdAt - b.createdAt)) {
+      work.state = 'public';
+      work.createdAt = nextMoment(context);
+    }
+  }
+}
+
+export const libraryRoutes = (desk: WorkDesk): Route[] => {
+  const library = new Library(desk);
+  return [
+    get('/api/library', ({ query, userId }) => ({
+      status: library.statusOf(userId),
+      ...desk.page(query, userId, worksKept(desk, userId, query.get('sort'))),
+    })),
+
+    post('/api/library/release', ({ body, userId }) => {
+      const ids = body.image_ids;
+      if (!Array.isArray(ids) || ids.length === 0) throw badRequest('请选择图片。');
+      library.release(ids.map(String), userId);
+      return { review_message: '' };
+    }),
+  ];
+};

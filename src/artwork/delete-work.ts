@@ -1,0 +1,29 @@
+import type { Work } from '../images/work.ts';
+import type { ApiClient } from '../net/api-client.ts';
+import { ApiError } from '../net/api-error.ts';
+import { ArtworkApi } from './artwork-api.ts';
+import { worksOf } from './work-store.ts';
+
+export interface FailedDeletion {
+  readonly error: ApiError;
+  /** The work may be gone all the same: nothing that was asked about it has been answered. */
+  readonly isDoubtful: boolean;
+}
+
+/** Deletes a work for good. Gives nothing once it is no more, and takes it out of all lists. */
+export async function deleteWork(client: ApiClient, work: Work): Promise<FailedDeletion | undefined> {
+  const api = new ArtworkApi(client);
+  try {
+    await api.deleteImage(work.imageId);
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error;
+    // Of a deletion whose answer was lost, or that somebody else has done, the work itself tells. Whoever has
+    // signed in meanwhile is told nothing of it.
+    const isAsked = (error.isOutage || error.status === 404) && worksOf(client).has(work);
+    const answer = isAsked && (await api.fetchImageDetail(work.imageId).catch((reason: unknown) => reason));
+    const isGone = answer instanceof ApiError && answer.status === 404;
+    if (!isGone) return { error, isDoubtful: answer instanceof ApiError };
+  }
+  work.delete();
+  return undefined;
+}

@@ -1,0 +1,16 @@
+import type { ReadonlySignal } from '@preact/signals';
+import type { JsonObject } from '../net/api-error.ts';
+import { parseVipBarInfo } from './vip-bar.ts';
+
+/** Whoever becomes a member, or is none any more, sees other things than before. Gives the undo. */
+export function onMembershipChange(
+  billingAccount: ReadonlySignal<JsonObject | undefined>,
+  listener: () => void,
+): () => void {
+  let wasVip: boolean | undefined;
+  return billingAccount.subscribe((billing) => {
+    const isVip = billing && parseVipBarInfo(billing, 0).isVip;
+    if (wasVip !== undefined && isVip !== undefined && isVip !== wasVip) listener();
+    wasVip = isVip;
+  });
+}

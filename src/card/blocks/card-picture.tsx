@@ -1,0 +1,40 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { MediaImageView } from '../../ui/pictures/images.tsx';
+import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
+import type { CardBlock } from '../model/card-block.ts';
+import type { CardView } from '../model/card-view.ts';
+import { cardOwnerUsername } from '../model/read-card.ts';
+import css from './pictures.module.css';
+
+interface CardPictureProps {
+  readonly link: string;
+  /** The service no longer shows it. */
+  readonly isUnavailable?: boolean;
+}
+
+/** A picture in a block. Fills its place, and is loaded when that comes near. */
+export function CardPicture({ link, isUnavailable }: CardPictureProps) {
+  if (isUnavailable) {
+    return <span class={css.unavailable}>这张图已不可用</span>;
+  }
+  return (
+    <NearViewportGate>
+      {(isNear) => <MediaImageView link={isNear ? link : ''} width="100%" height="100%" />}
+    </NearViewportGate>
+  );
+}
+
+/** Where the service keeps the one picture of a block. */
+export const pictureOfBlock = (card: CardView, block: CardBlock): string =>
+  `/u/${cardOwnerUsername(card)}/media/${block.id}`;
+
+/** How round the corners of a block's pictures are. */
+export function cornerRadiusOf(block: CardBlock): number {
+  const corner = block.configText('corner');
+  if (corner === 'none') return 0;
+  return corner === 'large' ? 28 : 16;
+}
+
+/** How many pictures stand beside or below each other. */
+export const countOf = (config: JsonObject, key: string, usual: number): number =>
+  Number.isInteger(config[key]) ? Math.max(Number(config[key]), 1) : usual;

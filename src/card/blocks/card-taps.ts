@@ -1,0 +1,59 @@
+import type { AppScope } from '../../app-scope.ts';
+import { toggleFollow } from '../../artwork/reactions.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { CardBlock } from '../model/card-block.ts';
+import type { CardView } from '../model/card-view.ts';
+import { cardOwnerUsername } from '../model/read-card.ts';
+import { CreatorCardApi } from '../service/creator-card-api.ts';
+import { revealCardContacts } from '../service/reveal-contacts.ts';
+
+/** Opens a web or mail address, or a path of the service, outside the app. All others lead nowhere. */
+export function openCardAddress({ api, openExternalUri }: AppScope, text: string): void {
+  const url = text && URL.parse(text, text.startsWith('/') ? api.hosts.apiBaseUri : undefined);
+  if (url && /^(https?|mailto):$/.test(url.protocol)) void openExternalUri(url);
+}
+
+export const countCardTap = ({ api }: AppScope, card: CardView, block: CardBlock): void =>
+  new CreatorCardApi(api).recordHit(card, 'click', block.id);
+
+/** A tap to see a contact that the card keeps back. */
+export function askForContact(app: AppScope, card: CardView, block: CardBlock): void {
+  countCardTap(app, card, block);
+  void revealCardContacts(app, card);
+}
+
+/** What a tap on a link does, wherever it is drawn: asks for its contact, copies it, or opens the address. */
+export function tapCardLink(app: AppScope, card: CardView, link: CardBlock): void {
+  const contact = link.isLocked ? card.unlockedContactFor(link) : undefined;
+  if (link.isLocked && !contact) {
+    askForContact(app, card, link);
+    return;
+  }
+  countCardTap(app, card, link);
+  if (contact) {
+    const message = contact.qr_login === true ? '微信号已复制；登录后可以查看二维码' : undefined;
+    copyFromCard(app, textOrEmpty(contact.copy), message);
+  } else if (copiesText(link)) copyFromCard(app, link.configText('copy_value'));
+  else openCardAddress(app, link.configText('href') || link.configText('web_url'));
+}
+
+/** It gives a text to copy and leads nowhere. */
+export const copiesText = (link: CardBlock): boolean =>
+  ['copy', 'show'].includes(link.configText('link_kind'));
+
+export function copyFromCard({ deps }: AppScope, text: string, message?: string): void {
+  if (text) void copyTextWithSnack(deps.clipboard, text, message);
+}
+
+/** Follows the card's owner, or no more. */
+export async function followCardOwner(app: AppScope, card: CardView): Promise<void> {
+  const { api, requireSignedIn, handleApiErrorWithRecovery } = app;
+  const tellFailure: typeof handleApiErrorWithRecovery = async (error, options) => {
+    const isDealtWith = await handleApiErrorWithRecovery(error, options);
+    if (!isDealtWith && card.isShown) showSnackMessage('操作失败，请稍后重试');
+    return true;
+  };
+  const page = `/u/${encodeURIComponent(cardOwnerUsername(card))}`;
+  await toggleFollow({ api, requireSignedIn, handleApiErrorWithRecovery: tellFailure }, card.follow, page);
+}

@@ -1,0 +1,96 @@
+import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { parseHexColor } from '../../ui/look/colours.ts';
+import type { CardBlock } from '../model/card-block.ts';
+import { type CardBlockProps, LeadsTo } from './block-parts.tsx';
+import { CardPicture, cornerRadiusOf, countOf, pictureOfBlock } from './card-picture.tsx';
+import css from './pictures.module.css';
+
+const ratios: Readonly<Record<string, string>> = {
+  '1:1': '1',
+  '4:5': '4 / 5',
+  '3:4': '3 / 4',
+  '16:9': '16 / 9',
+};
+
+/** One picture, in some looks a print. */
+export function ImageBlock({ card, block }: CardBlockProps) {
+  const { key, fadedColour, textStyle } = card.theme;
+  const isPrint = key === 'polaroid' || key === 'journal';
+  const caption = block.configText('caption');
+  const scale = Math.min(Math.max(jsonDoubleOrNull(block.config.scale) ?? 1, 0.4), 1);
+  return (
+    <LeadsTo
+      address={block.configText('link_url')}
+      class={css.image}
+      style={{ width: `${scale * 100}%` }}
+      label={caption || '打开链接'}
+    >
+      <span class={isPrint ? `${css.print} ${css[key]}` : undefined}>
+        <span
+          class={css.clip}
+          style={{
+            aspectRatio: ratios[block.configText('ratio')] ?? '4 / 3',
+            borderRadius: isPrint ? undefined : `${cornerRadiusOf(block)}px`,
+          }}
+        >
+          <CardPicture link={pictureOfBlock(card, block)} isUnavailable={block.config.unavailable === true} />
+        </span>
+      </span>
+      {caption && <span style={textStyle(12, { colour: fadedColour })}>{caption}</span>}
+    </LeadsTo>
+  );
+}
+
+/** A few pictures side by side, with captions and perhaps prices. */
+export function ImageRow({ card, block }: CardBlockProps) {
+  const { textStyle, fadedColour } = card.theme;
+  const items = block.configList('images').slice(0, countOf(block.config, 'columns', 3));
+  const look = {
+    aspectRatio: block.configText('ratio') === '3:4' ? '3 / 4' : '1',
+    borderRadius: `${cornerRadiusOf(block) * 0.6}px`,
+  };
+  return (
+    <div class={css.row}>
+      {items.map((item, index) => {
+        const caption = textOrEmpty(item.caption);
+        const price = block.type === 'product' ? textOrEmpty(item.price) : '';
+        const accent = item.kind === 'icon' && (parseHexColor(textOrEmpty(item.accent)) ?? '#64748B');
+        return (
+          <LeadsTo
+            key={index}
+            address={textOrEmpty(item.link_url)}
+            class={css.rowItem}
+            label={[caption, price].filter(Boolean).join(' ') || '打开链接'}
+          >
+            <span class={css.clip} style={{ ...look, background: accent || undefined }}>
+              {!accent && (
+                <CardPicture link={textOrEmpty(item.image_url)} isUnavailable={item.unavailable === true} />
+              )}
+            </span>
+            {caption && (
+              <span class={css.rowCaption} style={textStyle(12, { weight: 700 })}>
+                {caption}
+              </span>
+            )}
+            {price && <span style={textStyle(12, { colour: fadedColour })}>{price}</span>}
+          </LeadsTo>
+        );
+      })}
+    </div>
+  );
+}
+
+/** One picture that the service has put together from several. */
+export function SplitImage({ card, block }: CardBlockProps) {
+  if (block.config.has_image !== true) return null;
+  return (
+    <span class={css.clip} style={splitLook(block)}>
+      <CardPicture link={pictureOfBlock(card, block)} />
+    </span>
+  );
+}
+
+const splitLook = (block: CardBlock) => ({
+  aspectRatio: `${countOf(block.config, 'cols', 3)} / ${countOf(block.config, 'rows', 1)}`,
+  borderRadius: `${cornerRadiusOf(block)}px`,
+});

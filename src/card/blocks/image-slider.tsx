@@ -1,0 +1,92 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
+import type { JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { useRotation } from '../../state/use-rotation.ts';
+import { useIsSeen } from '../../ui/layers/layers.tsx';
+import { seeThrough } from '../../ui/look/colours.ts';
+import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
+import type { CardBlockProps } from './block-parts.tsx';
+import { CardPicture } from './card-picture.tsx';
+import css from './image-slider.module.css';
+
+/** Pictures of which one is seen at a time. A finger leads to the next, or some seconds do. */
+export function ImageSlider({ card, block }: CardBlockProps) {
+  const images = useMemo(() => block.configList('images'), [block]);
+  if (images.length === 0) return null;
+  const seconds = jsonIntOrNull(block.config.autoplay);
+  return (
+    <NearViewportGate>
+      {(isNear) => (
+        <Slides
+          images={images}
+          everyMs={seconds === 3 || seconds === 5 ? seconds * 1000 : undefined}
+          isNear={isNear}
+          dotColour={block.config.show_dots === false ? undefined : card.theme.textColour}
+        />
+      )}
+    </NearViewportGate>
+  );
+}
+
+interface SlidesProps {
+  readonly images: readonly JsonObject[];
+  /** Without it only fingers move the pictures. */
+  readonly everyMs: number | undefined;
+  readonly isNear: boolean;
+  readonly dotColour: string | undefined;
+}
+
+function Slides({ images, everyMs, isNear, dotColour }: SlidesProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const [isHeld, setHeld] = useState(false);
+  const isPlaying = useIsSeen() && isNear && !isHeld && everyMs !== undefined;
+  const rotation = useRotation(images, { everyMs: everyMs ?? 0, isPlaying });
+  const index = rotation.index.value;
+  useLayoutEffect(() => glideTo(scroller.current!, index), [index]);
+  const release = () => setHeld(false);
+  return (
+    <>
+      <div
+        ref={scroller}
+        class={css.slides}
+        data-testid="card-slider"
+        onScroll={({ currentTarget }) => rotation.begin(images.length, pageOf(currentTarget))}
+        onTouchStart={() => setHeld(true)}
+        onTouchEnd={release}
+        onTouchCancel={release}
+      >
+        {images.map(({ image_url }, at) => (
+          <div key={at} class={css.slide}>
+            <div class={css.picture}>
+              <CardPicture link={textOrEmpty(image_url)} />
+            </div>
+          </div>
+        ))}
+      </div>
+      {dotColour && images.length > 1 && (
+        <div class={css.dots} aria-hidden="true">
+          {images.map((_, at) => (
+            <i key={at} style={{ background: seeThrough(dotColour, at === index ? 0.8 : 0.25) }} />
+          ))}
+        </div>
+      )}
+    </>
+  );
+}
+
+const pageOf = ({ scrollLeft, clientWidth }: HTMLElement): number =>
+  clientWidth === 0 ? 0 : Math.round(scrollLeft / clientWidth);
+
+/** The browser is at the new picture at once, so that a finger finds it there; the eye follows. */
+function glideTo(scroller: HTMLElement, page: number): void {
+  if (pageOf(scroller) === page) return;
+  const from = scroller.scrollLeft;
+  scroller.scrollLeft = page * scroller.clientWidth;
+  const way = scroller.scrollLeft - from;
+  for (const slide of scroller.children) {
+    slide.firstElementChild!.animate([{ translate: `${way}px` }, { translate: '0px' }], {
+      duration: 380,
+      easing: 'cubic-bezier(0, 0, 0.58, 1)',
+    });
+  }
+}

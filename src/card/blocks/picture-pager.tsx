@@ -1,0 +1,57 @@
+import { signal } from '@preact/signals';
+import { useState } from 'preact/hooks';
+import { PictureRow } from '../../artwork/viewer/picture-row.ts';
+import { PictureStage } from '../../artwork/viewer/picture-stage.tsx';
+import { ViewerGround } from '../../artwork/viewer/viewer-frame.tsx';
+import { ViewerPicture } from '../../artwork/viewer/viewer-picture.tsx';
+import { TopIconButton } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { icons } from '../../ui/look/icons.tsx';
+import css from './picture-pager.module.css';
+
+interface PicturePagerProps {
+  readonly links: readonly string[];
+  /** The picture that is seen first; the nearest one where there is none. */
+  readonly start: number;
+  readonly onClose: () => void;
+}
+
+/** A row of pictures on black, each to be swiped to the next and zoomed into. */
+export function FullscreenImagePager({ links, start, onClose }: PicturePagerProps) {
+  const [{ place, row }] = useState(() => rowOf(links.length, start));
+  return (
+    <ViewerGround colour="#000000" onKey={(key) => row.press(key)}>
+      <div class={css.bar}>
+        <h1 class="for-readers" id={usePageTitleId()}>
+          大图
+        </h1>
+        <TopIconButton icon={icons.back} label="返回" testId="card-pager-back" onTap={onClose} />
+      </div>
+      <div class={css.pictures}>
+        <PictureStage row={row} place={place.value}>
+          {(one) => {
+            const link = links[one];
+            if (link === undefined) return null;
+            const zoom = one === place.value ? row.zoom : undefined;
+            return <ViewerPicture links={link ? [link] : []} isWhole zoom={zoom} />;
+          }}
+        </PictureStage>
+      </div>
+    </ViewerGround>
+  );
+}
+
+function rowOf(count: number, start: number) {
+  const place = signal(Math.max(Math.min(start, count - 1), 0));
+  const row = new PictureRow(
+    {
+      has: (step) => place.peek() + step >= 0 && place.peek() + step < count,
+      turn: (step) => {
+        place.value += step;
+      },
+    },
+    2.5,
+    0.8,
+  );
+  return { place, row };
+}

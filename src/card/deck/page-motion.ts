@@ -1,0 +1,63 @@
+import { cubicCurve } from './cubic-curve.ts';
+import type { DeckState } from './deck-state.ts';
+
+/** Where a page stands in the deck; `shade` is how dark it is, 0 to 1. */
+export interface PagePlace {
+  readonly role: 'behind' | 'shown' | 'under' | 'moving';
+  /** How far it has been turned away, or the page above it. */
+  readonly turned: number;
+}
+
+/** What a page of the deck has to do with the turn that is under way. */
+export function placeOf(index: number, deck: DeckState): PagePlace {
+  const direction = deck.direction.value;
+  const current = deck.index.value;
+  if (direction === 0) return { role: index === current ? 'shown' : 'behind', turned: 0 };
+  // Backwards the page before comes back the way it went.
+  const moving = direction === 1 ? current : current - 1;
+  if (index !== moving && index !== moving + 1) return { role: 'behind', turned: 0 };
+  const progress = deck.progress.value;
+  return { role: index === moving ? 'moving' : 'under', turned: direction === 1 ? progress : 1 - progress };
+}
+
+/**
+ * Depth for what turns about an upright edge. `perspective()` would bring the free edge nearer where this lets
+ * it go back.
+ */
+export const cardPerspective = 'matrix3d(1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0.0012, 0, 0, 0, 1)';
+
+interface PageStyle {
+  readonly transform: string;
+  readonly transformOrigin: string;
+  /** How much darker the page is, 0 to 1. */
+  readonly shade: number;
+}
+
+const resting: PageStyle = { transform: '', transformOrigin: '', shade: 0 };
+const rising = cubicCurve(0.22, 1, 0.36, 1);
+
+/** How the deck moves a page. A page that tears moves its own pieces. */
+export function motionOf({ role, turned }: PagePlace, deck: DeckState, canvasHeight: number): PageStyle {
+  const { transition } = deck;
+  if (role === 'under' && transition === 'tear') {
+    const missing = 1 - rising((turned - 0.55) / 0.45);
+    return {
+      transform: `translateY(${missing * 16}px) scale(${1 - 0.06 * missing})`,
+      transformOrigin: '50% 100%',
+      shade: missing * 0.38,
+    };
+  }
+  if (role !== 'moving' || transition === 'tear') return resting;
+  if (transition === 'pin') {
+    return {
+      transform: `translateY(${-turned * canvasHeight * 1.02}px) rotate(${turned * 0.08}rad)`,
+      transformOrigin: '50% 0',
+      shade: 0,
+    };
+  }
+  return {
+    transform: `${cardPerspective} rotateY(${-90 * turned}deg)`,
+    transformOrigin: '0 50%',
+    shade: turned * 0.35,
+  };
+}

@@ -1,0 +1,39 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { parseHexColor } from '../../ui/look/colours.ts';
+
+/** One layer of a card's ground: a colour, a gradient, dots or a picture. */
+export type CardBackgroundLayer = JsonObject;
+
+export interface GradientStop {
+  readonly colour: string;
+  /** 0 to 1 along the gradient; as it was written, so it may lie beside. */
+  readonly position: number;
+}
+
+export const cardBackgroundLayerColor = (layer: CardBackgroundLayer): string | undefined =>
+  parseHexColor(textOrEmpty(layer.color));
+
+/** Stops without a colour are left out. */
+export const parseGradientStops = (layer: CardBackgroundLayer): GradientStop[] =>
+  asJsonMapList(layer.stops).flatMap(({ color, pos }) => {
+    const colour = parseHexColor(textOrEmpty(color));
+    return colour ? [{ colour, position: (jsonDoubleOrNull(pos) ?? 0) / 100 }] : [];
+  });
+
+/** Under a card without a ground of its own. */
+export const defaultGround = '#EEF2FF';
+
+/** What lies behind all else on the page: the first layer that has a colour gives it. */
+export function cardBaseColor(layers: readonly CardBackgroundLayer[]): string {
+  for (const layer of layers) {
+    const colour =
+      layer.type === 'solid'
+        ? cardBackgroundLayerColor(layer)
+        : layer.type === 'linear'
+          ? parseGradientStops(layer)[0]?.colour
+          : undefined;
+    if (colour) return colour;
+  }
+  return defaultGround;
+}

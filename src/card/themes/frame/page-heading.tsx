@@ -1,0 +1,53 @@
+import type { CSSProperties } from 'preact';
+import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
+import { type CardTheme, handwritingFonts } from '../../model/card-theme.ts';
+import type { CardPageProps } from './card-page-props.ts';
+import css from './frame.module.css';
+import { leadingSection } from './page-parts.tsx';
+
+const titleFonts: Readonly<Record<string, readonly string[]>> = {
+  ticket: ['noto_serif_sc'],
+  magazine: ['playfair', 'noto_serif_sc'],
+};
+
+const titleStyle = (theme: CardTheme, size: number): CSSProperties =>
+  theme.hasThemedTitles
+    ? cardFontTextStyle(theme.textColour, size, { fonts: titleFonts[theme.key], lineHeight: 1.05 })
+    : theme.textStyle(size, { lineHeight: 1.2, weight: 800 });
+
+const spacedStyle = ({ fadedColour, isHandwritten }: CardTheme): CSSProperties =>
+  cardFontTextStyle(fadedColour, 11, {
+    fonts: isHandwritten ? handwritingFonts : ['playfair'],
+    weight: 600,
+    letterSpacing: 3,
+  });
+
+/** What the page is about: the section that it begins with, else its own title. */
+export function PageHeading({ size, ...props }: CardPageProps & { readonly size: number }) {
+  const { card, page } = props;
+  if (!page) return null;
+  const { theme } = card;
+  const section = leadingSection(props);
+  const texts = section ?? { title: page.title, subtitle: page.titleEn };
+  const subtitleStyle =
+    section && !theme.hasThemedTitles
+      ? theme.textStyle(13, { colour: theme.fadedColour, lineHeight: 1.4 })
+      : spacedStyle(theme);
+  const isContinued = !section && page.isContinuation;
+  return (
+    <header class={css.heading}>
+      <div class={`${css.titleLine} ${isContinued ? css.continued : ''}`}>
+        <h2 class={css.title} style={titleStyle(theme, size)}>
+          {texts.title}
+        </h2>
+        {isContinued && (
+          <span class={css.mark} style={theme.textStyle(13, { colour: theme.fadedColour })}>
+            续
+          </span>
+        )}
+        <span class={css.rule} style={{ background: theme.textColour }} />
+      </div>
+      {texts.subtitle !== '' && <p style={subtitleStyle}>{texts.subtitle}</p>}
+    </header>
+  );
+}

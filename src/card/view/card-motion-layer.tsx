@@ -1,0 +1,118 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { asksForLessMotion } from '../../platform/phone-events.ts';
+import { useIsSeen } from '../../ui/layers/layers.tsx';
+import { MotionBackgroundBadge } from '../intro/card-pills.tsx';
+import type { CardView } from '../model/card-view.ts';
+import { cardMotion, cardMotionType } from '../model/read-card.ts';
+import { InlineVideo } from '../video/inline-video.tsx';
+import css from './card-motion-layer.module.css';
+
+interface CardMotionLayerProps {
+  readonly card: CardView;
+  /** Something else plays before the card. */
+  readonly isResting: boolean;
+  /** The user has asked for a film although data are to be saved. */
+  readonly isWanted: boolean;
+}
+
+/** What moves behind a card: a film of the owner's, or something painted. */
+export function CardMotionLayer({ card, isResting, isWanted }: CardMotionLayerProps) {
+  const type = cardMotionType(card);
+  if (type === 'flow' || type === 'stars') return <PaintedMotion type={type} />;
+  if (type !== 'video') return null;
+  const { video_url, poster_url } = cardMotion(card);
+  return (
+    <div class={css.motion} aria-hidden="true" data-testid="card-motion-video">
+      <InlineVideo
+        link={textOrEmpty(video_url)}
+        posterLink={textOrEmpty(poster_url)}
+        fit="cover"
+        ground="#111111"
+        priority={0}
+        loops
+        isResting={isResting}
+        playsInLowData={isWanted}
+      />
+    </div>
+  );
+}
+
+/** Offers the film that saving data holds back. */
+export function MotionBadge({ card, onTap }: { card: CardView; onTap: () => void }) {
+  const { lowDataMode } = useAppScope();
+  const hasFilm = cardMotionType(card) === 'video' && textOrEmpty(cardMotion(card).video_url) !== '';
+  if (!hasFilm || !lowDataMode.value || asksForLessMotion()) return null;
+  return (
+    <div class={css.badge}>
+      <MotionBackgroundBadge onTap={onTap} />
+    </div>
+  );
+}
+
+/** What moves behind a card without being a film: two lights that drift, or a night sky. */
+function PaintedMotion({ type }: { type: 'flow' | 'stars' }) {
+  const ground = useRef<HTMLDivElement>(null);
+  const { isTestRun } = useAppScope().deps;
+  const isSeen = useIsSeen();
+  const running = useRef<readonly Animation[]>([]);
+  useEffect(() => {
+    if (isTestRun || asksForLessMotion()) return;
+    const started = motions[type].map(({ keyframes, ...timing }, index) =>
+      ground.current!.children[index]!.animate([...keyframes], {
+        ...timing,
+        direction: 'alternate',
+        easing: 'ease-in-out',
+        iterations: Number.POSITIVE_INFINITY,
+      }),
+    );
+    running.current = started;
+    return () => {
+      for (const motion of started) motion.cancel();
+    };
+  }, [type, isTestRun]);
+  useEffect(() => {
+    for (const motion of running.current) {
+      if (isSeen) motion.play();
+      else motion.pause();
+    }
+  }, [isSeen, type]);
+  return (
+    <div
+      ref={ground}
+      class={`${css.motion} ${css[type]}`}
+      aria-hidden="true"
+      data-testid={`card-motion-${type}`}
+    >
+      <i />
+      <i />
+    </div>
+  );
+}
+
+interface Motion {
+  readonly keyframes: readonly Keyframe[];
+  /** One way; it comes back the same way. */
+  readonly duration: number;
+  readonly delay?: number;
+}
+
+/** In hundredths of the card's longer side. */
+const drift = (x: number, y: number, scale: number): Keyframe => ({
+  transform: `translate(${x}cqmax, ${y}cqmax) scale(${scale})`,
+});
+const twinkle = [{ opacity: 0.35 }, { opacity: 1 }];
+
+/** Each goes at its own pace, so that the whole never comes back to its start at once. */
+const motions: Readonly<Record<'flow' | 'stars', readonly Motion[]>> = {
+  flow: [
+    { keyframes: [drift(0, 0, 1), drift(28, 22, 1.15), drift(8, 46, 0.95)], duration: 22_000 },
+    { keyframes: [drift(0, 0, 1), drift(-30, -18, 1.1), drift(-10, -44, 1.2)], duration: 26_000 },
+  ],
+  stars: [
+    { keyframes: twinkle, duration: 1800 },
+    // Later than the others, and under way from the start.
+    { keyframes: twinkle, duration: 2600, delay: 1300 - 5200 },
+  ],
+};

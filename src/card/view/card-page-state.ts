@@ -1,0 +1,85 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { cardFonts } from '../fonts/card-fonts.ts';
+import { fontNeedsOf } from '../fonts/font-needs.ts';
+import { IntroState } from '../intro/intro-state.ts';
+import type { CardView } from '../model/card-view.ts';
+import { isPagedCardLayout } from '../model/read-card.ts';
+import { type CardAddress, CreatorCardApi } from '../service/creator-card-api.ts';
+import { platformIcons } from '../service/platform-icons.ts';
+
+/** Why there is no card to see. */
+interface CardFailure {
+  readonly message: string;
+  /** Asking again may help. */
+  readonly canRetry: boolean;
+}
+
+function failureOf(error: unknown): CardFailure {
+  if (!(error instanceof ApiError)) return { message: generalFailure, canRetry: true };
+  if (error.code === 'card_paused') return { message: '这张卡片暂未公开', canRetry: false };
+  return { message: error.message, canRetry: error.code !== 'not_found' };
+}
+
+/** One creator's card, from its loading on. */
+export class CardPageState extends ScreenState {
+  readonly #app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>;
+  readonly #api: CreatorCardApi;
+  readonly #address: CardAddress;
+  readonly #card = signal<CardView | undefined>(undefined);
+  /** Neither card nor failure: it loads. */
+  readonly card: ReadonlySignal<CardView | undefined> = this.#card;
+  readonly #failure = signal<CardFailure | undefined>(undefined);
+  readonly failure: ReadonlySignal<CardFailure | undefined> = this.#failure;
+  readonly intro: IntroState;
+  readonly #loadDeck: () => Promise<void>;
+
+  constructor(
+    app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>,
+    address: CardAddress,
+    intro = new IntroState(app),
+    loadDeck = async () => {},
+  ) {
+    super();
+    this.#app = app;
+    this.#api = new CreatorCardApi(app.api);
+    this.#address = address;
+    this.intro = intro;
+    this.#loadDeck = loadDeck;
+    this.register(intro.end);
+    this.register(() => this.#card.peek()?.close());
+  }
+
+  async load(): Promise<void> {
+    this.#failure.value = undefined;
+    try {
+      const opened = await this.newest('card', async (signal) => {
+        const card = await this.#api.fetchCard(this.#address, signal);
+        return { card, intro: await this.intro.choose(card) };
+      });
+      if (!opened) return;
+      const { card, intro } = opened;
+      this.#api.recordHit(card, 'view');
+      batch(() => {
+        this.#card.value = card;
+        void this.intro.begin(card, intro, this.#prepare(card));
+      });
+    } catch (error) {
+      this.#failure.value = failureOf(error);
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+
+  /** What the card looks better with, but can be seen without. */
+  async #prepare(card: CardView): Promise<void> {
+    const { api, lowDataMode } = this.#app;
+    await Promise.all([
+      platformIcons.loadPlatformIconsOnce(api),
+      isPagedCardLayout(card) && this.#loadDeck(),
+      !lowDataMode.peek() && cardFonts.ensureFonts(this.#app, fontNeedsOf(card), this.closed),
+    ]);
+  }
+}

@@ -1,0 +1,96 @@
+import { useEffect, useState } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { colourStatusBar } from '../../platform/status-bar.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import { IntroClockScope } from '../intro/intro-clock.tsx';
+import { IntroBarFade } from '../intro/intro-entrances.tsx';
+import { IntroLayer } from '../intro/intro-layer.tsx';
+import { introLengthMs } from '../intro/intro-state.ts';
+import { cardBaseColor } from '../model/card-background.ts';
+import type { CardView } from '../model/card-view.ts';
+import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
+import type { CardAddress } from '../service/creator-card-api.ts';
+import { CardBackgroundLayers } from './card-background-layers.tsx';
+import { CardMotionLayer, MotionBadge } from './card-motion-layer.tsx';
+import css from './card-page.module.css';
+import { CardPageState } from './card-page-state.ts';
+import { CardScrollBody } from './card-scroll-body.tsx';
+import { CardTopBar } from './card-top-bar.tsx';
+
+// A card that scrolls needs no code of those that turn.
+const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) => module.CardDeck));
+
+interface CreatorCardPageProps {
+  readonly address: CardAddress;
+  readonly onClose: () => void;
+}
+
+/** A creator's card as visitors see it, over the whole screen. */
+export function CreatorCardPage({ address, onClose }: CreatorCardPageProps) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new CardPageState(app, address, undefined, CardDeck.preload));
+  const card = state.card.value;
+  return card ? <OpenCard state={state} card={card} onClose={onClose} /> : <NoCard state={state} />;
+}
+
+function NoCard({ state }: { state: CardPageState }) {
+  const failure = state.failure.value;
+  const titleId = usePageTitleId();
+  return (
+    <div class={css.empty}>
+      {failure ? (
+        <>
+          <h1 class={css.failure} id={titleId} data-testid="card-error">
+            {failure.message}
+          </h1>
+          {failure.canRetry && (
+            <ActionPillButton label="重试" testId="card-retry" onTap={() => void state.load()} />
+          )}
+        </>
+      ) : (
+        <Spinner label="正在打开卡片" testId="card-loading" />
+      )}
+    </div>
+  );
+}
+
+function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardView; onClose: () => void }) {
+  const stage = state.intro.stage.value;
+  // Where data are saved, a film waits for this.
+  const [isMotionWanted, setMotionWanted] = useState(false);
+  const layers = cardBackgroundLayers(card);
+  const ground = cardBaseColor(layers);
+  useEffect(() => colourStatusBar(ground), [ground]);
+  return (
+    <div class={css.page} style={{ background: ground }} data-testid="card-view">
+      <h1 class="for-readers" id={usePageTitleId()}>
+        {card.displayName}
+      </h1>
+      <CardBackgroundLayers layers={layers} />
+      <CardMotionLayer card={card} isResting={stage === 'media'} isWanted={isMotionWanted} />
+      <IntroClockScope
+        lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
+        onEnd={state.intro.end}
+      >
+        <IntroBarFade>
+          <CardTopBar card={card} onClose={onClose} />
+        </IntroBarFade>
+        {stage === 'waiting' ? (
+          <div class={css.body} data-testid="card-intro-pending" />
+        ) : (
+          <div class={css.body} inert={stage === 'layout'}>
+            {isPagedCardLayout(card) ? <CardDeck card={card} /> : <CardScrollBody card={card} />}
+          </div>
+        )}
+      </IntroClockScope>
+      {!isMotionWanted && stage !== 'media' && (
+        <MotionBadge card={card} onTap={() => setMotionWanted(true)} />
+      )}
+      <IntroLayer intro={state.intro} card={card} />
+    </div>
+  );
+}

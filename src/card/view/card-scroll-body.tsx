@@ -1,0 +1,103 @@
+import { useRef } from 'preact/hooks';
+import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { asksForLessMotion } from '../../platform/phone-events.ts';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { cardFontTextStyle, interTextStyle } from '../../ui/look/text-styles.ts';
+import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { MediaImageView } from '../../ui/pictures/images.tsx';
+import type { CardBlock } from '../model/card-block.ts';
+import type { CardView } from '../model/card-view.ts';
+import { cardLayoutKey } from '../model/read-card.ts';
+import { IntroCircleReveal } from './avatar-entrances.tsx';
+import { CardBlockColumn } from './card-block-column.tsx';
+import { CardHeaderView } from './card-header.tsx';
+import css from './card-scroll-body.module.css';
+import { PortfolioHeaderView } from './portfolio-header.tsx';
+
+/** A card that scrolls: its owner, and all its blocks below each other. */
+export function CardScrollBody({ card }: { card: CardView }) {
+  const isPortfolio = cardLayoutKey(card) === 'portfolio';
+  const sections = isPortfolio ? card.blocks.filter((block) => block.isSection) : [];
+  const rows = useRef(new Map<number, HTMLElement>());
+  const keepRow = (section: CardBlock, row: HTMLElement | null) => {
+    if (row) rows.current.set(section.id, row);
+  };
+  const scrollToSection = (section: CardBlock) => {
+    const behavior = asksForLessMotion() ? 'auto' : 'smooth';
+    rows.current.get(section.id)?.scrollIntoView({ block: 'start', behavior });
+  };
+  const width = jsonDoubleOrNull(card.themeMap.content_width) ?? (isPortfolio ? 520 : 460);
+  return (
+    <IntroCircleReveal card={card} contentWidth={width}>
+      <ScrollArea class={css.scroller} testId="card-scroll">
+        <div class={css.column} style={{ maxWidth: `${width}px` }}>
+          {isPortfolio ? <PortfolioHeaderView card={card} /> : <CardHeaderView card={card} />}
+          {sections.length > 0 && (
+            <PortfolioSectionTabs card={card} sections={sections} onTap={scrollToSection} />
+          )}
+          <CardBlockColumn
+            card={card}
+            isPortfolio={isPortfolio}
+            gap={jsonDoubleOrNull(card.themeMap.block_gap) ?? 12}
+            onSection={keepRow}
+          />
+          {card.disclaimer && (
+            <p class={css.disclaimer} style={smallStyle(card, 11)} data-testid="card-disclaimer">
+              {card.disclaimer}
+            </p>
+          )}
+          {card.showBrand && <CardBrandStrip card={card} />}
+        </div>
+      </ScrollArea>
+    </IntroCircleReveal>
+  );
+}
+
+const smallStyle = ({ theme }: CardView, size: number) =>
+  interTextStyle(size, { colour: theme.fadedColour, lineHeight: 1.5 });
+
+interface PortfolioSectionTabsProps {
+  readonly card: CardView;
+  readonly sections: readonly CardBlock[];
+  readonly onTap: (section: CardBlock) => void;
+}
+
+/** Ways down to the card's sections. They don't follow what is on the screen. */
+function PortfolioSectionTabs({ card, sections, onTap }: PortfolioSectionTabsProps) {
+  const { textColour, fadedColour } = card.theme;
+  return (
+    <nav class={css.tabs} style={{ color: textColour }}>
+      {sections.map((section, index) => (
+        <Pressable
+          key={index}
+          class={css.tab!}
+          style={
+            index === 0
+              ? interTextStyle(14, { weight: 800 })
+              : interTextStyle(14, { weight: 600, colour: fadedColour })
+          }
+          onTap={() => onTap(section)}
+        >
+          {textOrEmpty(section.config.title)}
+        </Pressable>
+      ))}
+    </nav>
+  );
+}
+
+/** Whose cards these are: the owner's own picture, or Tavlo. */
+function CardBrandStrip({ card }: { card: CardView }) {
+  const { brandImageUrl, theme } = card;
+  return (
+    <footer class={css.brand}>
+      {brandImageUrl ? (
+        <MediaImageView link={brandImageUrl} width="100%" height={22} fit="contain" placeholder={<i />} />
+      ) : (
+        <>
+          <span style={cardFontTextStyle(theme.fadedColour, 15, { weight: 700 })}>Tavlo</span>
+          <span style={smallStyle(card, 12)}>创作者卡片</span>
+        </>
+      )}
+    </footer>
+  );
+}

@@ -1,0 +1,32 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, jsonToDouble, textOrEmpty } from '../../net/json.ts';
+
+/** How full the user's private library is, and how long it stays. */
+export interface LibraryStatus {
+  /** The membership has run out. */
+  readonly isExpired: boolean;
+  readonly count: number;
+  /** Of the room there is; from 0 to 100. */
+  readonly percent: number;
+  /** In GB, as the service writes it. */
+  readonly usedText: string;
+  readonly limitText: string;
+  readonly canUpload: boolean;
+  /** When it is deleted, in seconds; 0 when nobody says so. */
+  readonly purgeDueAt: number;
+}
+
+export function readLibraryStatus(reply: JsonObject): { status: LibraryStatus } {
+  const status = asJsonMap(reply.status);
+  return {
+    status: {
+      isExpired: textOrEmpty(status.state) === 'expired',
+      count: jsonIntOrNull(status.count) ?? 0,
+      percent: Math.min(Math.max(jsonToDouble(status.percent), 0), 100),
+      usedText: textOrEmpty(status.used_text),
+      limitText: textOrEmpty(status.limit_text),
+      canUpload: status.can_upload === true,
+      purgeDueAt: jsonIntOrNull(status.purge_due_at) ?? 0,
+    },
+  };
+}

@@ -1,0 +1,138 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { validateInAppPath } from '../../net/in-app-path.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import type { NotificationGroup } from './notification-groups.ts';
+
+export interface NotificationSpan {
+  readonly text: string;
+  readonly bold?: boolean;
+}
+
+/** What stands at the end of a row. */
+export type NotificationTrailing =
+  /** Without a path there is nothing left to do. */
+  | { readonly type: 'action'; readonly label: string; readonly path: string | undefined }
+  | { readonly type: 'work'; readonly imageId: string; readonly thumbUrl: string; readonly path: string }
+  | { readonly type: 'follow'; readonly userId: number };
+
+/** What a row says, and where it leads. */
+export interface NotificationContent {
+  readonly spans: readonly NotificationSpan[];
+  /** Each person once; none for what the service itself says. */
+  readonly actors: readonly JsonObject[];
+  readonly trailing?: NotificationTrailing;
+  /** The screen that it speaks of. */
+  readonly path?: string;
+}
+
+export function announcementSpans({ title, message, body, text }: JsonObject): NotificationSpan[] {
+  return [{ text: '公告 ', bold: true }, { text: textOrEmpty(title ?? message ?? body ?? text) }];
+}
+
+export const actorDisplayName = ({ actor_name, actor_username }: JsonObject): string =>
+  textOrEmpty(actor_name).trim() || textOrEmpty(actor_username).trim() || '用户';
+
+const alertsPath = '/mini-apps/photo-calendar/alerts';
+
+function bookingPath({ link }: JsonObject): string {
+  const path = typeof link === 'string' && link.startsWith('/mini-apps/bookings/') ? link : undefined;
+  return validateInAppPath(path) ?? '/mini-apps/bookings/calendar';
+}
+
+/** What the service itself says, by kinds. */
+const serviceKinds: Readonly<Record<string, (lead: JsonObject) => NotificationContent>> = {
+  archive_notice: (lead) => serviceContent(lead, '无损原图提醒', '去取回', '/original-archive'),
+  photo_alert(lead) {
+    const link = textOrEmpty(lead.link);
+    const path = /^\/mini-apps\/photo-calendar\/alerts\/\d+$/.test(link) ? link : alertsPath;
+    return serviceContent(lead, '摄影资讯', '查看', path);
+  },
+  tag_reminder({ image_id, fixed }) {
+    const query = new URLSearchParams({ image: textOrEmpty(image_id), edit: '1' });
+    const said = { title: 'Tag 修正提醒', body: '您的图片有 Tag 尚未选择' };
+    return serviceContent(
+      said,
+      '',
+      fixed === true ? '已修正' : '修改 Tag',
+      doneOr(fixed, `/search?${query}`),
+    );
+  },
+  booking_reminder: (lead) =>
+    serviceContent(lead, '排单提醒', '打开日历', doneOr(lead.fixed, bookingPath(lead))),
+};
+
+const doneOr = (fixed: unknown, path: string) => (fixed === true ? undefined : path);
+
+function serviceContent(
+  { title, body }: JsonObject,
+  usualTitle: string,
+  label: string,
+  path: string | undefined,
+): NotificationContent {
+  const spans = wordsOf(textOrEmpty(title) || usualTitle, body);
+  return { spans, actors: [], trailing: { type: 'action', label, path }, path };
+}
+
+const wordsOf = (title: string, body: unknown): NotificationSpan[] => [
+  { text: title, bold: true },
+  { text: ` ${textOrEmpty(body)}` },
+];
+
+const deeds: Readonly<Record<string, (lead: JsonObject) => string>> = {
+  follow: () => '关注了你',
+  favorite: () => '收藏了你的作品',
+  queue_share: ({ queue_name }) => `把例图队列「${textOrEmpty(queue_name)}」共享给了你`,
+};
+
+export function contentOf(group: NotificationGroup): NotificationContent {
+  const { kind, lead, members } = group;
+  const ofService = Object.hasOwn(serviceKinds, kind) ? serviceKinds[kind] : undefined;
+  if (ofService) return ofService(lead);
+  const trailing = trailingOf(group);
+  const path = trailing && 'path' in trailing ? trailing.path : pathOfActor(lead);
+  // A kind that this version does not know may be nobody's deed, and has its own words then.
+  const title = textOrEmpty(lead.title);
+  if (title && !members.some(({ actor_id, actor_name }) => actor_id || actor_name)) {
+    return { spans: wordsOf(title, lead.body), actors: [], trailing, path };
+  }
+  const people = new Map<string, JsonObject>();
+  for (const member of members) {
+    const id = textOrEmpty(member.actor_id);
+    if (!people.has(id)) people.set(id, member);
+  }
+  const actors = [...people.values()];
+  const deed = (Object.hasOwn(deeds, kind) && deeds[kind]?.(lead)) || '点赞了你的作品';
+  const [first, second] = actors.map((actor) => ({ text: actorDisplayName(actor), bold: true }));
+  const names = second ? [first!, { text: '、' }, second] : [first!];
+  const rest = { text: actors.length > 2 ? ` 等 ${actors.length} 人${deed}` : ` ${deed}` };
+  return { spans: [...names, rest], actors, trailing, path };
+}
+
+function trailingOf({ kind, lead }: NotificationGroup): NotificationTrailing | undefined {
+  const queueId = textOrEmpty(lead.queue_id);
+  if (kind === 'queue_share' && queueId) {
+    const path = `/mini-apps/reference-queues/${encodeURIComponent(queueId)}`;
+    return { type: 'action', label: '打开', path };
+  }
+  const imageId = textOrEmpty(lead.image_id);
+  if (imageId) {
+    const path = `/artwork/${encodeURIComponent(imageId)}`;
+    return { type: 'work', imageId, thumbUrl: textOrEmpty(lead.thumb_url), path };
+  }
+  const userId = kind === 'follow' && hasFollowState(lead) ? actorIdOf(lead) : undefined;
+  return userId === undefined ? undefined : { type: 'follow', userId };
+}
+
+/** Whether the service says if the user follows the follower. */
+export const hasFollowState = ({ has_followed_back }: JsonObject): boolean =>
+  has_followed_back !== undefined && has_followed_back !== null;
+
+/** Only a number names a user. */
+export const actorIdOf = ({ actor_id }: JsonObject): number | undefined =>
+  typeof actor_id === 'number' ? Math.trunc(actor_id) : undefined;
+
+/** The profile of who did it. */
+export function pathOfActor(actor: JsonObject): string | undefined {
+  const userId = actorIdOf(actor);
+  return userId === undefined ? undefined : `/profile/${String(userId).padStart(10, '0')}`;
+}

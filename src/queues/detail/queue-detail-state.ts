@@ -1,0 +1,74 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
+import { asJsonMapList } from '../../net/json.ts';
+import { PageState } from '../../state/page-state.ts';
+import { groupItemsByType, type ReferenceType, referenceTypeOf, referenceTypes } from '../queue-items.ts';
+import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
+import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
+
+export type QueueFilter = 'all' | ReferenceType;
+
+export type QueueDetailScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+
+/** One queue: its pictures by type, and whether others use it too. */
+export class QueueDetailState extends PageState<QueueWithItems> {
+  readonly queueId: number;
+  readonly #api: QueuesApi;
+  readonly #isShared = signal(false);
+  readonly isShared: ReadonlySignal<boolean> = this.#isShared;
+  readonly #chosen = signal<QueueFilter>('all');
+
+  /** Type by type: the order in which the pictures are held up against the scene. */
+  readonly items = computed(() => groupItemsByType(this.reply.value?.items ?? []));
+  /** The pictures of each type that has some. */
+  readonly sections = computed(() =>
+    referenceTypes
+      .map((type) => ({ type, items: this.items.value.filter((item) => referenceTypeOf(item) === type) }))
+      .filter(({ items }) => items.length > 0),
+  );
+  /** A type of which nothing is left shows all. */
+  readonly filter = computed(() =>
+    this.sections.value.some(({ type }) => type === this.#chosen.value) ? this.#chosen.value : 'all',
+  );
+  readonly shownSections = computed(() => {
+    const filter = this.filter.value;
+    return this.sections.value.filter(({ type }) => filter === 'all' || type === filter);
+  });
+
+  constructor(app: QueueDetailScope, queueId: number) {
+    super(handleMiniAppApiError(app));
+    this.queueId = queueId;
+    this.#api = new QueuesApi(app.api);
+    this.register(onQueueChanged((id) => void (id === queueId && this.follow()), this));
+  }
+
+  protected fetch(signal: AbortSignal): Promise<QueueWithItems> {
+    return this.#api.fetchReferenceQueue(this.queueId, signal);
+  }
+
+  /** The list behind doesn't know of what a partner has changed, nor that the queue is gone. */
+  override async load(): Promise<void> {
+    const before = this.reply.peek()?.queue;
+    await super.load();
+    const isNews = before && JSON.stringify(before) !== JSON.stringify(this.reply.peek()?.queue);
+    if (isNews) tellQueueChanged(this.queueId, this);
+  }
+
+  protected override accept(): void {
+    void this.#loadMembers();
+  }
+
+  /** Only a mark depends on it: without an answer it stays as it was. */
+  async #loadMembers(): Promise<void> {
+    const reply = await this.newestIfAny('members', (signal) =>
+      this.#api.fetchQueueMembers(this.queueId, signal),
+    );
+    if (!reply) return;
+    this.#isShared.value = asJsonMapList(reply.members).some(({ status }) => status === 'accepted');
+  }
+
+  choose(filter: QueueFilter): void {
+    this.#chosen.value = filter;
+  }
+}

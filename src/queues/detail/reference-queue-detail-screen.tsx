@@ -1,0 +1,125 @@
+import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { formatServerDateYmdSlash } from '../../state/server-time.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
+import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
+import { icons } from '../../ui/look/icons.tsx';
+import { InfoCard } from '../../ui/pages/cards.tsx';
+import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { ReferenceQueueEditor } from '../editor/reference-queue-editor.tsx';
+import { imageIdOf, queuePath, type ReferenceType, typeLooks } from '../queue-items.ts';
+import type { QueueWithItems } from '../queues-api.ts';
+import { SharedBadge } from '../shared-badge.tsx';
+import { TypeChip } from '../type-chip.tsx';
+import { QueueDetailState, type QueueFilter } from './queue-detail-state.ts';
+import { QueueItemGrid } from './queue-item-grid.tsx';
+import css from './reference-queue-detail-screen.module.css';
+
+const play = ['p:M8 5l11 7-11 7z'];
+const addPerson = ['c:10,8,4', 'p:M3 20c.8-3.9 3.6-5.8 7-5.8s6.2 1.9 7 5.8M19 8v6M16 11h6'];
+
+/** One queue with all that can be done with it. */
+export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new QueueDetailState(app, queueId));
+  const reply = state.reply.value;
+  return (
+    <MiniAppPageBody testId="rq-detail" onRefresh={() => state.load()}>
+      {reply ? (
+        <Queue reply={reply} state={state} />
+      ) : (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      )}
+    </MiniAppPageBody>
+  );
+}
+
+function Queue({ reply: { queue, items }, state }: { reply: QueueWithItems; state: QueueDetailState }) {
+  const titleId = usePageTitleId();
+  const date = formatServerDateYmdSlash(textOrEmpty(queue.updated_at));
+  return (
+    <>
+      <h1 class={css.title} id={titleId}>
+        {textOrEmpty(queue.name)}
+      </h1>
+      <p class={css.facts}>
+        {items.length} 张图片{date && ` · ${date}`}
+        {state.isShared.value && <SharedBadge />}
+      </p>
+      <Actions queue={queue} state={state} />
+      {items.length > 0 ? (
+        <>
+          <Pills state={state} />
+          {state.shownSections.value.map(({ type, items }) => (
+            <Section key={type} type={type} items={items} />
+          ))}
+        </>
+      ) : (
+        <div class={css.empty}>
+          <InfoCard title="队列里还没有图片" body="点“编辑队列”，在动作、构图、灯光分类里添加图片。" />
+        </div>
+      )}
+    </>
+  );
+}
+
+function Actions({ queue, state }: { queue: JsonObject; state: QueueDetailState }) {
+  const { openRoute } = useAppScope();
+  const edit = () =>
+    void pushPage((close) => (
+      <ReferenceQueueEditor queue={queue} items={state.items.peek()} onClose={() => close()} />
+    ));
+  return (
+    <ChipWrap>
+      <ActionPillButton label="编辑队列" compact icon={icons.edit} testId="rq-edit" onTap={edit} />
+      <ActionPillButton label="共享" compact icon={addPerson} testId="rq-share" />
+      <ActionPillButton
+        label="生成策划单"
+        compact
+        icon={icons.document}
+        testId="rq-plan"
+        onTap={() => openRoute(`${queuePath(state.queueId)}/plan`)}
+      />
+      <ActionPillButton label="开始对照" compact primary icon={play} testId="rq-compare" />
+    </ChipWrap>
+  );
+}
+
+function Pills({ state }: { state: QueueDetailState }) {
+  const pill = (value: QueueFilter, label: string, count: number, colour: string) => (
+    <TypeChip
+      key={value}
+      label={`${label} ${count}`}
+      colour={colour}
+      isOn={state.filter.value === value}
+      testId={`rq-pill-${value}`}
+      onTap={() => state.choose(value)}
+    />
+  );
+  return (
+    <div class={css.pills}>
+      <ChipWrap>
+        {pill('all', '全部', state.items.value.length, '#24212A')}
+        {state.sections.value.map(({ type, items }) =>
+          pill(type, typeLooks[type].label, items.length, typeLooks[type].colour),
+        )}
+      </ChipWrap>
+    </div>
+  );
+}
+
+function Section({ type, items }: { type: ReferenceType; items: readonly JsonObject[] }) {
+  const { openRoute } = useAppScope();
+  const { title, colour } = typeLooks[type];
+  return (
+    <section class={css.section} data-testid={`rq-section-${type}`}>
+      <h2 class={css.head}>
+        <span class={css.mark} style={{ background: colour }} />
+        {title} · {items.length}
+      </h2>
+      <QueueItemGrid items={items} onTap={(index) => openRoute(`/artwork/${imageIdOf(items[index]!)}`)} />
+    </section>
+  );
+}

@@ -1,0 +1,41 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { groupItemsByType, imageIdOf, type ReferenceType, referenceTypeOf } from '../queue-items.ts';
+import type { QueueChange } from '../queues-api.ts';
+
+/** A queue as one side has it: its name, and its pictures in order with their types. */
+export interface QueueVersion {
+  readonly name: string;
+  readonly types: ReadonlyMap<string, ReferenceType>;
+}
+
+export const readVersion = (name: string, items: readonly JsonObject[]): QueueVersion => ({
+  name,
+  types: new Map(groupItemsByType(items).map((item) => [imageIdOf(item), referenceTypeOf(item)])),
+});
+
+const isSameOrder = (one: readonly string[], other: readonly string[]) =>
+  one.length === other.length && one.every((id, index) => id === other[index]);
+
+/**
+ * What the user has made of the queue that the editor was opened with, over what the service has now: name,
+ * order and types that he has left alone may have been changed by somebody else meanwhile.
+ */
+export function mergeQueueEdit(edited: QueueVersion, opened: QueueVersion, now: QueueVersion): QueueChange {
+  const kept = [...edited.types.keys()];
+  const isRemoved = (id: string) => opened.types.has(id) && !edited.types.has(id);
+  const isMoved = !isSameOrder(
+    kept,
+    [...opened.types.keys()].filter((id) => edited.types.has(id)),
+  );
+  const imageIds = isMoved ? kept : [...now.types.keys()].filter((id) => !isRemoved(id));
+  const typeOf = (id: string): ReferenceType => {
+    const type = edited.types.get(id);
+    return type && type !== opened.types.get(id) ? type : (now.types.get(id) ?? type ?? 'pose');
+  };
+  return {
+    name: edited.name === opened.name ? now.name : edited.name,
+    imageIds,
+    removedImageIds: [...opened.types.keys()].filter(isRemoved),
+    referenceTypes: Object.fromEntries(imageIds.map((id) => [id, typeOf(id)])),
+  };
+}

@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { testApp } from '../../test-app.ts';
+import { QueueEditorState } from './queue-editor-state.ts';
+
+const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
+const [a, b, c, d] = [item('A'), item('B'), item('C'), item('D')];
+
+/** The editor over a queue which somebody else may have changed since; `sent` is what was saved. */
+async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
+  const sent: unknown[] = [];
+  const { app, opened: routes } = await testApp(({ method, json }) => {
+    if (method === 'PATCH') sent.push(json);
+    return { json: { ok: true, queue: { queue_id: 3, name }, items: now } };
+  });
+  return { editor: new QueueEditorState(app, { queue_id: 3, name: '旧名' }, opened), sent, routes };
+}
+
+test('the new order, what was taken out and the types go out at once', async () => {
+  const { editor, sent } = await openEditor([a, b, c, item('D', 'video')]);
+  expect(editor.isChanged).toBe(false);
+  editor.remove('B');
+  editor.remove('C');
+  editor.move(1, 0);
+  editor.name.value = ' 新名 ';
+  expect([editor.isChanged, await editor.save()]).toEqual([true, true]);
+  expect(sent).toEqual([
+    {
+      name: '新名',
+      image_ids: ['D', 'A'],
+      removed_image_ids: ['B', 'C'],
+      reference_types: { D: 'pose', A: 'pose' },
+    },
+  ]);
+});
+
+test('what a partner has changed meanwhile stays, unless the user has changed it too', async () => {
+  const partners = [item('X'), d, item('B', 'lighting'), item('A', 'lighting')];
+  const { editor, sent } = await openEditor([a, b, c, d], partners, '伙伴改的名字');
+  editor.setType('B', 'composition');
+  editor.remove('D');
+  await editor.save();
+  expect(sent).toEqual([
+    {
+      name: '伙伴改的名字',
+      image_ids: ['X', 'B', 'A'],
+      removed_image_ids: ['D'],
+      reference_types: { X: 'pose', B: 'composition', A: 'lighting' },
+    },
+  ]);
+});
+
+test('a name that is too long or empty is not sent', async () => {
+  const { editor, sent } = await openEditor([a]);
+  for (const [name, fault] of [
+    [' ', '队列名称'],
+    ['长'.repeat(21), '最多 20 个字符'],
+  ] as const) {
+    editor.name.value = name;
+    expect([await editor.save(), editor.errorText.value]).toEqual([false, fault]);
+  }
+  expect(sent).toEqual([]);
+});

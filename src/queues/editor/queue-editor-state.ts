@@ -1,0 +1,104 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import {
+  imageIdOf,
+  queueIdOf,
+  queueNameFault,
+  queuesPath,
+  type ReferenceType,
+  referenceTypeOf,
+} from '../queue-items.ts';
+import { tellQueueChanged } from '../queue-news.ts';
+import { QueuesApi } from '../queues-api.ts';
+import { mergeQueueEdit, readVersion } from './merge-queue-edit.ts';
+
+/** A picture as it stands in the editor. */
+export interface EditedItem {
+  readonly id: string;
+  readonly type: ReferenceType;
+  readonly thumbUrl: string;
+  /** How those hear of it who don't see it. */
+  readonly label: string;
+}
+
+type QueueEditorScope = Pick<AppScope, 'api' | 'openRoute'>;
+
+/** The changes of a queue, until "保存" sends them all at once. */
+export class QueueEditorState extends ScreenState {
+  readonly queueId: number;
+  readonly #app: QueueEditorScope;
+  readonly #api: QueuesApi;
+  /** As the editor was opened. */
+  readonly #name: string;
+  readonly #opened: readonly JsonObject[];
+  readonly #first: readonly EditedItem[];
+  readonly name = signal('');
+  readonly #items = signal<readonly EditedItem[]>([]);
+  readonly items: ReadonlySignal<readonly EditedItem[]> = this.#items;
+
+  constructor(app: QueueEditorScope, queue: JsonObject, items: readonly JsonObject[]) {
+    super();
+    this.#app = app;
+    this.#api = new QueuesApi(app.api);
+    this.queueId = queueIdOf(queue);
+    this.#name = textOrEmpty(queue.name);
+    this.#opened = items;
+    this.#first = items.map((item, index) => ({
+      id: imageIdOf(item),
+      type: referenceTypeOf(item),
+      thumbUrl: textOrEmpty(item.thumb_url),
+      label: `第 ${index + 1} 张`,
+    }));
+    this.name.value = this.#name;
+    this.#items.value = this.#first;
+  }
+
+  get isChanged(): boolean {
+    const isMade = JSON.stringify(this.#items.peek()) !== JSON.stringify(this.#first);
+    return isMade || this.name.peek().trim() !== this.#name;
+  }
+
+  move(from: number, to: number): void {
+    const items = this.#items.peek();
+    this.#items.value = items.toSpliced(from, 1).toSpliced(to, 0, items[from]!);
+  }
+
+  setType(id: string, type: ReferenceType): void {
+    this.#items.value = this.#items.peek().map((item) => (item.id === id ? { ...item, type } : item));
+  }
+
+  remove(id: string): void {
+    this.#items.value = this.#items.peek().filter((item) => item.id !== id);
+  }
+
+  /** True when the service has taken the changes. */
+  async save(): Promise<boolean> {
+    const name = this.name.peek().trim();
+    const fault = queueNameFault(name);
+    if (fault) {
+      this.showError(fault, this.name);
+      return false;
+    }
+    const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
+    return this.run(async () => {
+      const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId, this.closed);
+      const opened = readVersion(this.#name, this.#opened);
+      const change = mergeQueueEdit({ name, types }, opened, readVersion(textOrEmpty(queue.name), items));
+      await this.#api.updateReferenceQueue(this.queueId, change);
+      tellQueueChanged(this.queueId);
+      if (this.isShown) showSnackMessage('已保存。');
+    });
+  }
+
+  async delete(): Promise<void> {
+    const isGone = await this.run(() => this.#api.deleteReferenceQueue(this.queueId));
+    if (!isGone) return;
+    // The queue's own page is left before it hears of this.
+    this.#app.openRoute(queuesPath, { replace: true });
+    tellQueueChanged(this.queueId);
+  }
+}

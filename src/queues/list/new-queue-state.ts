@@ -1,0 +1,65 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { FirstSave } from '../../state/first-save.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { queueIdOf, queueNameFault, queuePath } from '../queue-items.ts';
+import { tellQueueChanged } from '../queue-news.ts';
+import { QueuesApi } from '../queues-api.ts';
+
+export type NewQueueScope = Pick<AppScope, 'api' | 'openRoute' | 'handleApiErrorWithRecovery'>;
+
+/** The form that makes a queue. */
+export class NewQueueState extends ScreenState {
+  readonly #app: NewQueueScope;
+  readonly #firstSave: FirstSave<number>;
+  readonly #isOpen = signal(false);
+  readonly isOpen: ReadonlySignal<boolean> = this.#isOpen;
+  readonly name = signal('');
+
+  constructor(app: NewQueueScope) {
+    super();
+    this.#app = app;
+    const api = new QueuesApi(app.api);
+    this.#firstSave = new FirstSave({
+      client: app.api,
+      kind: 'queue',
+      findEqual: async ({ name }) =>
+        (await api.fetchReferenceQueues()).own.filter((queue) => queue.name === name).map(queueIdOf),
+      add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),
+      change: async (id, { name }, sent) => {
+        const change = { imageIds: [], removedImageIds: [], referenceTypes: {} };
+        if (sent?.name !== name) await api.updateReferenceQueue(id, { ...change, name: textOrEmpty(name) });
+        return id;
+      },
+      idOf: (id) => id,
+    });
+  }
+
+  open(): void {
+    this.showError('');
+    this.#isOpen.value = true;
+  }
+
+  cancel(): void {
+    this.name.value = '';
+    this.#isOpen.value = false;
+  }
+
+  async create(): Promise<void> {
+    const name = this.name.peek().trim();
+    const fault = queueNameFault(name);
+    if (fault) return this.showError(fault, this.name);
+    const recover = recoverInForm(this, handleMiniAppApiError(this.#app));
+    await this.run(
+      async () => {
+        const id = await this.#firstSave.send({ name });
+        tellQueueChanged(id);
+        if (this.isShown) this.#app.openRoute(queuePath(id));
+      },
+      recover,
+      this.name,
+    );
+  }
+}

@@ -1,0 +1,30 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { hasMembers } from '../queue-items.ts';
+
+export interface QueueQuota {
+  readonly text: string;
+  /** From 0 to 1. */
+  readonly share: number;
+  /** What members have; empty for them, and where they have no more. */
+  readonly offer: string;
+}
+
+/** How much of the allowance is used. Queues that others share take nothing of it. */
+export function readQueueQuota(billing: JsonObject, queues: readonly JsonObject[]): QueueQuota | undefined {
+  const entitlement = asJsonMap(billing.entitlement);
+  const mine = asJsonMap(entitlement.quotas);
+  const vip = asJsonMap(asJsonMap(asJsonMap(billing.catalog).quotas).vip);
+  const limit = jsonIntOrNull(mine.shoot_queues) ?? 0;
+  if (limit < 1) return undefined;
+  const used = queues.filter((queue) => !hasMembers(queue)).length;
+  const pictures = textOrEmpty(mine.shoot_queue_items);
+  const offersMore = entitlement.tier !== 'VIP' && (jsonIntOrNull(vip.shoot_queues) ?? 0) > 0;
+  return {
+    text: `已用 ${used} / ${limit} 个队列${pictures && ` · 每个最多 ${pictures} 张`}`,
+    share: Math.min(used / limit, 1),
+    offer: offersMore
+      ? `会员可建 ${textOrEmpty(vip.shoot_queues)} 个、每个 ${textOrEmpty(vip.shoot_queue_items)} 张`
+      : '',
+  };
+}

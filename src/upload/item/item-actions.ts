@@ -1,0 +1,151 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { confirmAiLabelRemoval } from '../../artwork/edit/confirm-ai-label-removal.ts';
+import { showPlacePickerSheet } from '../../artwork/places/place-picker-sheet.tsx';
+import { readOutsidePlace } from '../../artwork/places/places-api.ts';
+import { submitNewPlace } from '../../artwork/places/submit-new-place.ts';
+import {
+  createTagWithSimilarCheck,
+  type TagCreateResult,
+  tagNotCreated,
+} from '../../artwork/tags/create-tag.ts';
+import type { ImagePlace } from '../../images/image-place.ts';
+import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { cutPicture, findBlackBorder } from '../pictures/cut-picture.ts';
+import { refusalOf } from '../queue/new-items.ts';
+import { isRefusedItem, type PlaceSuggestion, type UploadQueueItem } from '../queue/upload-item.ts';
+import type { UploadQueue } from '../queue/upload-queue.ts';
+import { UploadConfig } from '../upload-config.ts';
+import { OriginalArchive } from './original-archive.ts';
+import { Retagging } from './retagging.ts';
+
+type ActionsApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+
+/** What the user does with a picture of the batch. It outlives the picture's card: one action at a time, for all. */
+export class ItemActions extends ScreenState {
+  readonly #app: ActionsApp;
+  readonly #queue: UploadQueue;
+  readonly retagging: Retagging;
+  readonly originalArchive: OriginalArchive;
+  readonly #isHintOpen = signal(false);
+  /** What it means to show the camera's settings to others. */
+  readonly isHintOpen: ReadonlySignal<boolean> = this.#isHintOpen;
+
+  constructor(app: ActionsApp, queue: UploadQueue) {
+    super();
+    this.#app = app;
+    this.#queue = queue;
+    this.retagging = new Retagging(app, queue);
+    this.originalArchive = new OriginalArchive(queue);
+    this.register(() => this.retagging.close());
+    this.register(() => this.originalArchive.close());
+  }
+
+  /** What is on its way stays as it is. */
+  isItemEditable({ now }: UploadQueueItem): boolean {
+    const isWaiting = now.stage === 'ready' || now.stage === 'failed';
+    return isWaiting && !now.submitRequested && !isRefusedItem(now) && !this.busy.value;
+  }
+
+  toggleHint(): void {
+    this.#isHintOpen.value = !this.#isHintOpen.peek();
+  }
+
+  /** Nothing else may change the picture meanwhile. */
+  async #runGuardedItemAction(failureText: string, action: () => Promise<void>): Promise<void> {
+    await this.run(async () => {
+      try {
+        await action();
+      } catch (error) {
+        if (this.isShown) showSnackMessage(error instanceof ApiError ? error.message : failureText);
+      }
+    });
+  }
+
+  async trimItemBlackBorder(item: UploadQueueItem): Promise<void> {
+    await this.#runGuardedItemAction('去除黑边失败', async () => {
+      const file = await this.#readItemBytes(item);
+      const rest = file && (await findBlackBorder(file));
+      if (!file || !this.isShown) return;
+      if (!rest) showSnackMessage('没有检测到可去除的黑边。');
+      else if (await this.#cut(item, file, rest)) showSnackMessage('黑边已去除。');
+    });
+  }
+
+  async #readItemBytes(item: UploadQueueItem): Promise<Blob | undefined> {
+    try {
+      return await this.#queue.readFile(item);
+    } catch (error) {
+      showSnackMessage(error instanceof ApiError ? error.message : '这张图读取失败，请重新选择。');
+      return undefined;
+    }
+  }
+
+  /** A part of the picture takes its place, if the service takes it. */
+  async #cut(item: UploadQueueItem, blob: Blob, part: PixelRect): Promise<boolean> {
+    const { name } = item.now.source;
+    const config = this.#queue.config.peek() ?? new UploadConfig();
+    const cut = await cutPicture({ name, blob }, part, config);
+    if (cut) return (await this.#queue.replaceItemImage(item, cut.blob, cut.name)) && this.isShown;
+    showSnackMessage(refusalOf({ name, size: Number.POSITIVE_INFINITY }, config).errorMessage ?? '');
+    return false;
+  }
+
+  async removeLighting(item: UploadQueueItem): Promise<void> {
+    await this.#runGuardedItemAction('灯位图删除失败', () => this.#queue.clearItemLighting(item));
+  }
+
+  async pickItemPlace(item: UploadQueueItem): Promise<void> {
+    const { cityCode: code = '', cityName: name = '' } = item.now.place ?? {};
+    const place = await showPlacePickerSheet(code && name ? { code, name } : undefined);
+    if (place !== undefined && this.isShown) this.#setPlace(item, place ?? undefined);
+  }
+
+  async choosePlaceSuggestion(item: UploadQueueItem, suggestion: PlaceSuggestion): Promise<void> {
+    if (!suggestion.isNew) return this.#setPlace(item, suggestion);
+    await this.run(async () => {
+      const { cityCode, cityName, raw } = suggestion;
+      const place = await submitNewPlace(this.#app.api, readOutsidePlace(raw), this.closed);
+      if (place?.placeId === undefined || !this.isShown) return;
+      this.#setPlace(item, place.cityCode && place.cityName ? place : { ...place, cityCode, cityName });
+    });
+  }
+
+  clearItemPlace(item: UploadQueueItem): void {
+    this.#setPlace(item, undefined);
+  }
+
+  #setPlace(item: UploadQueueItem, place: ImagePlace | undefined): void {
+    const chosen = place?.placeId === undefined ? undefined : place;
+    this.#queue.editItem(item, { place: chosen, placeAutoSet: false });
+  }
+
+  /** The law wants AI pictures to keep their label: whoever takes it away is told so. */
+  async setItemAiArtwork(item: UploadQueueItem, isAiArtwork: boolean): Promise<void> {
+    const removesLabel = !isAiArtwork && item.now.isAiArtwork && item.now.aiLabelDetected;
+    if (removesLabel && (!(await confirmAiLabelRemoval()) || !this.isShown)) return;
+    this.#queue.editItem(item, { isAiArtwork, aiFlagSetByHand: true });
+  }
+
+  async addTagFromEditor(item: UploadQueueItem, parentId: number, name: string): Promise<TagCreateResult> {
+    const tree = this.#queue.tagTree.peek();
+    const policy = this.#queue.config.peek()?.tagAddPolicy;
+    if (!tree || !policy) return tagNotCreated;
+    return createTagWithSimilarCheck({
+      app: this.#app,
+      policy,
+      tree,
+      parentId,
+      name,
+      returnTo: '/upload',
+      closed: this.closed,
+      onCreated: (newTree, tagId) => {
+        this.#queue.setTagTree(newTree);
+        if (!item.tags.ids.peek().has(tagId)) this.#queue.toggleItemTag(item, tagId);
+      },
+    });
+  }
+}

@@ -1,0 +1,65 @@
+import { useComputed } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LocalPicture } from '../screen/local-picture.tsx';
+import css from './item-stage-panel.module.css';
+import type { ItemViewProps } from './item-view-props.ts';
+import { LightingDiagramCard } from './lighting-diagram-card.tsx';
+import { showOriginalPicture } from './original-picture-page.tsx';
+import { UploadToolButton } from './upload-tool-button.tsx';
+
+/** A frame of which the edges are cut off. */
+const trimIcon = ['r:7,7,10,10,1', 'p:M3 7V3h4M17 3h4v4M21 17v4h-4M7 21H3v-4'];
+
+/** The selected picture, large, with the tools that change it. */
+export function ItemStagePanel({ screen, item }: ItemViewProps) {
+  const { actions, queue, tools } = screen;
+  const source = useComputed(() => item.now.source).value;
+  const hasLighting = useComputed(() => !!item.now.lighting || item.now.lightingOnDraft).value;
+  const preview = item.preview.value;
+  const picture = preview ?? item.thumbnail.value;
+  useEffect(() => {
+    if (!preview) void queue.loadItemPreview(item);
+  }, [item, queue, preview, source]);
+  const canChange = picture && actions.isItemEditable(item);
+  return (
+    <>
+      <div class={css.stage} data-testid="upload-stage">
+        {picture ? <StagePicture screen={screen} item={item} picture={picture} /> : <NoPicture />}
+        {hasLighting && <LightingDiagramCard screen={screen} item={item} />}
+      </div>
+      {tools.value.isOn('trim_border') && (
+        <div class={css.tools}>
+          <UploadToolButton
+            icon={trimIcon}
+            label="去黑边"
+            testId="upload-tool-trim"
+            onTap={canChange ? () => void actions.trimItemBlackBorder(item) : undefined}
+          />
+        </div>
+      )}
+    </>
+  );
+}
+
+const NoPicture = () => (
+  <span class={css.none}>
+    <PathIcon commands={icons.image} size={56} strokeWidth={1.4} />
+  </span>
+);
+
+function StagePicture({ screen, item, picture }: ItemViewProps & { readonly picture: Blob }) {
+  const rotation = useComputed(() => item.now.rotationDegrees).value;
+  const readOriginal = () => screen.queue.readFile(item);
+  return (
+    <Pressable
+      class={css.picture!}
+      label="查看原图"
+      testId="upload-preview"
+      onTap={() => void showOriginalPicture({ picture, rotation, readOriginal })}
+    >
+      <LocalPicture picture={picture} rotation={rotation} contain />
+    </Pressable>
+  );
+}

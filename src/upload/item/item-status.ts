@@ -1,0 +1,21 @@
+import type { UploadItemFields } from '../queue/upload-item.ts';
+
+/** What becomes of the picture, in words; empty while it waits for the user. `progress`: of its step, from 0 to 1. */
+export function itemStatusText(item: UploadItemFields, progress: number): string {
+  const percent = `${Math.round(progress * 100)}%`;
+  switch (item.stage) {
+    case 'staging':
+      if (item.usingBackupRoute) return `改用备用线路上传 ${percent}`;
+      return `${item.submitRequested ? '正在准备图片…' : '正在暂存…'} ${percent}`;
+    case 'uploading':
+      return `${item.usingBackupRoute ? '改用备用线路上传' : '上传中…'} ${percent}`;
+    case 'processing':
+      return '正在处理…';
+    case 'done':
+      return item.reviewMessage || '已上传';
+    case 'failed':
+      return item.errorMessage || '上传失败';
+    case 'ready':
+      return '';
+  }
+}

@@ -1,0 +1,34 @@
+import { useComputed } from '@preact/signals';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LocalPicture } from '../screen/local-picture.tsx';
+import type { ItemViewProps } from './item-view-props.ts';
+import css from './lighting-diagram-card.module.css';
+
+/** The diagram of how a picture was lit, beside it. Of one that only the service has, a sign stands for it. */
+export function LightingDiagramCard({ screen, item }: ItemViewProps) {
+  const { actions } = screen;
+  const diagram = useComputed(() => item.now.lighting?.picture).value;
+  return (
+    <figure class={css.card} data-testid="upload-lighting-card">
+      <div class={css.diagram}>
+        {diagram ? (
+          <LocalPicture picture={diagram} contain />
+        ) : (
+          <PathIcon commands={icons.lightBulb} size={28} colour="rgb(255 255 255 / 70%)" />
+        )}
+        <span class={css.corner}>
+          <Pressable
+            class={css.remove!}
+            label="移除灯位图"
+            testId="upload-lighting-remove"
+            onTap={actions.isItemEditable(item) ? () => void actions.removeLighting(item) : undefined}
+          >
+            <PathIcon commands={icons.close} size={16} />
+          </Pressable>
+        </span>
+      </div>
+      <figcaption class={css.caption}>灯位图</figcaption>
+    </figure>
+  );
+}

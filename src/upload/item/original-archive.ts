@@ -1,0 +1,43 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { textOrEmpty } from '../../net/json.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import type { UploadQueueItem } from '../queue/upload-item.ts';
+import type { UploadQueue } from '../queue/upload-queue.ts';
+
+/**
+ * Whether the service keeps a picture's untouched file. It is asked with each tick whether it does so for this
+ * user; why not stays to be read, whichever picture is shown.
+ */
+export class OriginalArchive extends ScreenState {
+  readonly #queue: UploadQueue;
+  readonly #offersMembership = signal(false);
+  /** Members may. */
+  readonly offersMembership: ReadonlySignal<boolean> = this.#offersMembership;
+
+  constructor(queue: UploadQueue) {
+    super();
+    this.#queue = queue;
+  }
+
+  async toggleOriginalArchive(item: UploadQueueItem, isOn: boolean): Promise<void> {
+    if (isOn) {
+      await this.run(() => this.#ask(item));
+      return;
+    }
+    this.showError('');
+    this.#queue.editItem(item, { originalArchive: false });
+  }
+
+  async #ask(item: UploadQueueItem): Promise<void> {
+    this.#offersMembership.value = false;
+    const reply = await this.#queue.api.fetchOriginalArchiveEligibility();
+    // Without its tick it may have been published meanwhile.
+    if (!this.isShown || item.now.submitRequested) return;
+    if (reply.allowed === true) {
+      this.#queue.editItem(item, { originalArchive: true });
+      return;
+    }
+    this.showError(textOrEmpty(reply.message) || '上传无损原图暂未开放。');
+    this.#offersMembership.value = reply.vip_only === true && reply.vip !== true && reply.enabled !== false;
+  }
+}

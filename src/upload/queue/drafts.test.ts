@@ -1,0 +1,133 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { UploadConfig } from '../upload-config.ts';
+import { addPhotos, testPhoto, testTags, testUploads, until } from './test-uploads.ts';
+import { isRefusedItem } from './upload-item.ts';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+
+const savesOf = (requests: readonly string[], draftId: string | undefined) =>
+  requests.filter((what) => what === `POST /api/upload-drafts/${draftId}`).length;
+
+test('a burst of changes is saved once, 800 ms after the last one', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  await until(() => item!.now.isDraftSaved);
+  const { draftId } = item!.now;
+  const before = savesOf(service.requests, draftId);
+  for (const isAiArtwork of [true, false, true]) {
+    queue.editItem(item!, { isAiArtwork });
+    await vi.advanceTimersByTimeAsync(700);
+  }
+  expect(savesOf(service.requests, draftId)).toBe(before);
+  await until(() => item!.now.isDraftSaved);
+  expect(savesOf(service.requests, draftId)).toBe(before + 1);
+  expect(service.drafts.get(draftId!)!.fields).toMatchObject({ is_ai_artwork: true, selected_tag_ids: [21] });
+});
+
+test('a change that could not be saved is saved when the network is back, or the app is left', async () => {
+  const { queue, service, phone } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  await until(() => item!.now.isDraftSaved);
+  const fields = () => service.drafts.get(item!.now.draftId!)!.fields;
+  service.trouble = () => 'cut';
+  queue.editItem(item!, { isAiArtwork: true });
+  await vi.advanceTimersByTimeAsync(1_000);
+  service.trouble = () => undefined;
+  for (const tell of phone.networkBack) tell();
+  await until(() => fields().is_ai_artwork === true);
+  queue.editItem(item!, { watermark: false });
+  phone.isInForeground = false;
+  for (const tell of phone.paused) tell();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(phone.requests.at(-1)).toMatchObject({ keepalive: true, json: { watermark: false } });
+});
+
+test('when one is removed, the service learns the new places of those behind it', async () => {
+  const { queue, service } = await testUploads();
+  const items = await addPhotos(queue, 'a.jpg', 'b.jpg', 'c.jpg');
+  const orders = () => [...service.drafts.values()].map(({ fields }) => fields.queue_order);
+  await until(() => String(orders()) === '0,1,2');
+  queue.removeItem(items[0]!);
+  await until(() => String(orders()) === '0,1');
+});
+
+test('a picture that was cut takes the place of the former one only when the service has it', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  const cut = testPhoto('a.png', 90).blob;
+  service.trouble = (what) =>
+    what === 'POST /api/upload-drafts' ? { status: 400, json: { ok: false, message: '不行' } } : undefined;
+  expect(await queue.replaceItemImage(item!, cut, 'a.png')).toBe(true);
+  await until(() => item!.now.stage === 'failed');
+  expect([...service.drafts.values()].map(({ name }) => name)).toEqual(['a.jpg']);
+  // With the former one still there, a full account has no room for both.
+  service.mostDrafts = 1;
+  queue.prepare(new UploadConfig({ drafts: { max_per_user: 1 } }), testTags, true);
+  service.trouble = () => undefined;
+  queue.retryItem(item!);
+  await until(() => item!.now.stage === 'ready');
+  expect([...service.drafts.values()].map(({ name }) => name)).toEqual(['a.png']);
+  expect([...item!.tags.ids.value]).toEqual([21, 11]);
+});
+
+test('the parts of a picture stand in its place, with its settings', async () => {
+  const { queue, service } = await testUploads();
+  const [, whole] = await addPhotos(queue, 'a.jpg', 'b.jpg', 'c.jpg');
+  queue.editItem(whole!, { watermark: false });
+  const pieces = [80, 81].map((size) => ({ name: `b${size}.png`, picture: testPhoto('', size).blob }));
+  const parts = await queue.replaceWithPieces(whole!, pieces);
+  await until(() => parts.every(({ now }) => now.stage === 'ready') && service.drafts.size === 4);
+  expect(queue.items.value.map(({ now }) => now.source.name)).toEqual([
+    'a.jpg',
+    'b80.png',
+    'b81.png',
+    'c.jpg',
+  ]);
+  expect(parts.map(({ now }) => now.watermark)).toEqual([false, false]);
+  expect(await queue.replaceWithPieces(whole!, pieces)).toEqual([]);
+});
+
+test('photos go out also when the phone has no room for copies', async () => {
+  const { queue, journal, service } = await testUploads();
+  journal.fault = 'full';
+  await addPhotos(queue, 'a.jpg');
+  expect(service.drafts.size).toBe(1);
+});
+
+test('a photo of which a part is missing is refused alone', async () => {
+  const { queue } = await testUploads({
+    makePreview: async (file) => {
+      if (file.size === 90) throw new Error('InvalidStateError: The source image could not be decoded.');
+      return file;
+    },
+  });
+  const items = queue.addPickedFiles(
+    await queue.keepFiles([testPhoto('half.jpg', 90), testPhoto('whole.jpg', 91)]),
+  );
+  await until(() => items.every(({ now }) => now.stage !== 'staging'));
+  expect(items.map(({ now }) => [now.stage, isRefusedItem(now)])).toEqual([
+    ['failed', true],
+    ['ready', false],
+  ]);
+});
+
+test('what the service finds in a photo comes with its draft', async () => {
+  const { queue, service } = await testUploads();
+  const [other] = await addPhotos(queue, 'a.jpg');
+  const place = { place_id: 7, name: '外滩', city_code: 'sh', city_name: '上海' };
+  service.found = { ai_detected: true, place_auto: true, place, place_suggestions: [place] };
+  service.autoTags = {
+    roots: {
+      1: { tag_id: 12, state: 'auto' },
+      3: { tag_id: '31', state: 'guess' },
+      2: { tag_id: 99, state: 'auto' },
+    },
+  };
+  const [found] = await addPhotos(queue, 'b.jpg');
+  expect(found!.now).toMatchObject({ isAiArtwork: true, placeAutoSet: true, place: { placeId: 7 } });
+  expect(queue.notice.value).toBe('检测到 AI 生成标识，已标为 AI 作品');
+  expect(other!.now.placeSuggestions).toMatchObject([{ placeId: 7, isOfBatch: true }]);
+  await until(() => found!.now.tagSuggestion.guesses.size > 0);
+  expect([...found!.tags.ids.value]).toEqual([21, 12, 31]);
+});

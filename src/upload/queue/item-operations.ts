@@ -1,0 +1,147 @@
+import { batch } from '@preact/signals';
+import * as itemTags from './item-tags.ts';
+import { QueueState } from './queue-state.ts';
+import { applyAskedSuggestion } from './tag-suggestion.ts';
+import {
+  type AutoTagSuggestion,
+  isRefusedItem,
+  isSubmittableItem,
+  type UploadItemFields,
+  type UploadQueueItem,
+} from './upload-item.ts';
+import type { UploadWork } from './upload-work.ts';
+
+export const isReplaceable = ({ now: { stage, submitRequested } }: UploadQueueItem) =>
+  !submitRequested && (stage === 'ready' || stage === 'failed');
+
+/** What the user does with single pictures of the queue. */
+export abstract class ItemOperations extends QueueState {
+  protected abstract readonly work: UploadWork;
+
+  /** Each decision of the user about a picture goes through here, so that it is kept. */
+  editItem(item: UploadQueueItem, fields: Partial<UploadItemFields>): void {
+    item.change(fields);
+    this.scheduleDraftSync(item);
+  }
+
+  scheduleDraftSync(item: UploadQueueItem): void {
+    this.work.saves.schedule(item);
+  }
+
+  toggleItemTag(item: UploadQueueItem, tagId: number): void {
+    batch(() => itemTags.toggleItemTag(this, item, tagId));
+  }
+
+  /** False when there is nothing to copy from. */
+  copyTagsFromPrevious(item: UploadQueueItem): boolean {
+    return batch(() => itemTags.copyTagsFromPrevious(this, item));
+  }
+
+  /** To all pictures behind `from`, the last one before those that are new. */
+  carryOverSceneAndRoleTags(from: UploadQueueItem): void {
+    batch(() => itemTags.carryOverSceneAndRoleTags(this, from));
+  }
+
+  confirmGuesses(item: UploadQueueItem): void {
+    const { handledGuesses, tagSuggestion } = item.now;
+    this.editItem(item, { handledGuesses: new Set([...handledGuesses, ...tagSuggestion.guesses.values()]) });
+  }
+
+  /** Tags that the user has asked for anew: they replace the chosen ones. */
+  applyLocalModelTags(item: UploadQueueItem, suggestion: AutoTagSuggestion): void {
+    batch(() => applyAskedSuggestion(item, suggestion, this.tagTree.peek()));
+    this.scheduleDraftSync(item);
+  }
+
+  /** The service forgets it too. */
+  async clearItemLighting(item: UploadQueueItem): Promise<void> {
+    const { draftId, lightingOnDraft } = item.now;
+    if (draftId && lightingOnDraft) await this.api.deleteDraftLighting(draftId, this.work.session.scope);
+    item.change({ lighting: undefined, lightingOnDraft: false });
+  }
+
+  rotateItem(item: UploadQueueItem, delta: 90 | -90): void {
+    const turned = (item.now.rotationDegrees + delta + 360) % 360;
+    const rotationDegrees = turned > 180 ? turned - 360 : turned;
+    this.editItem(item, { rotationDegrees, pose: undefined, handledGuesses: new Set() });
+    void this.work.automaticTags.fetch(item);
+  }
+
+  /** False when the picture may no longer change: its new version is dropped then. Fails when that can't be read. */
+  async replaceItemImage(item: UploadQueueItem, picture: Blob, name: string): Promise<boolean> {
+    const { files, journal } = this.work;
+    if (!isReplaceable(item)) return false;
+    await files.readLighting(item).catch(() => {});
+    const blob = await journal.keepFile(item.keptId, picture);
+    if (!isReplaceable(item) || !this.holds(item)) return false;
+    const { draftId, replacedDraftId } = item.now;
+    batch(() => {
+      item.setThumbnail(undefined);
+      item.setPreview(undefined);
+      item.setProgress(0);
+      item.change({
+        source: { name, size: picture.size, blob, isKept: blob !== picture },
+        draftId: undefined,
+        // The former version stays with the service until it has this one.
+        replacedDraftId: draftId ?? replacedDraftId,
+        draftsBefore: undefined,
+        lightingOnDraft: false,
+        stage: 'staging',
+        restageOnRetry: false,
+        errorMessage: '',
+        errorCode: '',
+        ...this.newKey(),
+      });
+    });
+    this.work.run();
+    return true;
+  }
+
+  /** The picture's own file, from the phone or the service. */
+  readFile(item: UploadQueueItem): Promise<Blob> {
+    return this.work.files.readFile(item);
+  }
+
+  /** Makes its small copy, unless there is one; it stands in the item then. Nothing when the phone can't draw it. */
+  thumbnailOf(item: UploadQueueItem): Promise<Blob | undefined> {
+    return this.work.files.thumbnailOf(item).catch(() => undefined);
+  }
+
+  /** The same for the large copy; only the pictures that were shown last keep theirs. */
+  loadItemPreview(item: UploadQueueItem): Promise<Blob | undefined> {
+    return this.work.files.previewOf(item).catch(() => undefined);
+  }
+
+  /** The families that still have to be chosen from; with none missing, it is published. */
+  requestSubmit(item: UploadQueueItem): string[] {
+    const missing = this.missingRequiredTags(item);
+    if (missing.length > 0) return missing;
+    const { stage } = item.now;
+    item.change({ submitRequested: true, ...(stage === 'ready' && { stage: 'uploading' }) });
+    if (stage === 'ready') item.setProgress(0);
+    if (stage === 'failed') this.retryItem(item);
+    this.work.run();
+    return [];
+  }
+
+  /** How many were left out because required tags are missing. */
+  requestSubmitAll(): number {
+    const open = this.items.peek().filter(({ now }) => isSubmittableItem(now));
+    return open.filter((item) => this.requestSubmit(item).length > 0).length;
+  }
+
+  retryItem(item: UploadQueueItem): void {
+    const { draftId, restageOnRetry, stage, submitRequested } = item.now;
+    if (stage !== 'failed' || isRefusedItem(item.now)) return;
+    const restages = restageOnRetry || (!draftId && !submitRequested);
+    item.setProgress(0);
+    item.change({ errorMessage: '', errorCode: '', stage: restages ? 'staging' : 'uploading' });
+    this.work.run();
+  }
+
+  /** The user has done what the refusal asked for. */
+  retryGateFailures(): void {
+    this.clearGateError();
+    for (const item of this.items.peek()) if (item.now.errorCode === 'gate') this.retryItem(item);
+  }
+}

@@ -1,0 +1,64 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { pullDown, startTavlo } from './tavlo.ts';
+
+const partner = '13800138009';
+
+/** A busy machine takes its time. */
+const becomes = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 });
+
+/** A person who uses queues. Screens that were left stay drawn behind the present one. */
+function hand(page: Page) {
+  const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
+  /** The pictures of a section, in their order. */
+  const pictures = (type: string) =>
+    on(`rq-section-${type}`)
+      .locator('[data-testid^="rq-item-"]')
+      .evaluateAll((tiles) =>
+        tiles.map((tile) => Number(tile.dataset.testid?.slice(-4))).sort((a, b) => a - b),
+      );
+  const open = async () => {
+    await on('tab-miniApps').tap();
+    await on('more-tile-reference_queues').tap();
+    await on('rq-queue-303').tap();
+    await on('rq-detail').waitFor();
+  };
+  return { page, on, tap: (id: string) => on(id).tap(), pictures, open };
+}
+
+test('two people who share a queue see each other’s changes, and lose none of them', async () => {
+  const { openApp } = await startTavlo();
+  const owner = hand(await openApp({ account: partner, width: 360 }));
+  const member = hand(await openApp({ width: 360 }));
+  await Promise.all([owner.open(), member.open()]);
+  await becomes(() => member.pictures('pose')).toEqual([12, 14, 24]);
+
+  // Both have the editor open: one takes a picture out, the other changes a type and the name.
+  await owner.tap('rq-edit');
+  await member.tap('rq-edit');
+  await owner.tap('rq-remove-202609180014');
+  await owner.tap('rq-edit-save');
+  await becomes(() => owner.pictures('pose')).toEqual([12, 24]);
+  await member.tap('rq-type-202609180024-composition');
+  await member.on('rq-name').fill('两个人的春天');
+  await member.tap('rq-edit-save');
+  await becomes(() => member.pictures('pose')).toEqual([12]);
+  expect(await member.pictures('composition')).toEqual([24, 25, 26]);
+
+  await owner.on('rq-pill-all').waitFor();
+  await pullDown(owner.page, 240);
+  await becomes(() => owner.pictures('composition')).toEqual([24, 25, 26]);
+  expect(await owner.on('rq-detail').innerText()).toContain('两个人的春天');
+
+  // The list behind has followed, and a deleted queue is gone for both.
+  await owner.page.keyboard.press('Escape');
+  await becomes(() => owner.on('rq-queue-303').innerText()).toMatch(/两个人的春天\s+6 张/);
+  await owner.tap('rq-queue-303');
+  await owner.tap('rq-edit');
+  await owner.tap('rq-delete');
+  await owner.tap('rq-delete-ok');
+  await owner.on('rq-list').waitFor();
+  await becomes(() => owner.page.getByTestId('rq-queue-303').count()).toBe(0);
+  await pullDown(member.page, 240);
+  await member.page.getByText('这个例图队列不存在，或不再和你共享。').first().waitFor();
+});

@@ -74,8 +74,9 @@ test.each(['shanlan', 'nightbus', 'qingtuan', 'haifeng'])(
     );
     for (const { id } of card.blocks) {
       const parts = items.filter((item) => item.id === String(id));
-      // Each part begins where the one before has ended.
-      expect(parts.map(({ from }) => from)).toEqual([undefined, ...parts.slice(0, -1).map(({ to }) => to)]);
+      // Each part begins where the one before has ended; without a beginning a page shows the whole block.
+      const first = parts.length > 1 ? 0 : undefined;
+      expect(parts.map(({ from }) => from)).toEqual([first, ...parts.slice(0, -1).map(({ to }) => to)]);
       expect(parts.at(-1)?.to).toBeUndefined();
     }
   },

@@ -171,7 +171,9 @@ export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] 
         height += entries[to++]!;
       }
       if (to > from) {
-        put(block, height, { ...(from > 0 && { from }), ...(to < entries.length && { to }) });
+        // Without a beginning all of a block is shown, whatever its end.
+        const isWhole = to - from === entries.length;
+        put(block, height, isWhole ? {} : { from, ...(to < entries.length && { to }) });
         isBare = false;
       }
       if (to < entries.length) open(block, heading !== undefined || to > 0);

@@ -14,9 +14,9 @@ import css from './card-deck.module.css';
 import { pressKey } from './deck-keys.ts';
 import { CardHintPill, CardPageDots } from './deck-signs.tsx';
 import { DeckState, type EachFrame } from './deck-state.ts';
-import { FirstPageEntrance } from './first-page-entrance.tsx';
 import { followDeckDrag } from './follow-deck-drag.ts';
 import { motionOf, placeOf } from './page-motion.ts';
+import { PagedIntroOverlay } from './paged-intro-overlay.tsx';
 
 /** A card made of pages, which a finger turns. */
 export function CardDeck({ card }: { card: CardView }) {
@@ -127,7 +127,7 @@ function DeckPage({ card, deck, index }: DeckPagesProps & { index: number }) {
     return {
       place,
       role: computed(() => place.value.role),
-      view: index === deck.firstIndex ? <FirstPageEntrance card={card}>{drawn}</FirstPageEntrance> : drawn,
+      view: index === deck.firstIndex ? <PagedIntroOverlay card={card}>{drawn}</PagedIntroOverlay> : drawn,
     };
   }, [card, deck, index]);
   useLayoutEffect(

@@ -4,16 +4,16 @@ import { settling } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { cardCanvasHeight, cardLayoutKey } from '../model/read-card.ts';
 import { ThemedCardPage } from '../themes/frame/themed-card-page.tsx';
-import css from './first-page-entrance.module.css';
 import { cardPerspective } from './page-motion.ts';
+import css from './paged-intro-overlay.module.css';
 
-interface FirstPageEntranceProps {
+interface PagedIntroOverlayProps {
   readonly card: CardView;
   readonly children: ComponentChildren;
 }
 
 /** How the page enters that is seen first. */
-export function FirstPageEntrance({ card, children }: FirstPageEntranceProps) {
+export function PagedIntroOverlay({ card, children }: PagedIntroOverlayProps) {
   const look = cardLayoutKey(card);
   if (look === 'ticket') return <RisingPage height={cardCanvasHeight(card)}>{children}</RisingPage>;
   return (

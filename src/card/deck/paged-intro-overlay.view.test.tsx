@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 import { showView } from '../../ui/layers/show-view.ts';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { CardView } from '../model/card-view.ts';
-import { FirstPageEntrance } from './first-page-entrance.tsx';
+import { PagedIntroOverlay } from './paged-intro-overlay.tsx';
 
 /** Shows a page of 402 × 874 that enters, and stops it at any time. */
 function enter(key: string) {
   const place = showView(
     <IntroClockScope lengthMs={2000} onEnd={() => {}}>
       <div style={{ position: 'relative', width: '402px', height: '874px' }}>
-        <FirstPageEntrance card={new CardView({ layout: { key } })}>
+        <PagedIntroOverlay card={new CardView({ layout: { key } })}>
           <p style={{ height: '874px' }}>第一页</p>
-        </FirstPageEntrance>
+        </PagedIntroOverlay>
       </div>
     </IntroClockScope>,
   );

@@ -38,3 +38,26 @@ test('a paused card is closed to others, and its owner reads so beside the open 
   }
   await owner.getByText('你的卡片已暂停，档期暂时不会显示。').waitFor();
 });
+
+test('a card is handed on as a link, and as a code that others scan', async () => {
+  const { openApp } = await startTavlo({ now });
+  const visitor = await openApp({ account: '13800138008', path: linkTo('linxia') });
+  const ways = visitor.locator('[data-testid^="card-share-"]');
+  await visitor.getByTestId('card-share').tap();
+  await visitor.getByTestId('card-share-copy').waitFor();
+  expect(await ways.getByText(/./).allInnerTexts()).toEqual(['复制卡片链接', '分享给朋友', '二维码']);
+  await visitor.getByTestId('card-share-copy').tap();
+  await visitor.getByText('链接已复制').waitFor();
+  const link = await visitor.evaluate(() => navigator.clipboard.readText());
+
+  const owner = await openApp({ path: `?link=${link}` });
+  await owner.getByTestId('card-edit').waitFor();
+  expect(await owner.getByTestId('card-report').count()).toBe(0);
+  await owner.getByTestId('card-back').tap();
+  const tap = (id: string) => owner.getByTestId(id).filter({ visible: true }).first().tap();
+  for (const id of ['top-menu', 'drawer-who', 'profile-scan']) await tap(id);
+  await owner.getByRole('img', { name: '我的卡片二维码' }).waitFor();
+  await tap('my-card-qr-scan');
+  await owner.getByTestId('my-card-qr-page').waitFor({ state: 'detached' });
+  await owner.getByText('扫一扫').filter({ visible: true }).first().waitFor();
+});

@@ -49,11 +49,11 @@ test('a follow changes the buttons, the feed and the counts of both people', asy
     Promise.all(
       ['profile-follow', 'home-follow-1001', 'profile-stat-followers'].map((id) => on(id).textContent()),
     );
-  await expect.poll(shown).toEqual(['关注', '关注', '17粉丝']);
+  await expect.poll(shown).toEqual(['关注', '关注', '18粉丝']);
   await tapInVain(on('profile-follow'), path);
-  await expect.poll(shown).toEqual(['关注', '关注', '17粉丝']);
+  await expect.poll(shown).toEqual(['关注', '关注', '18粉丝']);
   await on('profile-follow').dblclick();
-  await expect.poll(shown).toEqual(['已关注', '已关注', '18粉丝']);
+  await expect.poll(shown).toEqual(['已关注', '已关注', '19粉丝']);
   expect(changes).toEqual([`POST ${path}`, `POST ${path}`]);
 
   await on('tab-following').click();
@@ -64,5 +64,5 @@ test('a follow changes the buttons, the feed and the counts of both people', asy
   const maker = await openApp();
   await maker.getByTestId('top-menu').click();
   await maker.getByTestId('drawer-who').click();
-  await maker.getByTestId('profile-stat-followers').getByText('18').waitFor();
+  await maker.getByTestId('profile-stat-followers').getByText('19').waitFor();
 });

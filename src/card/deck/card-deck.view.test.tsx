@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../net/api-error.ts';
 import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
 import { CardView } from '../model/card-view.ts';
+import { cardLookOf } from '../themes/card-looks.ts';
 import { CardDeck } from './card-deck.tsx';
 import { DeckState } from './deck-state.ts';
 import { followDeckDrag } from './follow-deck-drag.ts';
@@ -11,8 +12,9 @@ import { followDeckDrag } from './follow-deck-drag.ts';
 /** Longer than a page of the card. */
 const long = '花期不等人，所以每年的日历都从二月开始排。'.repeat(90);
 
-function openDeck(layout: JsonObject, titles: readonly string[], [width, height] = [402, 800]) {
+async function openDeck(layout: JsonObject, titles: readonly string[], [width, height] = [402, 800]) {
   const card = new CardView({ layout, pagination: { pages: titles.map((title) => ({ title })) } });
+  await cardLookOf(card).preload();
   const place = showView(
     <div style={{ display: 'flex', width: `${width}px`, height: `${height}px` }}>
       <CardDeck card={card} />
@@ -21,14 +23,14 @@ function openDeck(layout: JsonObject, titles: readonly string[], [width, height]
   return { shown: () => place.querySelector('[data-role="shown"]')?.textContent, place };
 }
 
-test('pages are shown as large as they fit', () => {
-  const { place } = openDeck({}, ['一'], [201, 1000]);
+test('pages are shown as large as they fit', async () => {
+  const { place } = await openDeck({}, ['一'], [201, 1000]);
   const { top, width, height } = place.querySelector('section section')!.getBoundingClientRect();
   expect([top, width, height]).toEqual([(1000 - 437) / 2, 201, 437]);
 });
 
 test('a long page scrolls to its end before it turns, also by keys', async () => {
-  const { shown, place } = openDeck({ axis: 'y', transition: 'pin' }, [long, '二', '三']);
+  const { shown, place } = await openDeck({ axis: 'y', transition: 'pin' }, [long, '二', '三']);
   const column = place.querySelector('[data-column]')!;
   await dragFinger([200, 600], [200, 300]);
   expect(column.scrollTop).toBeGreaterThan(100);
@@ -47,7 +49,7 @@ test('a long page scrolls to its end before it turns, also by keys', async () =>
 });
 
 test('a second finger sends the page back, and the one that stays turns nothing', async () => {
-  const { shown, place } = openDeck({}, ['一', '二']);
+  const { shown, place } = await openDeck({}, ['一', '二']);
   const turned = vi.fn();
   const observer = new MutationObserver(turned);
   observer.observe(place, { subtree: true, attributeFilter: ['data-role'] });

@@ -74,7 +74,8 @@ interface MovingProps extends Pick<EntranceProps, 'class' | 'children'> {
   readonly motion: IntroMotion;
 }
 
-function Entrance({ motion, class: name, children }: MovingProps) {
+/** A part that enters in a way of its own. */
+export function Entrance({ motion, class: name, children }: MovingProps) {
   return (
     <div ref={useIntroMotion(motion)} class={name}>
       {children}

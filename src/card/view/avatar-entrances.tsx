@@ -58,7 +58,7 @@ export function IntroCircleReveal({ card, contentWidth, children }: IntroCircleR
   });
   return (
     <div class={css.frame}>
-      <div ref={circle} class={css.opening}>
+      <div ref={circle} class={css.opening} data-testid="card-opening">
         {children}
       </div>
     </div>

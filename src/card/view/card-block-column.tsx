@@ -1,7 +1,8 @@
+import { useEffect, useMemo, useState } from 'preact/hooks';
+import { whenIdle } from '../../platform/phone-events.ts';
 import { CardBlockView } from '../blocks/card-block-view.tsx';
-import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
-import { rowsOf } from './block-rows.ts';
+import { type BlockRow, rowsOf } from './block-rows.ts';
 import { CardSlideUp } from './card-header-lines.tsx';
 import css from './card-scroll-body.module.css';
 
@@ -10,39 +11,62 @@ interface CardBlockColumnProps {
   readonly isPortfolio: boolean;
   /** In pixels, between blocks in both directions. */
   readonly gap: number;
-  /** Hears where each section begins. */
-  readonly onSection: (section: CardBlock, row: HTMLElement | null) => void;
+}
+
+/** What is seen first is drawn first; the rest of a long card follows, as much at a time. */
+const rowsAtOnce = 8;
+
+/** All blocks of a card, below each other or side by side. */
+export function CardBlockColumn({ card, isPortfolio, gap }: CardBlockColumnProps) {
+  // The same elements each time: what comes later does not draw the first ones again.
+  const rows = useMemo(
+    () =>
+      rowsOf(card.blocks, { isPortfolio }).map((row, index) => (
+        <Row key={index} card={card} row={row} index={index} gap={`${gap}px`} />
+      )),
+    [card, isPortfolio, gap],
+  );
+  const [drawn, setDrawn] = useState(rowsAtOnce);
+  const isComplete = drawn >= rows.length;
+  useEffect(() => {
+    if (isComplete) return;
+    let isWanted = true;
+    void whenIdle().then(() => {
+      if (isWanted) setDrawn(drawn + rowsAtOnce);
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [drawn, isComplete]);
+  return <div class={css.blocks}>{rows.slice(0, drawn)}</div>;
+}
+
+interface RowProps {
+  readonly card: CardView;
+  readonly row: BlockRow;
+  readonly index: number;
+  readonly gap: string;
 }
 
 /** What lies further down is not seen while the card comes in. */
 const rowsThatEnter = 6;
 
-/** All blocks of a card, below each other or side by side. */
-export function CardBlockColumn({ card, isPortfolio, gap, onSection }: CardBlockColumnProps) {
+function Row({ card, row: { cells, isWhole }, index, gap }: RowProps) {
+  const [first] = cells;
+  const views = cells.map((block, place) => (
+    <div key={place}>{block && <CardBlockView card={card} block={block} />}</div>
+  ));
   return (
-    <div class={css.blocks}>
-      {rowsOf(card.blocks, { isPortfolio }).map(({ cells, isWhole }, index) => {
-        const [first] = cells;
-        const views = cells.map((block, at) => (
-          <div key={at} class={css.cell}>
-            {block && <CardBlockView card={card} block={block} />}
-          </div>
-        ));
-        return (
-          <div
-            key={index}
-            class={css.row}
-            style={{ gap: `${gap}px`, marginBottom: `${gap}px` }}
-            ref={isWhole && first?.isSection ? (row) => onSection(first, row) : undefined}
-          >
-            {isWhole && index < rowsThatEnter ? (
-              <CardSlideUp delay={1050 + 45 * index}>{views}</CardSlideUp>
-            ) : (
-              views
-            )}
-          </div>
-        );
-      })}
+    <div
+      class={css.row}
+      style={{ gap, marginBottom: gap }}
+      data-section={isWhole && first?.isSection ? first.id : undefined}
+    >
+      {isWhole && index < rowsThatEnter ? (
+        <CardSlideUp delay={1050 + 45 * index}>{views}</CardSlideUp>
+      ) : (
+        views
+      )}
     </div>
   );
 }

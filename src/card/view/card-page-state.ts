@@ -35,20 +35,20 @@ export class CardPageState extends ScreenState {
   readonly #failure = signal<CardFailure | undefined>(undefined);
   readonly failure: ReadonlySignal<CardFailure | undefined> = this.#failure;
   readonly intro: IntroState;
-  readonly #loadDeck: () => Promise<void>;
+  readonly #loadPages: (card: CardView) => Promise<unknown>;
 
   constructor(
     app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>,
     address: CardAddress,
     intro = new IntroState(app),
-    loadDeck = async () => {},
+    loadPages: (card: CardView) => Promise<unknown> = async () => {},
   ) {
     super();
     this.#app = app;
     this.#api = new CreatorCardApi(app.api);
     this.#address = address;
     this.intro = intro;
-    this.#loadDeck = loadDeck;
+    this.#loadPages = loadPages;
     this.register(intro.end);
     this.register(() => this.#card.peek()?.close());
   }
@@ -78,7 +78,7 @@ export class CardPageState extends ScreenState {
     const { api, lowDataMode } = this.#app;
     await Promise.all([
       platformIcons.loadPlatformIconsOnce(api),
-      isPagedCardLayout(card) && this.#loadDeck(),
+      isPagedCardLayout(card) && this.#loadPages(card),
       !lowDataMode.peek() && cardFonts.ensureFonts(this.#app, fontNeedsOf(card), this.closed),
     ]);
   }

@@ -14,6 +14,7 @@ import { cardBaseColor } from '../model/card-background.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
 import type { CardAddress } from '../service/creator-card-api.ts';
+import { cardLookOf } from '../themes/card-looks.ts';
 import { CardBackgroundLayers } from './card-background-layers.tsx';
 import { CardMotionLayer, MotionBadge } from './card-motion-layer.tsx';
 import css from './card-page.module.css';
@@ -23,6 +24,7 @@ import { CardTopBar } from './card-top-bar.tsx';
 
 // A card that scrolls needs no code of those that turn.
 const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) => module.CardDeck));
+const loadPages = (card: CardView) => Promise.all([CardDeck.preload(), cardLookOf(card).preload()]);
 
 interface CreatorCardPageProps {
   readonly address: CardAddress;
@@ -32,7 +34,7 @@ interface CreatorCardPageProps {
 /** A creator's card as visitors see it, over the whole screen. */
 export function CreatorCardPage({ address, onClose }: CreatorCardPageProps) {
   const app = useAppScope();
-  const state = useLoadedState(() => new CardPageState(app, address, undefined, CardDeck.preload));
+  const state = useLoadedState(() => new CardPageState(app, address, undefined, loadPages));
   const card = state.card.value;
   return card ? <OpenCard state={state} card={card} onClose={onClose} /> : <NoCard state={state} />;
 }

@@ -6,7 +6,7 @@ import { InfoCard } from '../../ui/pages/cards.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import css from './card-render.module.css';
 import { CardRenderState, cardQrOf } from './card-render-state.ts';
-import { RenderedPicture } from './render-save-page.tsx';
+import { RenderedPicture } from './rendered-picture.tsx';
 
 interface CardQrPageProps {
   readonly username: string;

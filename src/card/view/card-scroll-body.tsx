@@ -18,19 +18,16 @@ import { PortfolioHeaderView } from './portfolio-header.tsx';
 export function CardScrollBody({ card }: { card: CardView }) {
   const isPortfolio = cardLayoutKey(card) === 'portfolio';
   const sections = isPortfolio ? card.blocks.filter((block) => block.isSection) : [];
-  const rows = useRef(new Map<number, HTMLElement>());
-  const keepRow = (section: CardBlock, row: HTMLElement | null) => {
-    if (row) rows.current.set(section.id, row);
-  };
-  const scrollToSection = (section: CardBlock) => {
+  const column = useRef<HTMLDivElement>(null);
+  const scrollToSection = ({ id }: CardBlock) => {
     const behavior = asksForLessMotion() ? 'auto' : 'smooth';
-    rows.current.get(section.id)?.scrollIntoView({ block: 'start', behavior });
+    column.current!.querySelector(`[data-section="${id}"]`)?.scrollIntoView({ block: 'start', behavior });
   };
   const width = jsonDoubleOrNull(card.themeMap.content_width) ?? (isPortfolio ? 520 : 460);
   return (
     <IntroCircleReveal card={card} contentWidth={width}>
       <ScrollArea class={css.scroller} testId="card-scroll">
-        <div class={css.column} style={{ maxWidth: `${width}px` }}>
+        <div ref={column} class={css.column} style={{ maxWidth: `${width}px` }}>
           {isPortfolio ? <PortfolioHeaderView card={card} /> : <CardHeaderView card={card} />}
           {sections.length > 0 && (
             <PortfolioSectionTabs card={card} sections={sections} onTap={scrollToSection} />
@@ -39,7 +36,6 @@ export function CardScrollBody({ card }: { card: CardView }) {
             card={card}
             isPortfolio={isPortfolio}
             gap={jsonDoubleOrNull(card.themeMap.block_gap) ?? 12}
-            onSection={keepRow}
           />
           {card.disclaimer && (
             <p class={css.disclaimer} style={smallStyle(card, 11)} data-testid="card-disclaimer">

@@ -2,10 +2,9 @@ import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton } from '../../ui/inputs/buttons.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
-import { MediaImageView } from '../../ui/pictures/images.tsx';
-import type { RenderImage } from '../service/creator-card-api.ts';
 import css from './card-render.module.css';
 import { type CardRender, CardRenderState } from './card-render-state.ts';
+import { RenderedPicture } from './rendered-picture.tsx';
 
 interface RenderSavePageProps {
   readonly title: string;
@@ -40,21 +39,5 @@ export function RenderSavePage({ title, render, onClose }: RenderSavePageProps) 
         ))}
       </MiniAppPageBody>
     </FeaturePage>
-  );
-}
-
-interface RenderedPictureProps {
-  readonly image: RenderImage;
-  readonly label: string;
-  readonly testId?: string;
-}
-
-/** As wide as its place and as high as the picture needs; square where its size is unknown. */
-export function RenderedPicture({ image: { url, width, height }, label, testId }: RenderedPictureProps) {
-  const ratio = width < 1 || height < 1 ? 1 : width / height;
-  return (
-    <div style={{ aspectRatio: ratio }} data-testid={testId}>
-      <MediaImageView link={url} width="100%" height="100%" fit="contain" label={label} priority />
-    </div>
   );
 }

@@ -5,7 +5,7 @@ import { usePageClose } from '../layers/layers.tsx';
 import { OfflineNotice } from './notice-page.tsx';
 import { FeaturePage, LoadErrorView } from './page-frames.tsx';
 
-type LazyView<Props> = ComponentType<Props> & {
+export type LazyView<Props> = ComponentType<Props> & {
   /** Loads the code ahead of the first showing; a failure leaves that to the showing. */
   readonly preload: () => Promise<void>;
   readonly isLoaded: () => boolean;

@@ -30,7 +30,7 @@ interface PageTitles {
 }
 
 /** The section that a page begins with: it stands as the page's heading. */
-export function leadingSection({ card, page }: CardPageProps): PageTitles | undefined {
+export function leadingSection({ card, page }: Pick<CardPageProps, 'card' | 'page'>): PageTitles | undefined {
   const first = page?.items[0];
   const block = first && !page.isContinuation ? card.findBlock(first.id) : undefined;
   if (!block?.isSection) return undefined;

@@ -1,8 +1,6 @@
 import type { CSSProperties } from 'preact';
-import { charactersOf } from '../../../ui/inputs/characters.ts';
+import { isCornerMark, verticalColumnsOf } from './cover-texts.ts';
 import css from './vertical-title-text.module.css';
-
-const perColumn = 15;
 
 interface VerticalTitleTextProps {
   readonly text: string;
@@ -11,15 +9,19 @@ interface VerticalTitleTextProps {
 
 /** A text set from top to bottom, in three columns that follow each other to the left. What is longer ends there. */
 export function VerticalTitleText({ text, style }: VerticalTitleTextProps) {
-  const characters = charactersOf(text);
-  const columns = [0, 1, 2].map((column) =>
-    characters.slice(column * perColumn, (column + 1) * perColumn).join('\n'),
-  );
   return (
     <div style={style}>
       <p class="for-readers">{text}</p>
       <div class={css.columns} aria-hidden="true">
-        {columns.map((column, index) => column !== '' && <span key={index}>{column}</span>)}
+        {verticalColumnsOf(text).map((column, index) => (
+          <span key={index} class={css.column}>
+            {column.map((character, place) => (
+              <span key={place} class={isCornerMark(character) ? css.mark : css.character}>
+                {character}
+              </span>
+            ))}
+          </span>
+        ))}
       </div>
     </div>
   );

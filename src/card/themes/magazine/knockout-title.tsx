@@ -1,12 +1,14 @@
 import { useState } from 'preact/hooks';
-import { cardFontTextStyle } from '../../ui/look/text-styles.ts';
-import { usePictureAddress } from '../../ui/pictures/images.tsx';
-import css from './intro-knockout-title.module.css';
+import { usePictureAddress } from '../../../ui/pictures/images.tsx';
+import css from './masthead.module.css';
+import { titleSize, titleStyle } from './title-style.ts';
 
 /** The size in which the look was drawn. */
 const [canvasWidth, canvasHeight] = [402, 874];
+/** The title's box begins this much above its line. */
+const overhang = 0.2 * titleSize;
 
-interface IntroKnockoutTitleProps {
+interface KnockoutTitleProps {
   readonly text: string;
   readonly pictureLink: string;
   /** Where the title stands on the page that the picture covers. */
@@ -15,7 +17,7 @@ interface IntroKnockoutTitleProps {
 }
 
 /** A title whose letters show the picture behind the page. */
-export function IntroKnockoutTitle({ text, pictureLink, left, top }: IntroKnockoutTitleProps) {
+export function KnockoutTitle({ text, pictureLink, left, top }: KnockoutTitleProps) {
   const address = usePictureAddress(pictureLink);
   const [picture, setPicture] = useState({ width: 0, height: 0 });
   const isLoaded = address !== undefined && picture.width > 0;
@@ -23,19 +25,15 @@ export function IntroKnockoutTitle({ text, pictureLink, left, top }: IntroKnocko
   const scale = Math.max(canvasWidth / width, canvasHeight / height);
   const [shownWidth, shownHeight] = [width * scale, height * scale];
   const x = (canvasWidth - shownWidth) / 2 - left;
-  const y = (canvasHeight - shownHeight) / 2 - top;
+  const y = (canvasHeight - shownHeight) / 2 - top + overhang;
   const paint = isLoaded
     ? `url(${JSON.stringify(address)})`
     : 'linear-gradient(to bottom right, #ff3d7f, #24212a)';
   return (
     <div
-      class={css.title}
+      class={css.knockout}
       style={{
-        ...cardFontTextStyle('transparent', 72, {
-          fonts: ['playfair', 'noto_serif_sc'],
-          letterSpacing: -2,
-          lineHeight: 1,
-        }),
+        ...titleStyle('transparent'),
         backgroundImage: paint,
         backgroundSize: `${shownWidth}px ${shownHeight}px`,
         backgroundPosition: `${x}px ${y}px`,

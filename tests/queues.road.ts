@@ -17,10 +17,10 @@ function hand(page: Page) {
       .evaluateAll((tiles) =>
         tiles.map((tile) => Number(tile.dataset.testid?.slice(-4))).sort((a, b) => a - b),
       );
-  const open = async () => {
+  const open = async (queue = 303) => {
     await on('tab-miniApps').tap();
     await on('more-tile-reference_queues').tap();
-    await on('rq-queue-303').tap();
+    await on(`rq-queue-${queue}`).tap();
     await on('rq-detail').waitFor();
   };
   return { page, on, tap: (id: string) => on(id).tap(), pictures, open };
@@ -61,4 +61,39 @@ test('two people who share a queue see each other’s changes, and lose none of 
   await becomes(() => owner.page.getByTestId('rq-queue-303').count()).toBe(0);
   await pullDown(member.page, 240);
   await member.page.getByText('这个例图队列不存在，或不再和你共享。').first().waitFor();
+});
+
+test('a fan who is let into a queue adds to it, until the owner takes him out again', async () => {
+  const { openApp } = await startTavlo();
+  const owner = hand(await openApp({ width: 360 }));
+  await owner.open(302);
+  await owner.tap('rq-share');
+  await owner.tap('rq-fan-1010');
+  await becomes(() => owner.on('rq-fan-1010').innerText()).toBe('已共享');
+  await owner.page.keyboard.press('Escape');
+  await becomes(() => owner.on('rq-detail').innerText()).toContain('已共享');
+
+  const fan = hand(await openApp({ account: partner, width: 360 }));
+  await fan.open(302);
+  await fan.tap('rq-edit');
+  await fan.tap('rq-add-pose');
+  const tiles = fan.on('rq-picker').locator('[aria-pressed="false"]');
+  await tiles.first().tap();
+  await tiles.first().tap();
+  await fan.tap('rq-picker-add');
+  await becomes(() => fan.pictures('pose')).toHaveLength(2);
+  await pullDown(owner.page, 240);
+  await becomes(() => owner.pictures('pose')).toHaveLength(2);
+  // Back leads past the picker to where the queue was opened.
+  await fan.page.keyboard.press('Escape');
+  await becomes(() => fan.on('rq-queue-302').innerText()).toContain('5 张');
+  await fan.tap('rq-queue-302');
+
+  await owner.tap('rq-share');
+  await owner.tap('rq-fan-1010');
+  await owner.tap('confirm-ok');
+  await becomes(() => owner.on('rq-fan-1010').innerText()).toBe('共享');
+  await fan.on('rq-pill-all').waitFor();
+  await pullDown(fan.page, 240);
+  await fan.page.getByText('这个例图队列不存在，或不再和你共享。').first().waitFor();
 });

@@ -244,6 +244,7 @@ export class TestPhone {
     const text = request.body ? await new Blob([request.body]).text() : '';
     const isJson = request.headers['content-type']?.startsWith('application/json');
     const seen = { ...request, json: isJson ? JSON.parse(text) : undefined };
+    request.signal?.throwIfAborted();
     this.requests.push(seen);
     const cancelled = new Promise<never>((_, reject) => {
       request.signal?.addEventListener('abort', () => reject(request.signal?.reason), { once: true });

@@ -93,6 +93,10 @@ export class AppController {
     await this.runStartupCheck();
   }
 
+  get account(): AccountState['account'] {
+    return this.accounts.account;
+  }
+
   async setLowDataMode(isOn: boolean): Promise<void> {
     await this.deps.secureStorage.write(lowDataKey, isOn ? '1' : '0').catch(() => {
       throw new ApiError(0, 'storage', '没有保存成功，请确认手机还有存储空间。');

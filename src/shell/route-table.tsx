@@ -143,6 +143,15 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       ),
     (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
   ),
+  queuePicker: screen(
+    () =>
+      import('../queues/picker/reference-picker-screen.tsx').then((module) => module.ReferencePickerScreen),
+    (link) => ({
+      queueId: numberAt(link, 2) ?? 0,
+      source: link.segments[4],
+      type: queryText(link, 'reference_type'),
+    }),
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,

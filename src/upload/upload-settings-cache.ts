@@ -122,7 +122,7 @@ export class UploadSettingsCache {
 
 const caches = new WeakMap<ApiClient, UploadSettingsCache>();
 
-type UploadingApp = Pick<AppScope, 'api' | 'deps' | 'session' | 'isGuest' | 'isNativeFeatureOn'>;
+type UploadingApp = Pick<AppScope, 'account' | 'api' | 'deps' | 'session' | 'isGuest' | 'isNativeFeatureOn'>;
 
 /** The one of the app. Once a batch has gone out, it asks again: other drafts are left then. */
 export function uploadSettingsOf(app: UploadingApp): UploadSettingsCache {

@@ -71,6 +71,12 @@ export class PictureZoom {
     this.#place({ ...placement, x: placement.x + x * slideWay, y: placement.y + y * slideWay }, true);
   }
 
+  /** The picture is shown the other way round: what was in view stays in view. */
+  mirror(): void {
+    const placement = this.#placement.peek();
+    this.#placement.value = { ...placement, x: -placement.x };
+  }
+
   reset(): void {
     this.#placement.value = fitted;
     this.#isSliding.value = false;

@@ -12,15 +12,19 @@ interface ViewerPictureProps {
   readonly links: readonly string[];
   /** No better one will join the links. */
   readonly isWhole: boolean;
-  /** Of the picture in view; those beside it have none and load nothing. */
+  /** Of the picture in view; those beside it have none. */
   readonly zoom: PictureZoom | undefined;
+  /** Beside the one in view it gets as good as it will be, rather than stay with what the app has. */
+  readonly loadsAhead?: boolean;
+  readonly isMirrored?: boolean;
   /** Why there is no better one; empty when nothing is known against it. */
   readonly loadError?: string;
   readonly onRetry?: () => void;
 }
 
 /** A picture, and what there is to say while it comes or when it doesn't. */
-export function ViewerPicture({ links, isWhole, zoom, loadError, onRetry }: ViewerPictureProps) {
+export function ViewerPicture(props: ViewerPictureProps) {
+  const { links, isWhole, zoom, loadError, onRetry } = props;
   const [shown, setShown] = useState<string>();
   const [failure, setFailure] = useState<{ readonly retry: () => void }>();
   const hasNone = isWhole && links.length === 0;
@@ -38,12 +42,14 @@ export function ViewerPicture({ links, isWhole, zoom, loadError, onRetry }: View
   return (
     <>
       <Zoomed zoom={zoom}>
-        <SteadyPicture
-          links={links}
-          isResting={!zoom}
-          onShown={setShown}
-          onFailure={(retry) => setFailure({ retry })}
-        />
+        <div class={`${css.picture} ${props.isMirrored ? css.mirrored : ''}`}>
+          <SteadyPicture
+            links={links}
+            isResting={!zoom && !props.loadsAhead}
+            onShown={setShown}
+            onFailure={(retry) => setFailure({ retry })}
+          />
+        </div>
       </Zoomed>
       {zoom && !isThere && (
         <div class={`${css.notice} ${place}`}>

@@ -1,7 +1,6 @@
-import { signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
-import { PictureRow } from '../../artwork/viewer/picture-row.ts';
 import { PictureStage } from '../../artwork/viewer/picture-stage.tsx';
+import { rowOfPictures } from '../../artwork/viewer/row-of-pictures.ts';
 import { ViewerGround } from '../../artwork/viewer/viewer-frame.tsx';
 import { ViewerPicture } from '../../artwork/viewer/viewer-picture.tsx';
 import { TopIconButton } from '../../ui/inputs/buttons.tsx';
@@ -18,7 +17,7 @@ interface PicturePagerProps {
 
 /** A row of pictures on black, each to be swiped to the next and zoomed into. */
 export function FullscreenImagePager({ links, start, onClose }: PicturePagerProps) {
-  const [{ place, row }] = useState(() => rowOf(links.length, start));
+  const [{ place, row }] = useState(() => rowOfPictures(links.length, start, 2.5, 0.8));
   return (
     <ViewerGround colour="#000000" onKey={(key) => row.press(key)}>
       <div class={css.bar}>
@@ -39,19 +38,4 @@ export function FullscreenImagePager({ links, start, onClose }: PicturePagerProp
       </div>
     </ViewerGround>
   );
-}
-
-function rowOf(count: number, start: number) {
-  const place = signal(Math.max(Math.min(start, count - 1), 0));
-  const row = new PictureRow(
-    {
-      has: (step) => place.peek() + step >= 0 && place.peek() + step < count,
-      turn: (step) => {
-        place.value += step;
-      },
-    },
-    2.5,
-    0.8,
-  );
-  return { place, row };
 }

@@ -4,7 +4,7 @@ import type { SearchBarState } from '../../state/search-bar-state.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useBack } from '../../ui/layers/layers.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
-import { FilterDrawer } from '../tag-filter/filter-drawer.tsx';
+import { FilteredScreen } from '../tag-filter/filter-drawer.tsx';
 import { FilterDrawerState } from '../tag-filter/filter-drawer-state.ts';
 import { TagFilterPanel } from '../tag-filter/tag-filter-panel.tsx';
 import css from './example-gallery-screen.module.css';
@@ -26,16 +26,14 @@ export function ExampleGalleryScreen({ query, searchBar }: ExampleGalleryProps) 
   const state = useLoadedState(() => new ExampleGalleryState(app, searchBar, readGalleryLink(query)));
   const [drawer] = useState(() => new FilterDrawerState());
   return (
-    <div class={css.screen}>
-      <div class={css.front} inert={drawer.isOpen.value}>
-        <GalleryList state={state} />
-        <FilterSideTab drawer={drawer} count={state.filter.mostSpecificTags.value.length} />
-        <Suggestions state={state} />
-      </div>
-      <FilterDrawer drawer={drawer}>
-        <Filters state={state} onClose={() => drawer.closeFilterPanel()} />
-      </FilterDrawer>
-    </div>
+    <FilteredScreen
+      drawer={drawer}
+      panel={<Filters state={state} onClose={() => drawer.closeFilterPanel()} />}
+    >
+      <GalleryList state={state} />
+      <FilterSideTab drawer={drawer} count={state.filter.mostSpecificTags.value.length} />
+      <Suggestions state={state} />
+    </FilteredScreen>
   );
 }
 

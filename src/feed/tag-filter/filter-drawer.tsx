@@ -8,9 +8,25 @@ import type { FilterDrawerState } from './filter-drawer-state.ts';
 /** Of the width of the box around it. */
 export const panelShare = 0.86;
 
+interface FilteredScreenProps extends Omit<FilterDrawerProps, 'children'> {
+  readonly panel: ComponentChildren;
+  readonly children: ComponentChildren;
+}
+
+/** A screen with such a panel: while it is open, nothing else there takes part. */
+export const FilteredScreen = ({ panel, children, ...props }: FilteredScreenProps) => (
+  <div class={css.screen}>
+    <div class={css.front} inert={props.drawer.isOpen.value}>
+      {children}
+    </div>
+    <FilterDrawer {...props}>{panel}</FilterDrawer>
+  </div>
+);
+
 interface FilterDrawerProps {
   readonly drawer: FilterDrawerState;
   readonly children: ComponentChildren;
+  readonly dimTestId?: string;
 }
 
 /** Holds the panel with the filters at the left edge of the positioned box around it, over all else there. */
@@ -19,7 +35,7 @@ export function FilterDrawer(props: FilterDrawerProps) {
   return props.drawer.isMounted.value ? <SlidingPanel {...props} /> : null;
 }
 
-function SlidingPanel({ drawer, children }: FilterDrawerProps) {
+function SlidingPanel({ drawer, children, dimTestId = 'filter-dim' }: FilterDrawerProps) {
   const panel = useRef<HTMLDivElement>(null);
   const isOpen = drawer.isOpen.value;
   const progress = drawer.progress.value;
@@ -36,7 +52,7 @@ function SlidingPanel({ drawer, children }: FilterDrawerProps) {
       <div
         class={css.dim}
         style={isDragged ? { opacity: progress } : {}}
-        data-testid="filter-dim"
+        data-testid={dimTestId}
         onClick={close}
       />
       <div

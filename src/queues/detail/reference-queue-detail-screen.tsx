@@ -8,8 +8,11 @@ import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { ReferenceCompareViewer } from '../compare/reference-compare-viewer.tsx';
 import { ReferenceQueueEditor } from '../editor/reference-queue-editor.tsx';
-import { imageIdOf, queuePath, type ReferenceType, typeLooks } from '../queue-items.ts';
+import { showQueueShareSheet } from '../members/queue-share-sheet.tsx';
+import { queuePath, queuesPath, type ReferenceType, typeLooks } from '../queue-items.ts';
+import { tellQueueChanged } from '../queue-news.ts';
 import type { QueueWithItems } from '../queues-api.ts';
 import { SharedBadge } from '../shared-badge.tsx';
 import { TypeChip } from '../type-chip.tsx';
@@ -19,6 +22,10 @@ import css from './reference-queue-detail-screen.module.css';
 
 const play = ['p:M8 5l11 7-11 7z'];
 const addPerson = ['c:10,8,4', 'p:M3 20c.8-3.9 3.6-5.8 7-5.8s6.2 1.9 7 5.8M19 8v6M16 11h6'];
+
+/** Holds the pictures up against the scene, from the one at that place on. */
+const compare = (items: readonly JsonObject[], start: number) =>
+  void pushPage((close) => <ReferenceCompareViewer items={items} start={start} onClose={() => close()} />);
 
 /** One queue with all that can be done with it. */
 export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
@@ -53,7 +60,12 @@ function Queue({ reply: { queue, items }, state }: { reply: QueueWithItems; stat
         <>
           <Pills state={state} />
           {state.shownSections.value.map(({ type, items }) => (
-            <Section key={type} type={type} items={items} />
+            <Section
+              key={type}
+              type={type}
+              items={items}
+              onTap={(item) => compare(state.items.peek(), state.items.peek().indexOf(item))}
+            />
           ))}
         </>
       ) : (
@@ -67,14 +79,22 @@ function Queue({ reply: { queue, items }, state }: { reply: QueueWithItems; stat
 
 function Actions({ queue, state }: { queue: JsonObject; state: QueueDetailState }) {
   const { openRoute } = useAppScope();
+  const shown = state.shownSections.value.flatMap(({ items }) => items);
   const edit = () =>
     void pushPage((close) => (
       <ReferenceQueueEditor queue={queue} items={state.items.peek()} onClose={() => close()} />
     ));
+  const share = async () => {
+    const hasLeft = await showQueueShareSheet(state.queueId);
+    if (!hasLeft) return state.isShown ? state.load() : undefined;
+    // This page is left before it hears that the queue is gone.
+    openRoute(queuesPath, { replace: true });
+    tellQueueChanged(state.queueId);
+  };
   return (
     <ChipWrap>
       <ActionPillButton label="编辑队列" compact icon={icons.edit} testId="rq-edit" onTap={edit} />
-      <ActionPillButton label="共享" compact icon={addPerson} testId="rq-share" />
+      <ActionPillButton label="共享" compact icon={addPerson} testId="rq-share" onTap={() => void share()} />
       <ActionPillButton
         label="生成策划单"
         compact
@@ -82,7 +102,14 @@ function Actions({ queue, state }: { queue: JsonObject; state: QueueDetailState 
         testId="rq-plan"
         onTap={() => openRoute(`${queuePath(state.queueId)}/plan`)}
       />
-      <ActionPillButton label="开始对照" compact primary icon={play} testId="rq-compare" />
+      <ActionPillButton
+        label="开始对照"
+        compact
+        primary
+        icon={play}
+        testId="rq-compare"
+        onTap={shown.length > 0 ? () => compare(shown, 0) : undefined}
+      />
     </ChipWrap>
   );
 }
@@ -110,8 +137,13 @@ function Pills({ state }: { state: QueueDetailState }) {
   );
 }
 
-function Section({ type, items }: { type: ReferenceType; items: readonly JsonObject[] }) {
-  const { openRoute } = useAppScope();
+interface SectionProps {
+  readonly type: ReferenceType;
+  readonly items: readonly JsonObject[];
+  readonly onTap: (item: JsonObject) => void;
+}
+
+function Section({ type, items, onTap }: SectionProps) {
   const { title, colour } = typeLooks[type];
   return (
     <section class={css.section} data-testid={`rq-section-${type}`}>
@@ -119,7 +151,7 @@ function Section({ type, items }: { type: ReferenceType; items: readonly JsonObj
         <span class={css.mark} style={{ background: colour }} />
         {title} · {items.length}
       </h2>
-      <QueueItemGrid items={items} onTap={(index) => openRoute(`/artwork/${imageIdOf(items[index]!)}`)} />
+      <QueueItemGrid items={items} onTap={(index) => onTap(items[index]!)} />
     </section>
   );
 }

@@ -1,14 +1,16 @@
 import { useComputed } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LocalPicture } from '../screen/local-picture.tsx';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './lighting-diagram-card.module.css';
 
-/** The diagram of how a picture was lit, beside it. Of one that only the service has, a sign stands for it. */
+/** The diagram of how a picture was lit, beside it. Until the service has given it, a sign stands for it. */
 export function LightingDiagramCard({ screen, item }: ItemViewProps) {
-  const { actions } = screen;
+  const { actions, queue } = screen;
   const diagram = useComputed(() => item.now.lighting?.picture).value;
+  useEffect(() => queue.loadItemLighting(item), [item, queue]);
   return (
     <figure class={css.card} data-testid="upload-lighting-card">
       <div class={css.diagram}>

@@ -2,6 +2,7 @@ import { useComputed } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { ActionPillButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { SwitchRow } from '../../ui/inputs/switches.tsx';
+import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
 import { isItemInFlight, isRefusedItem } from '../queue/upload-item.ts';
@@ -24,6 +25,7 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
     <div ref={card} class={css.card} data-testid={`upload-item-${item.id}`}>
       {screen.tools.value.isEnabled && <ItemStagePanel screen={screen} item={item} />}
       <ItemStatus screen={screen} item={item} />
+      {!isChangeable && <ErrorSlot message={screen.notice.value} busy={false} testId="upload-notice" />}
       {isChangeable && (
         <>
           <PictureActions screen={screen} item={item} />

@@ -20,7 +20,7 @@ async function openBatch(count: number) {
   await page.viewport(360, 740);
   onTestFinished(() => layers.closeAll());
   const { app, phone } = await testApp(new TestUploadService().answer);
-  await phone.storage.write('tavlo_draft_owner_v1', '1');
+  await phone.storage.write('draft_owner_v1', '1');
   const queue = uploadQueueOf(app);
   queue.prepare(new UploadConfig({ tools: {} }), testTags, true);
   const screen = new BatchUploadState(app, () => {});
@@ -38,7 +38,7 @@ async function openBatch(count: number) {
   );
   const stages = () => new Set(queue.items.value.map(({ now }) => now.errorMessage || now.stage));
   await expect.poll(stages, { timeout: 15_000 }).toEqual(new Set(['ready']));
-  return { queue };
+  return { queue, screen };
 }
 
 test.each([
@@ -54,4 +54,14 @@ test.each([
   await new Promise((done) => setTimeout(done, 100));
   const states = queue.items.value.map(({ id, now }) => `${id} ${now.submitRequested ? 'sent' : now.stage}`);
   expect(states).toEqual(left);
+});
+
+test('in a long row the picture that comes next is in sight', async () => {
+  const { queue, screen } = await openBatch(7);
+  screen.select(queue.items.value[6]);
+  const edges = () => {
+    const { left, right } = on('upload-thumb-6').element().getBoundingClientRect();
+    return left >= 0 && right <= innerWidth;
+  };
+  await expect.poll(edges).toBe(true);
 });

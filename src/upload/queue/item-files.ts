@@ -60,7 +60,8 @@ export class ItemFiles {
     const { queue, session } = this.#work;
     const bytes = await queue.api.fetchDraftLighting(draftId, session.scope);
     const diagram = { picture: new Blob([bytes]), fileName: 'lighting.jpg' };
-    if (item.now.draftId === draftId) item.change({ lighting: diagram });
+    // It may have been removed meanwhile.
+    if (item.now.draftId === draftId && item.now.lightingOnDraft) item.change({ lighting: diagram });
     return diagram;
   }
 

@@ -8,6 +8,7 @@ import {
   isSubmittableItem,
   type UploadItemFields,
   type UploadQueueItem,
+  withoutDraft,
 } from './upload-item.ts';
 import type { UploadWork } from './upload-work.ts';
 
@@ -53,6 +54,11 @@ export abstract class ItemOperations extends QueueState {
     this.scheduleDraftSync(item);
   }
 
+  /** Of a draft that was taken up again only the service has it. */
+  loadItemLighting(item: UploadQueueItem): void {
+    this.work.files.readLighting(item).catch(() => {});
+  }
+
   /** The service forgets it too. */
   async clearItemLighting(item: UploadQueueItem): Promise<void> {
     const { draftId, lightingOnDraft } = item.now;
@@ -75,17 +81,17 @@ export abstract class ItemOperations extends QueueState {
     const blob = await journal.keepFile(item.keptId, picture);
     if (!isReplaceable(item) || !this.holds(item)) return false;
     const { draftId, replacedDraftId } = item.now;
+    this.work.unfinished.giveUpLost(item);
     batch(() => {
       item.setThumbnail(undefined);
       item.setPreview(undefined);
       item.setProgress(0);
       item.change({
         source: { name, size: picture.size, blob, isKept: blob !== picture },
-        draftId: undefined,
+        ...withoutDraft,
         // The former version stays with the service until it has this one.
         replacedDraftId: draftId ?? replacedDraftId,
         draftsBefore: undefined,
-        lightingOnDraft: false,
         stage: 'staging',
         restageOnRetry: false,
         errorMessage: '',

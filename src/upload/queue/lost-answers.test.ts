@@ -59,6 +59,20 @@ test.each([1, 3])('a key that turns out to be used after %s looks makes no secon
   expect([service.works.size, service.drafts.size, files.length]).toEqual([1, 0, looks === 1 ? 1 : 2]);
 });
 
+test('a picture that is removed while nobody knows whether it arrived leaves no draft', async () => {
+  const { queue, service } = await testUploads();
+  let isListed = true;
+  service.trouble = (what) => {
+    if (what === 'POST /api/upload-drafts') isListed = false;
+    return isListed ? undefined : 'lost';
+  };
+  const [item] = await addPhotos(queue, 'a.jpg');
+  expect([item!.now.stage, service.drafts.size]).toEqual(['failed', 1]);
+  service.trouble = () => undefined;
+  queue.removeItem(item!);
+  await until(() => service.drafts.size === 0);
+});
+
 test('what an earlier upload of the same photo has left is not taken for the lost answer', async () => {
   const { queue, service } = await testUploads();
   const [former] = await addPhotos(queue, 'a.jpg');

@@ -93,6 +93,44 @@ test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
   },
 );
 
+test('closed while a trimmed picture was being answered: it is there once, as it was described', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 12);
+  queue.rotateItem(item!, 90);
+  await until(() => item!.now.isDraftSaved);
+  const answer = service.answer;
+  run.phone.service = async (request) => {
+    const reply = await answer(request);
+    return request.method === 'POST' ? new Promise(() => {}) : reply;
+  };
+  await queue.replaceItemImage(item!, testPhoto('a.png', 90).blob, 'a.png');
+  await until(() => service.drafts.size === 2);
+
+  const next = await restart(run);
+  const [resumed, ...others] = await resume(next);
+  expect(others).toEqual([]);
+  expect([...resumed!.tags.ids.value]).toEqual([21, 12]);
+  expect(resumed!.now).toMatchObject({ rotationDegrees: 90, source: { name: 'a.png' } });
+  await until(() => service.drafts.size === 1);
+});
+
+test('a photo whose answer was lost is not offered beside itself while that is still unclear', async () => {
+  const run = await testUploads();
+  run.service.trouble = (what) => {
+    if (what === 'POST /api/upload-drafts') run.service.trouble = () => 'cut';
+    return what === 'POST /api/upload-drafts' ? 'lost' : undefined;
+  };
+  run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => run.service.drafts.size === 1);
+  const next = await restart(run);
+  next.service.trouble = () => 'cut';
+  expect(await resume(next)).toEqual([]);
+  next.service.trouble = () => undefined;
+  expect(namesOf(await resume(next))).toEqual(['a.jpg']);
+});
+
 test('a work that turns out not to be storable after the restart comes back with its photo', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');
@@ -172,6 +210,18 @@ test('the window that is used takes the uploads over; the other one stops and sa
   expect(first.queue.isElsewhere.value).toBe(false);
   expect(namesOf(await resume(second))).toEqual(['a.jpg']);
   expect([first.queue.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
+});
+
+test('photos go out also when what the phone kept can no longer be read', async () => {
+  const journal = new TestJournal();
+  const open = journal.open.bind(journal);
+  journal.open = async (...options) => {
+    const store = await open(...options);
+    return store && { ...store, readAll: () => Promise.reject(new Error('Internal error.')) };
+  };
+  const { queue } = await testUploads({ journal });
+  await addPhotos(queue, 'a.jpg', 'b.jpg');
+  expect([queue.isElsewhere.value, namesOf(queue.items.value)]).toEqual([false, ['a.jpg', 'b.jpg']]);
 });
 
 test('an upload is written down before it is sent, however slow the phone is', async () => {

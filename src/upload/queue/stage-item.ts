@@ -48,7 +48,7 @@ async function isDamaged({ files }: UploadWork, item: UploadQueueItem, file: Blo
 }
 
 async function storeFile(work: UploadWork, item: UploadQueueItem, file: Blob): Promise<StoredDraft> {
-  const { drafts, journal, queue, session } = work;
+  const { drafts, journal, queue, session, unfinished } = work;
   const { draftsBefore } = item.now;
   const lost: LostFile = { name: item.now.source.name, size: file.size, draftsBefore };
   let tries = draftsBefore ? 1 : 0;
@@ -63,8 +63,9 @@ async function storeFile(work: UploadWork, item: UploadQueueItem, file: Blob): P
     tries++;
     return postFile(work, item, file);
   });
-  // An earlier try may have arrived after all, when we had already looked for it.
-  if (tries > 1) void removeOthers(work, lost, draft.draftId);
+  // An earlier try may have arrived after all, when we had already looked for it. The next start looks once more.
+  if (tries > 1 || draftsBefore) unfinished.giveUp(lost);
+  else item.change({ draftsBefore: undefined });
   return draft;
 }
 
@@ -75,11 +76,6 @@ const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
   autoPlace: undefined,
   placeSuggestions: [],
 });
-
-async function removeOthers({ drafts }: UploadWork, lost: LostFile, draftId: string): Promise<void> {
-  const found = await drafts.fetchLost(lost).catch(() => []);
-  for (const other of found) if (other.draftId !== draftId) void drafts.deleteDraftQuietly(other.draftId);
-}
 
 async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
   const { drafts, queue, session } = work;
@@ -107,17 +103,18 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
     draftId,
-    draftsBefore: undefined,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,
-    ...(autoPlace && place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
+    // One that nobody has proposed yet can't be a work's place: it is only offered.
+    ...(autoPlace?.placeId !== undefined &&
+      place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
   });
   if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
   if (isAi) queue.say('检测到 AI 生成标识，已标为 AI 作品');
   if (!autoPlace) return;
   queue.api.ackPlaceSuggestions(draftId, session.scope).catch(() => {});
-  const offered = { ...autoPlace, isNew: false, isOfBatch: true };
+  const offered = { ...autoPlace, isOfBatch: true };
   for (const other of queue.items.peek()) {
     const isOpen = other !== item && !other.now.place && other.now.placeSuggestions.length === 0;
     if (isOpen) other.change({ placeSuggestions: [offered] });

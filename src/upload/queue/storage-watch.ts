@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import { sendLateEdits } from './late-edits.ts';
-import type { UploadQueueItem } from './upload-item.ts';
+import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
@@ -74,8 +74,7 @@ export class StorageWatch {
       errorCode: 'processing_failed',
       errorMessage: `这张图处理失败${code && `（${code}）`}，请重新上传。`,
       restageOnRetry: true,
-      draftId: undefined,
-      lightingOnDraft: false,
+      ...withoutDraft,
       ...queue.newKey(),
     });
     queue.bringBack(item);

@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import { accept, findPublished, wantedWork } from './published-work.ts';
-import type { UploadQueueItem } from './upload-item.ts';
+import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
@@ -31,7 +31,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
     const isDraftLost = lostDraft.test(failure.code);
-    if (isDraftLost) item.change({ draftId: undefined, lightingOnDraft: false });
+    if (isDraftLost) item.change(withoutDraft);
     queue.failItem(item, failure, isDraftLost || failure !== error);
   }
 }

@@ -2,8 +2,8 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import { itemOfDraft } from './new-items.ts';
 import { accept, findPublished } from './published-work.ts';
-import { ignoreMissing } from './stored-drafts.ts';
-import type { UploadQueueItem } from './upload-item.ts';
+import { ignoreMissing, type LostFile } from './stored-drafts.ts';
+import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import type { KeptUpload } from './upload-journal.ts';
 import type { UploadWork } from './upload-work.ts';
 
@@ -16,6 +16,12 @@ interface Offered {
 const draftIdsOf = ({ fields }: KeptUpload) =>
   [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);
 
+const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
+  name,
+  size,
+  draftsBefore: fields.draftsBefore,
+});
+
 /**
  * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
  * takes it up again or throws it away.
@@ -25,6 +31,8 @@ export class UnfinishedUploads {
   /** Nobody knows yet what the service has of these. */
   #unsettled: readonly KeptUpload[] = [];
   #offered: readonly Offered[] = [];
+  /** The service may have drafts of these that nobody wants. */
+  #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
 
@@ -48,7 +56,20 @@ export class UnfinishedUploads {
 
   /** The network is back: what could not be found out is asked for again. */
   async retry(): Promise<void> {
-    if (this.#unsettled.length > 0) await this.settle({ takesOver: false });
+    if (this.#unsettled.length + this.#givenUp.length > 0) await this.settle({ takesOver: false });
+  }
+
+  /** What has come of its tries without our knowing goes, as soon as the service names it. */
+  giveUp(file: LostFile): void {
+    this.#givenUp = [...this.#givenUp, file];
+    const { queue, session } = this.#work;
+    const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
+    session.untilAnswered(() => queue.api.listDrafts(session.scope)).then(drop, () => {});
+  }
+
+  /** The picture is removed, or has become another one, while nobody knows whether it arrived. */
+  giveUpLost({ now: { draftId, draftsBefore, source } }: UploadQueueItem): void {
+    if (!draftId && draftsBefore) this.giveUp({ name: source.name, size: source.size, draftsBefore });
   }
 
   async #settle(takesOver: boolean): Promise<void> {
@@ -60,13 +81,17 @@ export class UnfinishedUploads {
       this.#unsettled = former.uploads;
       for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
-    if (this.#unsettled.length === 0) return;
+    if (this.#unsettled.length + this.#givenUp.length === 0) return;
     const asked = this.#unsettled;
     try {
       const published = await Promise.all(asked.map((kept) => this.#takePublished(kept)));
       const open = asked.filter((_, index) => !published[index]);
       this.#unsettled = open;
-      if (open.length > 0) this.#offer(open, await this.#work.queue.api.listDrafts(session.scope));
+      if (open.length + this.#givenUp.length === 0) return;
+      const listed = await this.#work.queue.api.listDrafts(session.scope);
+      if (session.isOver) return;
+      this.#offer(open, listed);
+      this.#dropOthers([...open.map(fileOf), ...this.#givenUp], listed.entries);
     } catch (error) {
       // They wait for the next time: what may have been published is not offered.
       if (!(error instanceof ApiError) && !session.isOver) throw error;
@@ -91,24 +116,25 @@ export class UnfinishedUploads {
   }
 
   #offer(open: readonly KeptUpload[], { entries, unavailableCount }: DraftsSummary): void {
-    const { drafts, journal, session } = this.#work;
-    if (session.isOver) return;
+    const { drafts, journal } = this.#work;
     const claimed = new Set(open.flatMap(draftIdsOf));
     const offered = open.flatMap((kept): Offered[] => {
-      const { draftId, draftsBefore } = kept.fields;
-      const lost = drafts.findLost({ name: kept.name, size: kept.size, draftsBefore }, entries);
+      const { draftId, replacedDraftId } = kept.fields;
       const draft = draftId
         ? entries.find((one) => one.draftId === draftId)
-        : lost.find((one) => !claimed.has(one.draftId));
+        : drafts.findLost(fileOf(kept), entries).find((one) => !claimed.has(one.draftId));
       if (draft) {
         claimed.add(draft.draftId);
-        const fields = { ...kept.fields, draftId: draft.draftId, draftsBefore: undefined };
+        // The service has the new version: the former one goes.
+        if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
+        const found = { draftId: draft.draftId, draftsBefore: undefined, replacedDraftId: undefined };
+        const fields = { ...kept.fields, ...found };
         return [{ kept: { ...kept, fields }, draft }];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
       if (kept.file && (!draftId || unavailableCount > 0)) {
         const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
-        const again = { ...kept, fields: { ...kept.fields, draftId: undefined, replacedDraftId } };
+        const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
         return [{ kept: again, draft: standInFor(again) }];
       }
       journal.forgetKept(kept.id);
@@ -118,15 +144,32 @@ export class UnfinishedUploads {
     this.#offered = [...this.#offered, ...offered];
   }
 
+  get #knownDraftIds(): readonly string[] {
+    return [...this.#unsettled, ...this.#offered.map(({ kept }) => kept)].flatMap(draftIdsOf);
+  }
+
+  /** Each picture has its draft by now: what else has come of its tries is one too many. */
+  #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
+    const { drafts } = this.#work;
+    const isOnItsWay = (file: LostFile) => this.#work.isOnItsWay(file);
+    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || isOnItsWay(file));
+    const known = this.#knownDraftIds;
+    for (const file of files.filter((one) => !isOnItsWay(one)))
+      for (const { draftId } of drafts.findLost(file, listed))
+        if (!known.includes(draftId)) void drafts.deleteDraftQuietly(draftId);
+  }
+
   /** `listed`: what the service says, be it from a while ago. */
   async pending(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
     await this.settle({ takesOver: true });
     const { drafts, queue } = this.#work;
     const inQueue = queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
-    const known = [...this.#unsettled, ...this.#offered.map(({ kept }) => kept)].flatMap(draftIdsOf);
-    const others = listed.filter(
-      ({ draftId }) => !inQueue.includes(draftId) && !known.includes(draftId) && !drafts.isGone(draftId),
+    // While nobody knows what has come of a try, any draft like it may be that.
+    const unclear = [...this.#unsettled.map(fileOf), ...this.#givenUp].flatMap((file) =>
+      drafts.findLost(file, listed).map(({ draftId }) => draftId),
     );
+    const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
+    const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
     return [...this.#offered.map(({ draft }) => draft), ...others].sort(
       (a, b) => a.queueOrder - b.queueOrder,
     );

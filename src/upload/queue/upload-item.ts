@@ -210,6 +210,9 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   reviewMessage: '',
 };
 
+/** What was saved with the former draft has to be saved with the next one. */
+export const withoutDraft = { draftId: undefined, isDraftSaved: false, lightingOnDraft: false } as const;
+
 /** No retry would help: the service takes no such files, or a part of this one is missing. */
 export const isRefusedItem = ({ errorCode, restageOnRetry }: UploadItemFields) =>
   ['unsupported_type', 'too_large'].includes(errorCode) ||

@@ -68,10 +68,11 @@ export class UploadJournal {
     const loseUnlessOver = () => {
       if (!this.#session.isOver) onLost();
     };
+    let store: OpenJournal | undefined;
     try {
       const name = await account();
       if (this.#session.isOver) return undefined;
-      const store = await journal.open(name, { takesOver, onLost: loseUnlessOver });
+      store = await journal.open(name, { takesOver, onLost: loseUnlessOver });
       if (!store) return undefined;
       const entries = await store.readAll();
       // The app may have ended between a deletion and a last write.
@@ -79,6 +80,8 @@ export class UploadJournal {
       await store.delete([...entries.keys()].filter(isLeft));
       return { store, former: readKept(entries) };
     } catch {
+      // Or the next try would take it over from this very window.
+      store?.close();
       return undefined;
     }
   }

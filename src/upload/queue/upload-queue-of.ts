@@ -8,15 +8,26 @@ import { UploadQueue } from './upload-queue.ts';
 
 const queues = new WeakMap<ApiClient, UploadQueue>();
 
+type UploadingApp = Pick<AppScope, 'account' | 'api' | 'deps' | 'session'>;
+
+/** Whose photos the phone keeps. In another window somebody else may have signed in since: then it keeps none of ours. */
+async function ownerOf({ account, deps }: UploadingApp): Promise<string> {
+  const owner = await draftOwner(deps.secureStorage);
+  const { uid } = account.peek() ?? {};
+  if (uid !== undefined && String(uid) !== owner)
+    throw new Error('This phone keeps the drafts of somebody else.');
+  return owner;
+}
+
 /** The one queue of the app. It lives on while its page is closed. */
-export function uploadQueueOf(app: Pick<AppScope, 'api' | 'deps' | 'session'>): UploadQueue {
+export function uploadQueueOf(app: UploadingApp): UploadQueue {
   const known = queues.get(app.api);
   if (known) return known;
   const { deps, session } = app;
   const queue = new UploadQueue(new UploadApi(app.api, deps.random), {
     phone: deps,
     tokens: app.api.tokens,
-    account: () => draftOwner(deps.secureStorage),
+    account: () => ownerOf(app),
     artworks: new ArtworkApi(app.api),
     makePreview,
   });

@@ -3,7 +3,7 @@ import type { ArtworkApi } from '../../artwork/artwork-api.ts';
 import type { TokenStore } from '../../net/token-store.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import type { UploadApi } from '../upload-api.ts';
-import type { DraftEntry } from '../upload-draft.ts';
+import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import type { MakePreview } from './item-files.ts';
 import { ItemOperations, isReplaceable } from './item-operations.ts';
 import { makeItem, newItem } from './new-items.ts';
@@ -106,7 +106,7 @@ export class UploadQueue extends ItemOperations {
     pieces: readonly IncomingImage[],
   ): Promise<UploadQueueItem[]> {
     if (!this.holds(item) || !isReplaceable(item) || pieces.length === 0) return [];
-    const { files, journal } = this.work;
+    const { files, journal, unfinished } = this.work;
     const parts = pieces.map((piece) => makeItem(this, piece, item));
     for (const part of parts) {
       journal.follow(part, () => this.orderOf(part));
@@ -118,8 +118,10 @@ export class UploadQueue extends ItemOperations {
       return [];
     }
     // Without a copy of every part the whole stays with the service, and is offered again.
-    if (isSafe) parts[0]!.change({ replacedDraftId: item.now.draftId });
+    const { draftId, replacedDraftId } = item.now;
+    if (isSafe) parts[0]!.change({ replacedDraftId: draftId ?? replacedDraftId });
     journal.forget(item);
+    unfinished.giveUpLost(item);
     this.addLightingDiagrams(pieces);
     return this.#insert(parts, item);
   }
@@ -135,6 +137,11 @@ export class UploadQueue extends ItemOperations {
   hasUnfinishedUploads(): Promise<boolean> {
     this.#isElsewhere.value = false;
     return this.work.unfinished.hasAny();
+  }
+
+  /** Fails when it is no longer this user's turn. */
+  listDrafts(): Promise<DraftsSummary> {
+    return this.api.listDrafts(this.work.session.scope);
   }
 
   /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */
@@ -196,9 +203,10 @@ export class UploadQueue extends ItemOperations {
     const first = items.findIndex((item) => removed.includes(item));
     if (first < 0) return;
     this.setItems(items.filter((item) => !removed.includes(item)));
-    const { drafts, journal } = this.work;
+    const { drafts, journal, unfinished } = this.work;
     for (const item of removed) {
       journal.forget(item);
+      unfinished.giveUpLost(item);
       const { draftId, replacedDraftId, stage } = item.now;
       for (const id of [draftId, replacedDraftId])
         if (id && stage !== 'done') void drafts.deleteDraftQuietly(id);

@@ -7,7 +7,7 @@ import { StorageWatch } from './storage-watch.ts';
 import { StoredDrafts } from './stored-drafts.ts';
 import { submitItem } from './submit-item.ts';
 import { UnfinishedUploads } from './unfinished-uploads.ts';
-import type { UploadQueueItem } from './upload-item.ts';
+import type { SourceFile, UploadQueueItem } from './upload-item.ts';
 import { UploadJournal } from './upload-journal.ts';
 import type { UploadQueue, UploadSurroundings } from './upload-queue.ts';
 import { UploadSession } from './upload-session.ts';
@@ -47,7 +47,7 @@ export class UploadWork {
     if (this.session.isOver) return;
     for (const item of this.queue.items.peek()) {
       if (this.#staging.size >= lanes) break;
-      if (item.now.stage === 'staging' && !this.#staging.has(item) && !this.#hasTwinOnItsWay(item))
+      if (item.now.stage === 'staging' && !this.#staging.has(item) && !this.isOnItsWay(item.now.source))
         void this.#stage(item);
     }
     const next = this.queue.items.peek().find(({ now }) => now.stage === 'uploading');
@@ -55,10 +55,8 @@ export class UploadWork {
   }
 
   /** Should an answer get lost, nobody could tell which of two alike the service has. */
-  #hasTwinOnItsWay({ now: { source } }: UploadQueueItem): boolean {
-    return [...this.#staging].some(
-      ({ now }) => now.source.size === source.size && now.source.name === source.name,
-    );
+  isOnItsWay({ name, size }: Pick<SourceFile, 'name' | 'size'>): boolean {
+    return [...this.#staging].some(({ now: { source } }) => source.size === size && source.name === name);
   }
 
   async #stage(item: UploadQueueItem): Promise<void> {

@@ -131,7 +131,9 @@ export class BatchUploadState extends ScreenState {
         (isElsewhere) => isElsewhere && showSnackMessage('上传已转到另一个窗口继续。'),
       ),
     );
-    const mayStart = this.#isQueueEmpty && !this.#isGateClosed && !this.tools.peek().videoEntryOn;
+    // Without a tap no picker opens: there is time then to find out what an earlier run has left.
+    const mayPick = !this.tools.peek().videoEntryOn && this.app.deps.canOpenPicker();
+    const mayStart = this.#isQueueEmpty && !this.#isGateClosed && mayPick;
     this.#isWaiting.value = mayStart;
     // What was left unfinished is offered before new photos: that takes the setup.
     const startsAtOnce = mayStart && (this.#knowsSetup || !(await this.queue.hasUnfinishedUploads()));
@@ -194,6 +196,8 @@ export class BatchUploadState extends ScreenState {
       // Without them nothing is asked before an upload.
       this.#wasAskedForSettings ? this.#preferences : settings.fetchUploadSettings().catch(() => undefined),
     ]);
+    // Somebody else may have signed in since.
+    if (!this.isShown) return;
     if (!this.#wasAskedForSettings) this.#preferences = preferences;
     this.#settings.update({ phoneGate, config, preferences: this.#preferences });
     batch(() => {
@@ -231,7 +235,8 @@ export class BatchUploadState extends ScreenState {
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
     this.#settings.update({ preferences: asked });
     if (!(await showUploadSettingsPrompt(this.app, preferences, this.closed)) || !this.isShown) return;
-    await this.#setupLoad;
+    // Its own last step may be this question.
+    if (!this.#isSetUp) await this.#setupLoad;
     if (!this.isShown) return;
     // What was chosen there is what new pictures start with.
     const config = await fetchUploadConfig(this.queue.api).catch(() => undefined);
@@ -337,6 +342,7 @@ export class BatchUploadState extends ScreenState {
   async offerDrafts({ whileAdding = false } = {}): Promise<void> {
     this.#wereDraftsOffered = true;
     const wasEmpty = this.#isQueueEmpty;
+    let wantsOthers = wasEmpty;
     let status = '';
     while (this.isShown && this.#canResume) {
       this.#isWaiting.value = wasEmpty;
@@ -352,6 +358,7 @@ export class BatchUploadState extends ScreenState {
         status = isUnreadable ? '缓存图片仍然无法读取，请稍后重新检测。' : '';
       } else if (choice === 'discard') {
         status = await this.drafts.discard();
+        wantsOthers = true;
       } else {
         this.#isWaiting.value = false;
         if (!whileAdding && wasEmpty && this.#isQueueEmpty && !this.preparing.isRunning.peek()) this.#leave();
@@ -359,8 +366,8 @@ export class BatchUploadState extends ScreenState {
       }
     }
     this.#isWaiting.value = false;
-    if (this.isShown && !whileAdding && wasEmpty && !this.tools.peek().videoEntryOn)
-      await this.pickImages({ leavesWithNothing: true });
+    if (this.isShown && !whileAdding && wantsOthers && !this.tools.peek().videoEntryOn)
+      await this.pickImages({ leavesWithNothing: wasEmpty });
   }
 
   async #resumeDrafts(): Promise<void> {

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -21,11 +22,16 @@ interface Opening {
   readonly setup?: Record<string, unknown>;
   /** What each dialog, sheet and page is answered, in turn. */
   readonly answers?: readonly unknown[];
+  /** What the service keeps of a draft that an earlier run has left. */
+  readonly unfinished?: Record<string, unknown>;
 }
 
 /** The page over a service that keeps drafts; every question is answered as told. */
-async function openPage({ picked = [], canOpenPicker = true, setup = {}, answers = [] }: Opening = {}) {
+async function openPage(given: Opening = {}) {
+  const { picked = [], canOpenPicker = true, setup = {}, answers = [], unfinished } = given;
   const service = new TestUploadService();
+  if (unfinished)
+    service.drafts.set('d9', { owner: 'Bearer access-first', name: 'old.jpg', size: 5, fields: unfinished });
   const settings: Record<string, unknown> = { config: {}, 'phone-gate': {}, 'upload-settings': {}, ...setup };
   const { app, phone } = await testApp(async (request) => {
     const name = request.url.pathname.split('/').at(-1)!;
@@ -39,7 +45,7 @@ async function openPage({ picked = [], canOpenPicker = true, setup = {}, answers
     pickImages,
   } satisfies Partial<AppDependencies>);
   Object.assign(app, { isNativeFeatureOn: () => true });
-  await phone.storage.write('tavlo_draft_owner_v1', '1');
+  await phone.storage.write('draft_owner_v1', '1');
   const left = [...answers];
   const open = vi.spyOn(layers, 'open').mockImplementation(async () => left.shift() as undefined);
   const leave = vi.fn();
@@ -73,6 +79,16 @@ test('picked pictures wait for a set-up that fails, and come in after "重试"',
   expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
 });
 
+test('they come in too when the first upload asks for its settings only then', async () => {
+  const setup = { config: 'cut', 'upload-settings': { first_prompt_needed: true } };
+  const { page, queue, settings } = await openPage({ picked: [photo('a.jpg')], setup, answers: [{}] });
+  await settled('error', page);
+  settings.config = {};
+  page.retrySetup();
+  await settled('list', page);
+  expect(queue.items.value).toHaveLength(1);
+});
+
 test('what the service has no room for is told, and refused files leave the others alone', async () => {
   const setup = { config: { drafts: { max_per_user: 2 }, files: { suffixes: ['jpg'] } } };
   const { page, queue } = await openPage({ picked: ['a.jpg', 'b.gif', 'c.jpg'].map(photo), setup });
@@ -80,21 +96,34 @@ test('what the service has no room for is told, and refused files leave the othe
   expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
 });
 
-test('unfinished uploads are offered once, and taken up with what was decided about them', async () => {
-  const first = await openPage({
+test('a page that opens without a tap offers unfinished uploads, with what was decided about them', async () => {
+  const { page } = await openPage({
     canOpenPicker: false,
     setup: { config: { tools: { drafts_resume: true } } },
+    unfinished: { rotation_degrees: 90 },
+    answers: ['resume'],
   });
-  await settled('empty', first.page);
-  first.service.drafts.set('d9', {
-    owner: 'Bearer access-first',
-    name: 'old.jpg',
-    size: 5,
-    fields: { rotation_degrees: 90 },
+  await settled('list', page);
+  expect(page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
+});
+
+test('photos that waited for the set-up come in also when the settings are asked for first', async () => {
+  const { open, page, queue, settings } = await openPage({
+    picked: [photo('a.jpg')],
+    setup: { config: 'cut', 'upload-settings': 'cut' },
   });
-  first.open.mockResolvedValueOnce('resume');
-  await first.page.drafts.redetect();
-  await first.page.offerDrafts();
-  await settled('list', first.page);
-  expect(first.page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
+  await settled('error', page);
+  Object.assign(settings, { config: {}, 'upload-settings': { first_prompt_needed: true } });
+  open.mockResolvedValue({ watermark: 'none' });
+  page.retrySetup();
+  await settled('list', page);
+  expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
+});
+
+test('in a window whose user another window has signed out, no photo is kept for the next one', async () => {
+  const { app, phone } = await testApp();
+  Object.assign(app, { account: signal({ uid: 1, displayName: '甲', handle: '' }) });
+  await phone.storage.write('draft_owner_v1', '2');
+  const [kept] = await uploadQueueOf(app).keepFiles([photo('a.jpg')]);
+  expect([kept!.name, await phone.deps.journal.isEmpty('2')]).toEqual(['a.jpg', true]);
 });

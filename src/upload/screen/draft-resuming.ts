@@ -31,7 +31,7 @@ export class DraftResuming {
 
   /** Asks the service again. Whoever is told nothing keeps what stood. */
   async redetect(): Promise<void> {
-    const drafts = await this.#queue.api.listDrafts();
+    const drafts = await this.#queue.listDrafts();
     this.#settings.update({ drafts });
     await this.take(drafts);
   }

@@ -1,4 +1,4 @@
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { isItemInFlight, type UploadQueueItem } from '../queue/upload-item.ts';
@@ -6,10 +6,22 @@ import type { BatchUploadState } from './batch-upload-state.ts';
 import { LocalPicture } from './local-picture.tsx';
 import css from './thumbnail-strip.module.css';
 
-/** All pictures of the batch in a row, and the way to more. */
+/** Between the selected tile and the edge of the screen. */
+const margin = 16;
+
+/** All pictures of the batch in a row, and the way to more. The selected one stays in sight. */
 export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }) {
+  const strip = useRef<HTMLDivElement>(null);
+  const index = screen.selected.index.value;
+  useEffect(() => {
+    const row = strip.current!;
+    const { offsetLeft, offsetWidth } = row.children[index] as HTMLElement;
+    // Along the row alone, and no further than it must: the page stays where it is, and the tile under the finger.
+    const first = offsetLeft + offsetWidth + margin - row.clientWidth;
+    row.scrollLeft = Math.min(Math.max(row.scrollLeft, first), offsetLeft - margin);
+  }, [index]);
   return (
-    <div class={css.strip}>
+    <div ref={strip} class={css.strip}>
       {screen.queue.items.value.map((item, index) => (
         <UploadThumbTile key={item.id} screen={screen} item={item} index={index} />
       ))}

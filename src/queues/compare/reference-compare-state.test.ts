@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { worksOf } from '../../artwork/work-store.ts';
+import { testApp } from '../../test-app.ts';
+import { ReferenceCompareState } from './reference-compare-state.ts';
+
+const diagram = { has_lighting: true, lighting_url: '/diagram' };
+
+test('a diagram belongs to its own picture, the mirror to all', async () => {
+  const { app } = await testApp();
+  const items = [diagram, diagram, { ...diagram, lighting_url: '' }, { lighting_url: '/diagram' }];
+  const state = new ReferenceCompareState(app, items, 0);
+  state.toggleMirror();
+  state.toggleLighting();
+  const seen = [state.showsLighting.value];
+  for (const _ of items) {
+    state.row.press('ArrowRight');
+    seen.push(state.showsLighting.value, state.diagram.value !== '');
+  }
+  expect(seen).toEqual([true, false, true, false, false, false, false, false, false]);
+  expect([state.place.value, state.isMirrored.value]).toEqual([3, true]);
+});
+
+test('an analysis made on the work’s page meanwhile counts, and a like given there stays', async () => {
+  const { app } = await testApp();
+  const state = new ReferenceCompareState(app, [{ image_id: 7, is_liked: false }], 0);
+  expect(state.work.poseGuidance).toBeUndefined();
+  const works = worksOf(app.api);
+  const work = works.ofId('7');
+  await works.changing(work, async () => work.react({ liked: true }));
+  works.put({ image_id: 7, pose: { summary: '转身' } }, works.asking, { isDetail: true });
+  expect([state.work, state.work.poseGuidance?.summary, state.work.liked.value]).toEqual([
+    work,
+    '转身',
+    true,
+  ]);
+});
+
+test('a zoomed picture is mirrored where it is looked at, and a diagram never', async () => {
+  const { app } = await testApp();
+  const state = new ReferenceCompareState(app, [diagram], 0);
+  const { zoom } = state.row;
+  zoom.layOut({ width: 100, height: 100 });
+  zoom.zoomBy(2, { x: 0, y: 0 });
+  state.toggleMirror();
+  expect(zoom.placement.value).toEqual({ scale: 2, x: -50, y: 50 });
+  state.toggleLighting();
+  zoom.zoomBy(2, { x: 0, y: 0 });
+  state.toggleMirror();
+  expect(zoom.placement.value).toEqual({ scale: 2, x: 50, y: 50 });
+});

@@ -1,0 +1,80 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { rowOfPictures } from '../../artwork/viewer/row-of-pictures.ts';
+import { worksOf } from '../../artwork/work-store.ts';
+import type { Work } from '../../images/work.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+
+type CompareApp = Pick<AppScope, 'api' | 'openPath' | 'isNativeFeatureOn'>;
+
+const largestScale = 4;
+
+/** The pictures of a queue one by one, as they are held up against the scene. */
+export class ReferenceCompareState extends ScreenState {
+  readonly #app: CompareApp;
+  readonly items: readonly JsonObject[];
+  readonly #pictures: ReturnType<typeof rowOfPictures>;
+  readonly #isMirrored = signal(false);
+  /** Stays so from picture to picture. */
+  readonly isMirrored: ReadonlySignal<boolean> = this.#isMirrored;
+  readonly #showsLighting = signal(false);
+  /** In place of the picture in view. */
+  readonly showsLighting: ReadonlySignal<boolean> = this.#showsLighting;
+  /** The lighting diagram of the picture in view; empty when it has none. */
+  readonly diagram = computed(() => {
+    const { has_lighting, lighting_url } = this.items[this.place.value] ?? {};
+    return has_lighting === true ? textOrEmpty(lighting_url) : '';
+  });
+
+  constructor(app: CompareApp, items: readonly JsonObject[], start: number) {
+    super();
+    this.#app = app;
+    this.items = items;
+    this.#pictures = rowOfPictures(items.length, start, largestScale);
+    // A diagram belongs to its own picture.
+    this.register(
+      this.place.subscribe(() => {
+        this.#showsLighting.value = false;
+      }),
+    );
+  }
+
+  get row() {
+    return this.#pictures.row;
+  }
+
+  get place() {
+    return this.#pictures.place;
+  }
+
+  toggleMirror(): void {
+    if (!this.#showsLighting.peek()) this.row.zoom.mirror();
+    this.#isMirrored.value = !this.#isMirrored.peek();
+  }
+
+  toggleLighting(): void {
+    this.row.zoom.reset();
+    this.#showsLighting.value = !this.#showsLighting.peek();
+  }
+
+  /** The picture in view, with what its own page may have told of it since the queue was loaded. */
+  get work(): Work {
+    const works = worksOf(this.#app.api);
+    return works.put(this.items[this.place.peek()] ?? {}, { ...works.asking, moment: 0 });
+  }
+
+  /** An analysis is made on the work's own page, where its price is told. */
+  async offerAnalysis(work: Work): Promise<void> {
+    const isWanted = await showConfirmDialog({
+      title: '动作分析',
+      message: '这张图还没有动作分析。到作品详情里生成（会按积分规则扣积分）？',
+      confirmLabel: '去详情',
+      confirmTestId: 'rq-pose-detail',
+    });
+    if (isWanted && this.isShown) openArtworkFromList(this.#app, [work], 0);
+  }
+}

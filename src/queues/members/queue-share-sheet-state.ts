@@ -1,0 +1,138 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { onMembershipChange } from '../../billing/on-membership-change.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { PageState } from '../../state/page-state.ts';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { QueuesApi } from '../queues-api.ts';
+
+export const userIdOf = (user: JsonObject): number | undefined => jsonIntOrNull(user.user_id);
+export const nameOf = (user: JsonObject): string =>
+  textOrEmpty(user.display_name) || textOrEmpty(user.username);
+
+/** Whom the service has found for a text; all fans for an empty one. */
+interface FoundFans {
+  readonly search: string;
+  readonly fans: readonly JsonObject[];
+}
+
+type ShareSheetScope = Pick<AppScope, 'account' | 'api' | 'billingAccount' | 'handleApiErrorWithRecovery'>;
+
+const searchPauseMs = 220;
+
+/** Who uses a queue together. Its owner chooses them among his fans; everybody else may leave. */
+export class QueueShareSheetState extends PageState<JsonObject> {
+  readonly #queueId: number;
+  readonly #api: QueuesApi;
+  readonly #account: ShareSheetScope['account'];
+  readonly #newest = signal<JsonObject>({});
+  /** The service's last word on the members, by a load or by the answer to a change. */
+  readonly members = computed(() => this.reply.value && this.#newest.value);
+  readonly #found = signal<FoundFans | undefined>(undefined);
+  readonly found: ReadonlySignal<FoundFans | undefined> = this.#found;
+  readonly #changing = signal<number | undefined>(undefined);
+  /** Who is being added or removed. */
+  readonly changing = computed(() => (this.busy.value ? this.#changing.value : undefined));
+  readonly keyword = signal('');
+  #timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** Members who follow the owner no longer stand before the fans: they can be removed like these. */
+  readonly listed = computed((): readonly JsonObject[] => {
+    const { search, fans } = this.#found.value ?? { search: '', fans: [] };
+    if (search) return fans;
+    const ids = new Set(fans.map(userIdOf));
+    const others = asJsonMapList(this.members.value?.members).filter((user) => !ids.has(userIdOf(user)));
+    return [...others.map((user) => ({ ...user, shared: true })), ...fans];
+  });
+
+  constructor(app: ShareSheetScope, queueId: number) {
+    super(handleMiniAppApiError(app));
+    this.#queueId = queueId;
+    this.#api = new QueuesApi(app.api);
+    this.#account = app.account;
+    this.register(onMembershipChange(app.billingAccount, () => void this.load()));
+    this.register(() => clearTimeout(this.#timer));
+  }
+
+  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchQueueMembers(this.#queueId, signal);
+  }
+
+  protected override accept(members: JsonObject): void {
+    this.#newest.value = members;
+    if (members.role === 'owner') void this.loadFans();
+  }
+
+  isMe(user: JsonObject): boolean {
+    const id = userIdOf(user);
+    return id !== undefined && id === this.#account.value?.uid;
+  }
+
+  onSearchChanged(text: string): void {
+    this.keyword.value = text;
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => void this.loadFans(), searchPauseMs);
+  }
+
+  async loadFans(): Promise<void> {
+    const search = this.keyword.peek().trim();
+    try {
+      const fans = await this.newest('fans', (signal) =>
+        this.#api.fetchQueueFans(this.#queueId, search, signal),
+      );
+      if (fans) this.#found.value = { search, fans };
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      this.showError(error.message);
+    }
+  }
+
+  /** Shares the queue with somebody, or no longer. */
+  async toggleFanShare(user: JsonObject): Promise<void> {
+    const userId = userIdOf(user);
+    if (userId === undefined || this.busy.peek()) return;
+    this.showError('');
+    const isShared = user.shared === true;
+    if (isShared && !(await this.#confirmRemoval(user))) return;
+    this.#changing.value = userId;
+    await this.#change(async () => {
+      this.#newest.value = isShared
+        ? await this.#api.removeQueueMember(this.#queueId, userId)
+        : await this.#api.addQueueMember(this.#queueId, userId);
+      await this.loadFans();
+    });
+  }
+
+  #confirmRemoval(user: JsonObject): Promise<boolean> {
+    return showConfirmDialog({
+      message: `不再共享给 ${nameOf(user)}？对方将无法再查看和编辑这个队列。`,
+      confirmLabel: '确定',
+    });
+  }
+
+  /** True when the user has left the queue. */
+  async leaveQueue(): Promise<boolean> {
+    const userId = this.#account.peek()?.uid;
+    if (userId === undefined || this.busy.peek()) return false;
+    const isMeant = await showConfirmDialog({
+      message: '退出这个共享队列？退出后将无法再查看它。',
+      confirmLabel: '退出共享',
+      danger: true,
+      confirmTestId: 'rq-leave-ok',
+    });
+    if (!isMeant) return false;
+    return this.#change(async () => {
+      await this.#api.removeQueueMember(this.#queueId, userId);
+    });
+  }
+
+  #change(change: () => Promise<void>): Promise<boolean> {
+    return this.run(change, (error) => {
+      // It may have been done all the same.
+      if (error.isOutage) void this.follow();
+      return this.recover(error);
+    });
+  }
+}

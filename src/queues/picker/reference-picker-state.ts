@@ -1,0 +1,181 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { onMembershipChange } from '../../billing/on-membership-change.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
+import { anyWorks, newSeed, toQueryParams } from '../../feed/feed-query.ts';
+import { FilterDrawerState } from '../../feed/tag-filter/filter-drawer-state.ts';
+import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { PageState } from '../../state/page-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { imageIdOf, queuePath, type ReferenceType } from '../queue-items.ts';
+import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
+import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
+import { PickerList } from './picker-list.ts';
+
+/** Where the pictures come from. */
+export type PickerSource = 'search' | 'favorites' | 'works';
+
+type PickerScope = Pick<
+  AppScope,
+  'api' | 'billingAccount' | 'deps' | 'handleApiErrorWithRecovery' | 'openRoute'
+>;
+
+/** Such a picture is in the queue already. */
+export const isInQueue = (item: JsonObject): boolean => item.in_queue === true;
+
+/** Chooses pictures for a queue. Picks stay whatever is looked at next. */
+export class ReferencePickerState extends PageState<QueueWithItems> {
+  readonly #queueId: number;
+  readonly #app: PickerScope;
+  readonly #api: QueuesApi;
+  readonly #source = signal<PickerSource>('search');
+  readonly source: ReadonlySignal<PickerSource> = this.#source;
+  readonly type = signal<ReferenceType>('pose');
+  readonly #list = signal(this.#newList());
+  /** Another one for each choice of source and filter, so that nothing of the former can get into it. */
+  readonly list: ReadonlySignal<PickerList> = this.#list;
+  readonly #picks = signal<ReadonlyMap<string, number>>(new Map());
+  /** Each picked picture with its number. */
+  readonly picks: ReadonlySignal<ReadonlyMap<string, number>> = this.#picks;
+  readonly #room = signal<number | undefined>(undefined);
+  /** How many more pictures the queue takes beside the picks, when the service says so. */
+  readonly room = computed(() => {
+    const room = this.#room.value;
+    return room === undefined ? undefined : Math.max(room - this.#picks.value.size, 0);
+  });
+  readonly #isAdded = signal(false);
+  readonly canAdd = computed(() => this.#picks.value.size > 0 && !this.#isAdded.value);
+  #wasLost = false;
+
+  readonly filter: TagFilterState;
+  readonly drawer = new FilterDrawerState();
+  readonly lighting = signal(false);
+  #seed: number;
+
+  constructor(app: PickerScope, queueId: number, source: PickerSource, type: ReferenceType) {
+    super(handleMiniAppApiError(app));
+    this.#queueId = queueId;
+    this.#app = app;
+    this.#api = new QueuesApi(app.api);
+    this.#source.value = source;
+    this.type.value = type;
+    this.#seed = newSeed(app.deps.random);
+    this.filter = new TagFilterState(app, [], '/mini-apps');
+    this.register(() => this.filter.close());
+    this.register(() => this.#list.peek().close());
+    this.register(onMembershipChange(app.billingAccount, () => void this.showChosen()));
+    this.register(onQueueChanged((id) => void (id === queueId && this.follow()), this));
+    this.register(this.#followDrawer());
+  }
+
+  /** What was chosen in the panel counts once it has closed, however that came about. */
+  #followDrawer(): () => void {
+    let wasOpen = false;
+    return this.drawer.isOpen.subscribe((isOpen) => {
+      if (wasOpen && !isOpen) void this.showChosen();
+      wasOpen = isOpen;
+    });
+  }
+
+  protected fetch(signal: AbortSignal): Promise<QueueWithItems> {
+    return this.#api.fetchReferenceQueue(this.#queueId, signal);
+  }
+
+  protected override accept(): void {
+    void this.showChosen();
+  }
+
+  #newList(): PickerList {
+    return new PickerList({
+      recover: (error) => this.recover(error),
+      fetch: async (query, cursor, signal) => {
+        const asked = { ...query, ...(cursor && { cursor }) };
+        const page = await this.#api.fetchPickerPage(this.#queueId, asked, signal);
+        if (!signal.aborted) this.#room.value = jsonIntOrNull(asJsonMap(page.queue).remaining);
+        const next = page.has_more === true ? textOrEmpty(page.next_cursor) : '';
+        return { items: asJsonMapList(page.items), next: next || undefined };
+      },
+    });
+  }
+
+  #replaceList(): PickerList {
+    this.#list.peek().close();
+    this.#list.value = this.#newList();
+    return this.#list.peek();
+  }
+
+  #query(source: PickerSource): Record<string, string> {
+    const query = { source, lang: 'zh' };
+    if (source !== 'search' || !this.filter.tree.peek()) return query;
+    const tags = this.filter.splitForQuery();
+    const search = { ...anyWorks, ...tags, seed: this.#seed, lighting: this.lighting.peek() };
+    return { ...query, ...toQueryParams(search, false) };
+  }
+
+  /** The first page of what is chosen now. */
+  async showChosen(): Promise<void> {
+    const source = this.#source.peek();
+    // A search without the catalogue still finds something.
+    if (source === 'search') await this.filter.ready();
+    if (!this.isShown || source !== this.#source.peek()) return;
+    const query = this.#query(source);
+    const held = this.#list.peek();
+    const isSame = JSON.stringify(query) === JSON.stringify(held.query.peek());
+    await (isSame ? held : this.#replaceList()).load(query);
+  }
+
+  chooseSource(source: PickerSource): void {
+    if (source === this.#source.peek()) return;
+    this.#source.value = source;
+    this.#replaceList();
+    void this.showChosen();
+  }
+
+  /** The panel's own button also mixes the pictures anew. */
+  closeFilter(): void {
+    this.#seed = newSeed(this.#app.deps.random);
+    this.drawer.closeFilterPanel();
+  }
+
+  togglePick(item: JsonObject): void {
+    if (isInQueue(item)) return;
+    const id = imageIdOf(item);
+    const picked = [...this.#picks.peek().keys()];
+    const isPicked = this.#picks.peek().has(id);
+    if (!isPicked && this.room.peek() === 0) {
+      showSnackMessage('已到这个队列的上限，先取消几张再选。');
+      return;
+    }
+    const next = isPicked ? picked.filter((one) => one !== id) : [...picked, id];
+    this.#picks.value = new Map(next.map((one, index) => [one, index + 1]));
+  }
+
+  async confirmAdd(): Promise<void> {
+    if (!this.canAdd.peek()) return;
+    const ids = [...this.#picks.peek().keys()];
+    const isDone = await this.run(async () => {
+      const { added, skipped } = await this.#add(ids);
+      this.#isAdded.value = true;
+      tellQueueChanged(this.#queueId, this);
+      showSnackMessage(
+        skipped > 0
+          ? `已加入 ${added} 张；${skipped} 张已下架或不可用，已跳过。`
+          : `已加入 ${added} 张图片。`,
+      );
+    }, this.recover);
+    if (isDone) this.#app.openRoute(queuePath(this.#queueId), { replace: true });
+  }
+
+  async #add(ids: readonly string[]): Promise<{ added: number; skipped: number }> {
+    try {
+      const reply = await this.#api.addQueueItems(this.#queueId, ids, this.type.peek());
+      // Those that came in with a try whose answer was lost count too.
+      return this.#wasLost ? { ...reply, added: ids.length - reply.skipped } : reply;
+    } catch (error) {
+      if (error instanceof ApiError && error.isOutage) this.#wasLost = true;
+      throw error;
+    }
+  }
+}

@@ -40,7 +40,8 @@ test('works on the start page take hearts, change with those one follows, and ar
       return element.scrollHeight;
     });
   await expect.poll(length, patience).toBeGreaterThan(12_000);
-  const tile = tilesOf('recommended').last();
+  // More works may still come in under it.
+  const tile = on((await tilesOf('recommended').last().getAttribute('data-testid'))!);
   await tile.scrollIntoViewIfNeeded();
   const place = await top();
   await tile.tap();

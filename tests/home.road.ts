@@ -34,18 +34,20 @@ test('works on the start page take hearts, change with those one follows, and ar
   await on(`tile-like-${newest}`).and(page.getByLabel('取消点赞')).waitFor();
 
   await on('home-shelf-recommended').tap();
-  const shown = async () => {
-    await list.evaluate((element) => element.scrollTo(0, element.scrollHeight));
-    return tilesOf('recommended').count();
-  };
-  await expect.poll(shown, patience).toBeGreaterThan(60);
-  const tile = tilesOf('recommended').nth(50);
+  const length = () =>
+    list.evaluate((element) => {
+      element.scrollTo(0, element.scrollHeight);
+      return element.scrollHeight;
+    });
+  await expect.poll(length, patience).toBeGreaterThan(12_000);
+  // More works may still come in under it.
+  const tile = on((await tilesOf('recommended').last().getAttribute('data-testid'))!);
   await tile.scrollIntoViewIfNeeded();
   const place = await top();
   await tile.tap();
   await on('detail-close').tap();
   await list.waitFor();
-  expect([await top(), (await idsOf('recommended')).length > 60]).toEqual([place, true]);
+  expect(await top()).toBe(place);
 });
 
 test('without a network the start page stays as it is and says so', async () => {

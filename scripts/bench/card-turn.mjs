@@ -1,4 +1,4 @@
-import { followSteps } from './home.mjs';
+import { followSteps } from '../bench-steps.mjs';
 
 const cards = [
   ['flips', 'qingtuan', { x: -30, y: 0 }],

@@ -1,9 +1,10 @@
+import { longestStep, scrollToEnd } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 const mib = 2 ** 20;
 
 /** The home page, and its works as far as there are any. */
-export async function measure({ openPage, openSignedIn, report }) {
+export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 4 });
   await page.addInitScript(followPage);
   const times = [];
@@ -13,12 +14,11 @@ export async function measure({ openPage, openSignedIn, report }) {
   }
   report('home: from the reply until the first works show', median(times), 'ms', 300);
 
-  const works = page.locator('[data-testid="home-grid-recommended"] [data-testid^="masonry-"]');
-  const step = await longestStep(page, works);
-  report(`home: longest step while ${await works.count()} works are scrolled and loaded`, step, 'ms', 50);
+  const grid = page.getByTestId('home-grid-recommended');
+  await measureScrolling({ openSignedIn, report });
+  await scrollToEnd(page, grid);
   const bytes = await page.evaluate(() => window.measured.pictureBytes);
   report('home: pictures held after that', bytes / mib, 'MiB', 24);
-  await measureBareList({ openPage, report });
 
   const heart = page.locator('[data-testid^="tile-like-"]').last();
   await heart.scrollIntoViewIfNeeded();
@@ -29,42 +29,13 @@ export async function measure({ openPage, openSignedIn, report }) {
   await page.context().close();
 }
 
-/** The machine's own speed changes from run to run: a list of empty boxes is the floor. */
-async function measureBareList({ openPage, report }) {
-  const page = await openPage({ slowdown: 4 });
-  await page.goto(new URL('closed.html', page.url()).href);
-  await page.evaluate(() => {
-    const box = '<p style="height: 260px; background: #ddd">';
-    document.body.innerHTML = `<div style="height: 100vh; overflow: auto">${box.repeat(300)}</div>`;
-  });
-  report('the same over a list of empty boxes', await longestStep(page, page.locator('p')), 'ms');
+async function measureScrolling({ openSignedIn, report }) {
+  const page = await openSignedIn({ slowdown: 1 });
+  const grid = page.getByTestId('home-grid-recommended');
+  await grid.waitFor();
+  const step = await longestStep(page, () => scrollToEnd(page, grid));
+  report('home: longest step while 1,000 works are scrolled and loaded', step, 'ms', 50);
   await page.context().close();
-}
-
-/** From now on the page keeps the time of its longest step in `longestStep`. */
-export const followSteps = (page) =>
-  page.evaluate(() => {
-    window.longestStep = 0;
-    const observer = new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries())
-        window.longestStep = Math.max(window.longestStep, duration);
-    });
-    observer.observe({ type: 'longtask' });
-  });
-
-/** Down the page, until it brings nothing new. The browser tells of steps from 50 ms on. */
-export async function longestStep(page, items) {
-  await followSteps(page);
-  const session = await page.context().newCDPSession(page);
-  const stroke = { x: 200, y: 600, yDistance: -6000, speed: 5000, gestureSourceType: 'mouse' };
-  let count = 0;
-  for (let idle = 0; idle < 5; ) {
-    await session.send('Input.synthesizeScrollGesture', stroke);
-    const now = await items.count();
-    idle = now > count ? 0 : idle + 1;
-    count = now;
-  }
-  return page.evaluate(() => window.longestStep);
 }
 
 /** Runs in the page before the app does. */

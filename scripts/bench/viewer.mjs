@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { longestStep, watchMemory } from '../bench-steps.mjs';
 
 /** Only one picture was taken there: all works with this tag have an original of 48 megapixels. */
 const scene = '影棚';
@@ -80,62 +80,4 @@ async function drag(session, { x, y }, way, steps = 30) {
     await touch(session, 'touchMove', { x: x - way / 2 + (way * step) / steps, y });
   }
   await touch(session, 'touchEnd');
-}
-
-/**
- * The longest that the page's own thread is kept by one task, in milliseconds of a processor four times as slow. It
- * counts processor time: how busy the machine is plays a small part, and waiting for it none.
- */
-async function longestStep(page, action) {
-  const browser = page.context().browser();
-  await browser.startTracing(page, { categories: ['toplevel', 'mojom'] });
-  await action();
-  const { traceEvents: events } = JSON.parse((await browser.stopTracing()).toString());
-  const threadOf = ({ pid, tid }) => `${pid}/${tid}`;
-  const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
-  const tasks = events.filter(({ name, tdur }) => name === 'ThreadControllerImpl::RunTask' && tdur > 0);
-  // Commands of this measurement reach the page in tasks of their own.
-  const commands = events.filter((event) => JSON.stringify(event.args).includes('blink.mojom.DevTools'));
-  const isCommand = (task) =>
-    commands.some(
-      (one) => threadOf(one) === threadOf(task) && one.ts >= task.ts && one.ts <= task.ts + task.dur,
-    );
-  const own = tasks.filter(
-    (task) => pages.some((one) => threadOf(one) === threadOf(task)) && !isCommand(task),
-  );
-  return (Math.max(...own.map(({ tdur }) => tdur)) / 1000) * 4;
-}
-
-/** What all processes of the browser hold together, in megabytes, looked at ten times a second. */
-async function watchMemory(page) {
-  const session = await page.context().browser().newBrowserCDPSession();
-  const look = async () => {
-    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-    return processInfo.reduce((sum, { id }) => sum + sizeOf(id), 0) / 1024;
-  };
-  let now = await look();
-  let most = now;
-  const timer = setInterval(async () => {
-    now = await look().catch(() => now);
-    most = Math.max(most, now);
-  }, 100);
-  /** Without the drawn pictures that a phone takes back when others need the room. */
-  const held = async () => {
-    const own = await page.context().newCDPSession(page);
-    await own.send('HeapProfiler.collectGarbage');
-    await own.send('Memory.simulatePressureNotification', { level: 'critical' });
-    await page.waitForTimeout(2000);
-    most = 0;
-    return now;
-  };
-  return { held, most: () => most, stop: () => clearInterval(timer) };
-}
-
-/** Of one process, in kilobytes; its share of what several use counts. */
-function sizeOf(process) {
-  try {
-    return Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${process}/smaps_rollup`, 'utf8'))?.[1] ?? 0);
-  } catch {
-    return 0;
-  }
 }

@@ -40,7 +40,7 @@ export function ImageCardGrid({ works, onOpen, testId = 'card-grid', ...marks }:
 
 function TilePicture({ work, width, height }: { work: Work; width: number; height: number }) {
   if (!work.takenDown.value)
-    return <WorkImageView work={work} purpose="card" width={width} height={height} deferred />;
+    return <WorkImageView work={work} purpose="card" width={width} height={height} />;
   return (
     <span class={css.takenDown} data-testid={`takedown-${work.imageId}`}>
       <span class={css.pill}>已下架</span>

@@ -29,7 +29,7 @@ test('further tiles move none that are there, and blocks hold all their tiles', 
   const places = placeTiles(ratios, 2, 360);
   expect(placeTiles(ratios.slice(0, 40), 2, 360)).toEqual(places.slice(0, 40));
   const blocks = blocksOf(places);
-  expect(blocks.map(({ first }) => first)).toEqual([0, 24, 48]);
+  expect(blocks.map(({ first }) => first)).toEqual([0, 12, 24, 36, 48]);
   for (const { top, height, places: tiles } of blocks) {
     for (const tile of tiles) {
       expect(tile.top).toBeGreaterThanOrEqual(top);

@@ -1,5 +1,5 @@
 const gap = 8;
-const tilesInBlock = 24;
+const tilesInBlock = 12;
 
 /** Width by height of a tile: what is unknown or extreme still gives one that can be tapped. */
 export const tileRatio = (ratio: number | undefined): number =>

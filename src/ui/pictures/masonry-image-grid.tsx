@@ -4,6 +4,10 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { scrollerOf } from '../touch/scroller-of.ts';
 import { blocksOf, placeTiles, type TileBlock, type TilePlace, tileRatio } from './masonry-columns.ts';
 import css from './masonry-image-grid.module.css';
+import { useIsNear } from './near-viewport-gate.tsx';
+
+/** Tiles stand before their pictures are wanted. */
+const blockMargin = 3000;
 
 interface MasonryImageGridProps<Item> {
   readonly items: readonly Item[];
@@ -76,38 +80,54 @@ interface BlockProps<Item> {
   readonly latest: RefObject<MasonryImageGridProps<Item>>;
 }
 
+/** Far from the screen it is a mere place: what the browser has to keep does not grow with the list. */
 function Block<Item>({ block, items, latest }: BlockProps<Item>) {
+  const box = useRef<HTMLDivElement>(null);
+  const isNear = useIsNear(box, { margin: blockMargin, isNearAtFirst: true });
   return (
-    <div class={css.block} style={{ top: `${block.top}px`, height: `${block.height}px` }}>
-      {items.map((item, index) => {
-        const { left, top, width, height } = block.places[index]!;
-        const place = block.first + index;
-        const { idOf, isPickedOf, labelOf, overlay, picture } = latest.current!;
-        return (
-          <div
-            key={place}
-            class={css.tile}
-            style={{
-              left: `${left}px`,
-              top: `${top - block.top}px`,
-              width: `${width}px`,
-              height: `${height}px`,
-            }}
-          >
-            <button
-              type="button"
-              class={css.open}
-              aria-label={labelOf?.(item) || '查看例图'}
-              aria-pressed={isPickedOf?.(item)}
-              data-testid={`masonry-${idOf(item)}`}
-              onClick={() => latest.current!.onTap(item, place)}
-            >
-              {picture(item, block.places[index]!)}
-            </button>
-            {overlay?.(item, place)}
-          </div>
-        );
-      })}
+    <div ref={box} class={css.block} style={{ top: `${block.top}px`, height: `${block.height}px` }}>
+      {isNear &&
+        items.map((item, index) => {
+          const place = block.first + index;
+          const { top } = block.places[index]!;
+          const room = { ...block.places[index]!, top: top - block.top };
+          return <Tile key={place} item={item} place={place} room={room} latest={latest} />;
+        })}
+    </div>
+  );
+}
+
+interface TileProps<Item> {
+  readonly item: Item;
+  readonly place: number;
+  /** Within its block. */
+  readonly room: TilePlace;
+  readonly latest: RefObject<MasonryImageGridProps<Item>>;
+}
+
+/** Its picture and marks come once it is near. */
+function Tile<Item>({ item, place, room, latest }: TileProps<Item>) {
+  const tile = useRef<HTMLDivElement>(null);
+  const isNear = useIsNear(tile);
+  const { idOf, isPickedOf, labelOf, overlay, picture } = latest.current!;
+  const { left, top, width, height } = room;
+  return (
+    <div
+      ref={tile}
+      class={css.tile}
+      style={{ left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` }}
+    >
+      <button
+        type="button"
+        class={css.open}
+        aria-label={labelOf?.(item) || '查看例图'}
+        aria-pressed={isPickedOf?.(item)}
+        data-testid={`masonry-${idOf(item)}`}
+        onClick={() => latest.current!.onTap(item, place)}
+      >
+        {isNear && picture(item, room)}
+      </button>
+      {isNear && overlay?.(item, place)}
     </div>
   );
 }

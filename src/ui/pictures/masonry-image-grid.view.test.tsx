@@ -2,9 +2,10 @@ import { type Signal, signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { showView } from '../layers/show-view.ts';
 import { MasonryImageGrid } from './masonry-image-grid.tsx';
-import { NearViewportGate } from './near-viewport-gate.tsx';
 
 const ratioOf = (id: number) => [1.4, 0.6, 0.8, 2, 0.75][id % 5];
+/** Pictures come into tiles that stand already. */
+const picturesCome = () => new Promise((done) => setTimeout(done, 150));
 const numbers = (count: number, from = 0) => Array.from({ length: count }, (_, index) => index + from);
 
 /** A long list inside a page that scrolls. */
@@ -15,32 +16,35 @@ async function showGrid(items: Signal<number[]>, onTap: (id: number) => void = (
       <div style={{ height: '120px' }} />
       <MasonryImageGrid
         items={items.value}
-        idOf={String}
+        idOf={(id) => {
+          drawn(id);
+          return String(id);
+        }}
         ratioOf={ratioOf}
         columns={2}
         onTap={onTap}
-        picture={(id) => {
-          drawn(id);
-          return <NearViewportGate>{(isNear) => (isNear ? <i data-picture={id} /> : null)}</NearViewportGate>;
-        }}
+        picture={(id) => <i data-picture={id} />}
       />
     </div>
   );
   const view = showView(<Page />);
   const scroller = view.querySelector('#scroller')!;
-  const tile = (id: number) => view.querySelector<HTMLElement>(`[data-testid="masonry-${id}"]`)!;
+  const findTile = (id: number) => view.querySelector<HTMLElement>(`[data-testid="masonry-${id}"]`);
+  const tile = (id: number) => findTile(id)!;
   await vi.waitFor(() => expect(drawn).toHaveBeenCalled());
-  return { view, scroller, tile, drawn };
+  return { view, scroller, tile, findTile, drawn };
 }
 
 test('a further page draws only its own tiles, and each tap reaches the tile under it', async () => {
   const items = signal(numbers(30));
   const tapped: number[] = [];
   const { drawn, scroller, tile } = await showGrid(items, (id) => tapped.push(id));
-  expect(drawn).toHaveBeenCalledTimes(30);
+  await picturesCome();
+  drawn.mockClear();
   items.value = numbers(48);
+  await vi.waitFor(() => expect(drawn).toHaveBeenCalledWith(47));
   // The second block has grown, the first stays as it was.
-  await vi.waitFor(() => expect(drawn).toHaveBeenCalledTimes(30 + 24));
+  expect(Math.min(...drawn.mock.calls.flat())).toBe(24);
   // Where one block ends and the next begins, their boxes lie over each other.
   for (const id of numbers(8, 20)) {
     scroller.scrollTop += tile(id).getBoundingClientRect().top - 300;
@@ -57,27 +61,33 @@ test('a further page draws only its own tiles, and each tap reaches the tile und
 
 test('what is looked at stays in its place when a tile far above it goes', async () => {
   const items = signal(numbers(200));
-  const { scroller, tile, view } = await showGrid(items);
+  const { scroller, tile, findTile } = await showGrid(items);
   scroller.scrollTop = 9000;
-  const box = scroller.getBoundingClientRect();
-  const seen = numbers(200).find((id) => tile(id).getBoundingClientRect().bottom > box.top + 1)!;
+  await vi.waitFor(() => expect(findTile(3)).toBeNull());
+  const { top: edge } = scroller.getBoundingClientRect();
+  const seen = numbers(200).find((id) => (findTile(id)?.getBoundingClientRect().bottom ?? 0) > edge + 1)!;
   const { top } = tile(seen).getBoundingClientRect();
+  const { scrollHeight } = scroller;
   items.value = items.value.filter((id) => id !== 3);
-  await vi.waitFor(() => expect(view.querySelector('[data-testid="masonry-3"]')).toBeNull());
+  await vi.waitFor(() => expect(scroller.scrollHeight).not.toBe(scrollHeight));
   expect(Math.abs(tile(seen).getBoundingClientRect().top - top)).toBeLessThan(2);
 });
 
-test('only what is near the screen holds its picture, and keeps it behind another screen', async () => {
-  const { scroller, view } = await showGrid(signal(numbers(300)));
+test('only what is near the screen is drawn, with its picture, and stays so behind another screen', async () => {
+  const { scroller, view, findTile } = await showGrid(signal(numbers(300)));
   const held = () =>
     [...view.querySelectorAll<HTMLElement>('[data-picture]')].map((one) => Number(one.dataset.picture));
   await vi.waitFor(() => expect(held()).toContain(0));
   expect(held().length).toBeLessThan(40);
   scroller.scrollTop = 20_000;
-  await vi.waitFor(() => expect(held()).not.toContain(0));
+  await vi.waitFor(() => expect(findTile(0)).toBeNull());
+  await vi.waitFor(() => expect(held().length).toBeGreaterThan(3));
+  await picturesCome();
   const before = held();
-  expect(before.length).toBeGreaterThan(3);
   view.style.contentVisibility = 'hidden';
   await new Promise((done) => setTimeout(done, 200));
   expect(held()).toEqual(before);
+  view.style.contentVisibility = '';
+  scroller.scrollTop = 0;
+  await vi.waitFor(() => expect(held()).toContain(0));
 });

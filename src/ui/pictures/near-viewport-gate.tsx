@@ -1,28 +1,34 @@
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, RefObject } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { scrollerOf } from '../touch/scroller-of.ts';
 import { isLowData } from './images.tsx';
 import css from './near-viewport-gate.module.css';
 
 type Hear = (isNear: boolean) => void;
 
-/** One observer for each margin serves all gates. */
-const observers = new Map<number, IntersectionObserver>();
+/** Of each scroller, one observer for each margin serves all gates. */
+const observers = new WeakMap<Element, Map<number, IntersectionObserver>>();
 const gates = new WeakMap<Element, Hear>();
 
-function observerWith(margin: number): IntersectionObserver {
-  const known = observers.get(margin);
-  if (known) return known;
+function hear(entries: IntersectionObserverEntry[]): void {
+  for (const { target, isIntersecting } of entries) {
+    // Behind another screen nothing is seen, yet all stays as it was: coming back must not flash.
+    if (isIntersecting || target.checkVisibility()) gates.get(target)?.(isIntersecting);
+  }
+}
+
+/** A margin reaches beyond the scroller that it is measured from: what clips it further out would cut it off. */
+function observerFor(element: HTMLElement, margin: number): IntersectionObserver {
+  const scroller = scrollerOf(element);
+  const known = observers.get(scroller) ?? new Map<number, IntersectionObserver>();
+  observers.set(scroller, known);
+  // Where nothing scrolls, the window counts.
+  const root = scroller === element ? null : scroller;
   const around = `${margin}px`;
-  const hear = (entries: IntersectionObserverEntry[]) => {
-    for (const { target, isIntersecting } of entries) {
-      // Behind another screen nothing is seen, yet all stays as it was: coming back must not flash.
-      if (isIntersecting || target.checkVisibility()) gates.get(target)?.(isIntersecting);
-    }
-  };
-  // A scroller inside the page needs its own margin.
-  const options = { rootMargin: around, scrollMargin: around } as IntersectionObserverInit;
-  const observer = new IntersectionObserver(hear, options);
-  observers.set(margin, observer);
+  // A scroller within that one needs its own margin.
+  const options = { root, rootMargin: around, scrollMargin: around } as IntersectionObserverInit;
+  const observer = known.get(margin) ?? new IntersectionObserver(hear, options);
+  known.set(margin, observer);
   return observer;
 }
 
@@ -36,18 +42,31 @@ interface NearViewportGateProps {
  */
 export function NearViewportGate({ children }: NearViewportGateProps) {
   const gate = useRef<HTMLSpanElement>(null);
-  const [isNear, setNear] = useState(false);
-  const margin = isLowData() ? 120 : 500;
-  useLayoutEffect(() => {
-    const element = gate.current!;
-    const observer = observerWith(margin);
-    gates.set(element, setNear);
-    observer.observe(element);
-    return () => observer.unobserve(element);
-  }, [margin]);
+  const isNear = useIsNear(gate);
   return (
     <span ref={gate} class={css.gate}>
       {children(isNear)}
     </span>
   );
+}
+
+interface NearOptions {
+  /** How many pixels around the screen count as near. */
+  readonly margin?: number;
+  /** Taken for near until the browser has looked. */
+  readonly isNearAtFirst?: boolean;
+}
+
+/** The same for an element that stands already. */
+export function useIsNear(element: RefObject<HTMLElement | null>, options: NearOptions = {}): boolean {
+  const [isNear, setNear] = useState(options.isNearAtFirst ?? false);
+  const margin = options.margin ?? (isLowData() ? 120 : 500);
+  useLayoutEffect(() => {
+    const gate = element.current!;
+    const observer = observerFor(gate, margin);
+    gates.set(gate, setNear);
+    observer.observe(gate);
+    return () => observer.unobserve(gate);
+  }, [element, margin]);
+  return isNear;
 }

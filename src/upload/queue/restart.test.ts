@@ -163,6 +163,22 @@ test('a work that turns out not to be storable after the restart comes back with
   await until(() => next.queue.items.value[0]!.now.stage === 'done');
 });
 
+test('a photo that only the service had is kept before it is published, however often that takes', async () => {
+  const { queue, service } = await testUploads();
+  await addPhotos(queue, 'a.jpg');
+  const run = await testUploads({ service });
+  const [item] = await resume(run);
+  run.queue.toggleItemTag(item!, 11);
+  let left = 2;
+  service.trouble = (what) => (what.endsWith('/file') && left-- > 0 ? 'cut' : undefined);
+  service.storageStatus = { status: 'failed' };
+  run.queue.requestSubmitAll();
+  await until(() => item!.now.errorCode === 'processing_failed');
+  service.storageStatus = { status: 'ready' };
+  run.queue.retryItem(item!);
+  await until(() => item!.now.stage === 'done');
+});
+
 test('a work that was being stored is followed to its end, and stays as it is', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');

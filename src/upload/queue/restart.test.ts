@@ -131,6 +131,22 @@ test('a photo whose answer was lost is not offered beside itself while that is s
   expect(namesOf(await resume(next))).toEqual(['a.jpg']);
 });
 
+test.each([
+  ['can not be read by the service any more: it is stored anew', 409, ['a.jpg']],
+  ['was published from another phone: it stays so', 404, []],
+])('a draft that is no longer listed %s', async (_, status, offered) => {
+  const run = await testUploads();
+  await addPhotos(run.queue, 'a.jpg');
+  run.service.drafts.clear();
+  const next = await restart(run);
+  const refusal = { status, json: { ok: false, code: 'refused', message: '不行' } };
+  next.service.trouble = (what) => {
+    if (what === 'GET /api/upload-drafts') return { json: { ok: true, items: [], unavailable_count: 1 } };
+    return what.endsWith('/file') ? refusal : undefined;
+  };
+  expect(namesOf(await resume(next))).toEqual(offered);
+});
+
 test('a work that turns out not to be storable after the restart comes back with its photo', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');
@@ -145,6 +161,22 @@ test('a work that turns out not to be storable after the restart comes back with
   next.service.storageStatus = { status: 'ready' };
   next.queue.retryItem(next.queue.items.value[0]!);
   await until(() => next.queue.items.value[0]!.now.stage === 'done');
+});
+
+test('a photo that only the service had is kept before it is published, however often that takes', async () => {
+  const { queue, service } = await testUploads();
+  await addPhotos(queue, 'a.jpg');
+  const run = await testUploads({ service });
+  const [item] = await resume(run);
+  run.queue.toggleItemTag(item!, 11);
+  let left = 2;
+  service.trouble = (what) => (what.endsWith('/file') && left-- > 0 ? 'cut' : undefined);
+  service.storageStatus = { status: 'failed' };
+  run.queue.requestSubmitAll();
+  await until(() => item!.now.errorCode === 'processing_failed');
+  service.storageStatus = { status: 'ready' };
+  run.queue.retryItem(item!);
+  await until(() => item!.now.stage === 'done');
 });
 
 test('a work that was being stored is followed to its end, and stays as it is', async () => {

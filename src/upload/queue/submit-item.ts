@@ -1,7 +1,7 @@
 import { ApiError } from '../../net/api-error.ts';
 import { accept, findPublished, wantedWork } from './published-work.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { unreadableFile } from './upload-session.ts';
+import { isUnanswered, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
@@ -9,9 +9,14 @@ const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
 /** Publishes a picture. Its key is written down first: whatever comes between, it becomes one work. */
 export async function submitItem(work: UploadWork, item: UploadQueueItem): Promise<void> {
   const { files, journal, queue, session } = work;
+  /** What can't be read at all doesn't keep the draft from being published. */
+  const keep = (read: () => Promise<unknown>) =>
+    session.untilAnswered(read).catch((error: unknown) => {
+      if (session.isOver || isUnanswered(error)) throw error;
+    });
   try {
     // The draft goes with its files. Should the work not be stored, the picture has to come from here.
-    await Promise.allSettled([files.readFile(item), files.readLighting(item)]);
+    await Promise.all([keep(() => files.readFile(item)), keep(() => files.readLighting(item))]);
     const reply = await session.untilAnswered(async () => {
       const published = await findPublished(work, item);
       if (published) return published;

@@ -5,6 +5,7 @@ import { accept, findPublished } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import type { KeptUpload } from './upload-journal.ts';
+import { isUnanswered } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /** A picture that waits to be taken up. `draft` stands in where the service has none of it. */
@@ -89,8 +90,9 @@ export class UnfinishedUploads {
       this.#unsettled = open;
       if (open.length + this.#givenUp.length === 0) return;
       const listed = await this.#work.queue.api.listDrafts(session.scope);
+      const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
-      this.#offer(open, listed);
+      this.#offer(open, listed.entries, unreadable);
       this.#dropOthers([...open.map(fileOf), ...this.#givenUp], listed.entries);
     } catch (error) {
       // They wait for the next time: what may have been published is not offered.
@@ -115,7 +117,26 @@ export class UnfinishedUploads {
     return true;
   }
 
-  #offer(open: readonly KeptUpload[], { entries, unavailableCount }: DraftsSummary): void {
+  /** Of drafts whose file it can't read, the service tells only the number: one that it doesn't list may be gone too. */
+  async #findUnreadable(open: readonly KeptUpload[], { entries, unavailableCount }: DraftsSummary) {
+    const found = new Set<string>();
+    if (unavailableCount === 0) return found;
+    const { queue, session } = this.#work;
+    const listed = entries.map(({ draftId }) => draftId);
+    for (const { fields, file } of open) {
+      const { draftId } = fields;
+      if (!file || !draftId || listed.includes(draftId)) continue;
+      try {
+        await queue.api.fetchDraftFile(draftId, session.scope);
+      } catch (error) {
+        if (!(error instanceof ApiError) || isUnanswered(error)) throw error;
+        if (error.status !== 404) found.add(draftId);
+      }
+    }
+    return found;
+  }
+
+  #offer(open: readonly KeptUpload[], entries: readonly DraftEntry[], unreadable: ReadonlySet<string>): void {
     const { drafts, journal } = this.#work;
     const claimed = new Set(open.flatMap(draftIdsOf));
     const offered = open.flatMap((kept): Offered[] => {
@@ -132,7 +153,7 @@ export class UnfinishedUploads {
         return [{ kept: { ...kept, fields }, draft }];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
-      if (kept.file && (!draftId || unavailableCount > 0)) {
+      if (kept.file && (!draftId || unreadable.has(draftId))) {
         const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
         const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
         return [{ kept: again, draft: standInFor(again) }];

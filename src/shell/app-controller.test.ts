@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
+import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
 import { AppController } from './app-controller.ts';
 
 const bootstrap = (features = {}): TestAnswer => ({ json: { ok: true, features } });
@@ -132,6 +133,19 @@ test('a link from outside waits until it can be opened; a newer version is offer
     '/u/alice?f=direct',
     undefined,
   ]);
+});
+
+test('an app that the phone ended under the picker for uploads starts with their page', async () => {
+  const { controller, phone } = app(() => bootstrap(), { signedIn: true });
+  let kept = '';
+  const pickImages = async () => {
+    kept = phone.keptLink;
+    return [];
+  };
+  await pickGalleryImages({ deps: { ...phone.deps, pickImages } }, undefined);
+  controller.handleIncomingLink(kept);
+  await controller.start();
+  expect(controller.takePendingPath()).toBe('/upload');
 });
 
 test('a link from outside is kept over what the service asks for first, reloads and an ended session', async () => {

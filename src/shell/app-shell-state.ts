@@ -86,8 +86,10 @@ export class AppShellState extends ScreenState implements PathOpener {
       this.web.close();
     });
     const path = controller.takePendingPath();
-    this.navigation.start(path ?? '/');
-    if (path) this.#openLinkAfter(path);
+    const opensOverStart = path !== undefined && this.#isAction(path);
+    this.navigation.start(opensOverStart ? '/' : (path ?? '/'));
+    if (opensOverStart) this.open(path);
+    else if (path) this.#openLinkAfter(path);
     this.#loadUser();
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);
@@ -185,11 +187,15 @@ export class AppShellState extends ScreenState implements PathOpener {
   open(path: string, options?: OpenRouteOptions): void {
     const valid = validateInAppPath(path);
     if (!valid) return;
-    const { path: action } = parseRouteLink(valid);
     // Where the app has a page of its own for it, the service's must not open instead.
-    if (action === '/upload') void this.actions.upload(valid);
-    else if (action === '/settings') void this.actions.openSettings(valid);
-    else this.navigation.open(valid, options);
+    if (!this.#isAction(valid)) this.navigation.open(valid, options);
+    else if (parseRouteLink(valid).path === '/upload') void this.actions.upload(valid);
+    else void this.actions.openSettings(valid);
+  }
+
+  /** Those open a page over whatever screen shows. */
+  #isAction(path: string): boolean {
+    return ['/upload', '/settings'].includes(parseRouteLink(path).path);
   }
 
   async selectTab(tab: MainTab): Promise<void> {

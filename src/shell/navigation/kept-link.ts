@@ -4,6 +4,10 @@ import { parseIncomingLink } from './incoming-link.ts';
 /** With all its waits, no page takes longer to open. */
 const longestOpeningMs = 120_000;
 
+/** From other apps come whole addresses; a bare path is where this one wants to go on after its picker. */
+const pathOf = (link: string, service: AppDependencies['service']) =>
+  link === '/upload' ? link : parseIncomingLink(link, service);
+
 /**
  * The link that another app handed over, kept until its page has opened: over a sign-in, what the service
  * asks for first, and an app that is loaded anew.
@@ -19,7 +23,7 @@ export class KeptLink {
 
   /** A later link takes the place of an earlier one; false for one that leads nowhere in the app. */
   keep(link: string): boolean {
-    if (!parseIncomingLink(link, this.#deps.service)) return false;
+    if (!pathOf(link, this.#deps.service)) return false;
     this.#link = link;
     this.#deps.incomingLinks.keep(link);
     return true;
@@ -32,7 +36,7 @@ export class KeptLink {
     this.#link = '';
     this.#opened = { link, at: this.#deps.clock.elapsed() };
     this.#deps.incomingLinks.keep('');
-    return parseIncomingLink(link, this.#deps.service);
+    return pathOf(link, this.#deps.service);
   }
 
   /** The page that was just being opened was the first to hear of the end, and has not come. */

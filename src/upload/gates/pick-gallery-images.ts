@@ -9,7 +9,7 @@ export async function pickGalleryImages(
   { deps }: Pick<AppScope, 'deps'>,
   largest: number | undefined,
 ): Promise<readonly PickedImage[]> {
-  deps.incomingLinks.keep(new URL('/upload', deps.service.primary).href);
+  deps.incomingLinks.keep('/upload');
   try {
     return await deps.pickImages({ fromCamera: false, multiple: largest !== 1 });
   } finally {

@@ -66,6 +66,8 @@ export class BatchUploadState extends ScreenState {
   #wereDraftsOffered = false;
   #wantsDrafts = false;
   #isHandlingGate = false;
+  /** The browser would open a second picker behind the first. */
+  #isPicking = false;
   /** Picked while the page could not take them yet. */
   #waitingFiles: readonly PickedImage[] = [];
 
@@ -256,11 +258,15 @@ export class BatchUploadState extends ScreenState {
   async pickImages({ leavesWithNothing = false } = {}): Promise<void> {
     if (this.#room <= 0) return showSnackMessage(`一次最多上传 ${this.#limit} 张，请先上传或移出一些。`);
     // The browser opens a picker only in answer to a tap: without one, the page offers its button.
-    if (!this.app.deps.canOpenPicker()) return;
+    if (!this.app.deps.canOpenPicker() || this.#isPicking) return;
     const before = this.#isWaiting.peek();
     this.#isWaiting.value = before || leavesWithNothing;
     try {
-      const files = await pickGalleryImages(this.app, Number.isFinite(this.#room) ? this.#room : undefined);
+      this.#isPicking = true;
+      const room = Number.isFinite(this.#room) ? this.#room : undefined;
+      const files = await pickGalleryImages(this.app, room).finally(() => {
+        this.#isPicking = false;
+      });
       // The phone may take its files back at any time.
       const kept = await this.queue.keepFiles(files);
       if (!this.isShown) return this.queue.dropFiles(kept);

@@ -64,6 +64,14 @@ test('an empty page opens the picker; who picks nothing is back where they came 
   expect([pickImages.mock.calls.length, leave.mock.calls.length]).toEqual([1, 1]);
 });
 
+test('a double tap opens one picker', async () => {
+  const { opening, page, pickImages } = await openPage();
+  await opening;
+  pickImages.mockClear();
+  await Promise.all([page.pickImages(), page.pickImages()]);
+  expect(pickImages).toHaveBeenCalledOnce();
+});
+
 test('where no picker opens by itself, the page offers its button', async () => {
   const { leave, page, pickImages } = await openPage({ canOpenPicker: false });
   await settled('empty', page);

@@ -4,8 +4,9 @@ import { textOrEmpty } from '../../net/json.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { imageIdOf } from '../queue-items.ts';
+import type { PickedPictures } from './picked-pictures.ts';
 import css from './picker-tile.module.css';
-import { isInQueue, type ReferencePickerState } from './reference-picker-state.ts';
+import { isInQueue } from './reference-picker-state.ts';
 
 export function PickerPicture({ item: { thumb_url, image_url } }: { item: JsonObject }) {
   const link = textOrEmpty(thumb_url) || textOrEmpty(image_url);
@@ -18,14 +19,15 @@ export function PickerPicture({ item: { thumb_url, image_url } }: { item: JsonOb
 
 interface PickerMarkProps {
   readonly item: JsonObject;
-  readonly picks: ReferencePickerState['picks'];
+  readonly picks: PickedPictures;
 }
 
 /** The picture's number among the picks, or that it needs none. */
 export function PickerMark({ item, picks }: PickerMarkProps) {
   const id = imageIdOf(item);
-  // Of its own: a pick draws no other tile again than those with a new number.
-  const number = useComputed(() => picks.value.get(id)).value;
+  // Handed on as signals: a pick that changes the numbers of hundreds draws no tile again.
+  const number = picks.numberOf(id);
+  const look = useComputed(() => `${css.pick} ${number.value ? css.picked : ''}`);
   if (isInQueue(item))
     return (
       <span class={css.veil}>
@@ -33,7 +35,7 @@ export function PickerMark({ item, picks }: PickerMarkProps) {
       </span>
     );
   return (
-    <span class={`${css.pick} ${number ? css.picked : ''}`} data-testid={`rq-pick-${id}`} aria-hidden="true">
+    <span class={look} data-testid={`rq-pick-${id}`} aria-hidden="true">
       {number}
     </span>
   );

@@ -93,14 +93,10 @@ function Filters({ state }: { state: ReferencePickerState }) {
 }
 
 function Choice({ state, reply }: { state: ReferencePickerState; reply: QueueWithItems }) {
-  const room = state.room.value;
   const chosen = state.filter.selectedTagIds.value.size;
   return (
     <>
-      <p class={css.queue}>
-        添加到 {textOrEmpty(reply.queue.name)}
-        {room !== undefined && ` · 还能加 ${room} 张`}
-      </p>
+      <QueueLine state={state} name={textOrEmpty(reply.queue.name)} />
       <div class={css.sources}>
         <ChoiceChipGroup
           options={sources}
@@ -124,6 +120,17 @@ function Choice({ state, reply }: { state: ReferencePickerState; reply: QueueWit
   );
 }
 
+/** Apart from the pictures, which a pick must not draw again. */
+function QueueLine({ state, name }: { state: ReferencePickerState; name: string }) {
+  const room = state.room.value;
+  return (
+    <p class={css.queue}>
+      添加到 {name}
+      {room !== undefined && ` · 还能加 ${room} 张`}
+    </p>
+  );
+}
+
 function Pictures({ state }: { state: ReferencePickerState }) {
   const list = state.list.value;
   const items = list.items.value;
@@ -137,9 +144,10 @@ function Pictures({ state }: { state: ReferencePickerState }) {
         idOf={imageIdOf}
         ratioOf={({ aspect_ratio }) => jsonDoubleOrNull(aspect_ratio)}
         labelOf={(item) => (isInQueue(item) ? '已在队列' : '选择图片')}
-        isPickedOf={(item) =>
-          computed(() => (isInQueue(item) ? undefined : state.picks.value.has(imageIdOf(item))))
-        }
+        isPickedOf={(item) => {
+          const number = state.picks.numberOf(imageIdOf(item));
+          return computed(() => (isInQueue(item) ? undefined : number.value !== undefined));
+        }}
         columns={2}
         onTap={(item) => state.togglePick(item)}
         picture={(item) => <PickerPicture item={item} />}
@@ -165,7 +173,7 @@ function AddBar({ state }: { state: ReferencePickerState }) {
     <>
       <InlineMessageBox message={state.errorText.value} testId="rq-picker-error" />
       <div class={css.bar}>
-        <span class={css.count}>已选 {state.picks.value.size} 张</span>
+        <span class={css.count}>已选 {state.picks.ids.value.length} 张</span>
         <span class={css.to}>加到</span>
         <div class={css.type}>
           <DropDownField

@@ -34,12 +34,13 @@ async function openPicker(answer: TestService) {
   const shown = () => state.list.value.items.value?.map(imageIdOf);
   const pick = (id: string) =>
     state.togglePick(state.list.value.items.value!.find((one) => imageIdOf(one) === id)!);
-  return { state, shown, pick, opened };
+  const numbers = () => state.picks.ids.value.map((id) => [id, state.picks.numberOf(id).value]);
+  return { state, shown, pick, numbers, opened };
 }
 
 test('another source shows nothing of the former, and the picks stay', async () => {
   const late = deferred<void>();
-  const { state, shown, pick } = await openPicker(async ({ url }) => {
+  const { state, shown, pick, numbers } = await openPicker(async ({ url }) => {
     const [source, cursor] = [url.searchParams.get('source'), url.searchParams.get('cursor')];
     if (cursor) await late.promise;
     if (source === 'works') return { status: 503, json: { ok: false, message: '忙' } };
@@ -56,7 +57,7 @@ test('another source shows nothing of the former, and the picks stay', async () 
   late.resolve();
   await more;
   // More without a place to go on from is no more.
-  expect([shown(), state.list.value.hasMore.value, [...state.picks.value]]).toEqual([
+  expect([shown(), state.list.value.hasMore.value, numbers()]).toEqual([
     ['favorites'],
     false,
     [['search', 1]],
@@ -68,13 +69,13 @@ test('another source shows nothing of the former, and the picks stay', async () 
 
 test('picks are numbered, as many as the queue still takes', async () => {
   const items = [picture('A'), picture('B'), picture('C'), picture('held', true)];
-  const { state, shown, pick } = await openPicker(() => ({
+  const { state, shown, pick, numbers } = await openPicker(() => ({
     json: { ok: true, items, queue: { remaining: 2 } },
   }));
   await state.load();
   await vi.waitFor(() => expect(shown()).toHaveLength(4));
   for (const id of ['held', 'A', 'B', 'C']) pick(id);
-  expect([[...state.picks.value], state.room.value, said.length]).toEqual([
+  expect([numbers(), state.room.value, said.length]).toEqual([
     [
       ['A', 1],
       ['B', 2],
@@ -84,7 +85,7 @@ test('picks are numbered, as many as the queue still takes', async () => {
   ]);
   pick('A');
   pick('C');
-  expect([...state.picks.value]).toEqual([
+  expect(numbers()).toEqual([
     ['B', 1],
     ['C', 2],
   ]);
@@ -131,7 +132,7 @@ test('pictures that came in with a lost answer are no failure, and the queue sho
   await vi.waitFor(() => expect(shown()).toHaveLength(3));
   for (const id of ['C', 'A', 'B']) pick(id);
   await state.confirmAdd();
-  expect([state.errorText.value, opened, state.picks.value.size]).toEqual(['断了', [], 3]);
+  expect([state.errorText.value, opened, state.picks.ids.value.length]).toEqual(['断了', [], 3]);
   isLost = false;
   await Promise.all([state.confirmAdd(), state.confirmAdd()]);
   expect([said, opened]).toEqual([

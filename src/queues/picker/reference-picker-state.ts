@@ -12,6 +12,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { imageIdOf, queuePath, type ReferenceType } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
+import { PickedPictures } from './picked-pictures.ts';
 import { PickerList } from './picker-list.ts';
 
 /** Where the pictures come from. */
@@ -36,17 +37,15 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
   readonly #list = signal(this.#newList());
   /** Another one for each choice of source and filter, so that nothing of the former can get into it. */
   readonly list: ReadonlySignal<PickerList> = this.#list;
-  readonly #picks = signal<ReadonlyMap<string, number>>(new Map());
-  /** Each picked picture with its number. */
-  readonly picks: ReadonlySignal<ReadonlyMap<string, number>> = this.#picks;
+  readonly picks = new PickedPictures();
   readonly #room = signal<number | undefined>(undefined);
   /** How many more pictures the queue takes beside the picks, when the service says so. */
   readonly room = computed(() => {
     const room = this.#room.value;
-    return room === undefined ? undefined : Math.max(room - this.#picks.value.size, 0);
+    return room === undefined ? undefined : Math.max(room - this.picks.ids.value.length, 0);
   });
   readonly #isAdded = signal(false);
-  readonly canAdd = computed(() => this.#picks.value.size > 0 && !this.#isAdded.value);
+  readonly canAdd = computed(() => this.picks.ids.value.length > 0 && !this.#isAdded.value);
   #wasLost = false;
 
   readonly filter: TagFilterState;
@@ -142,19 +141,16 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
   togglePick(item: JsonObject): void {
     if (isInQueue(item)) return;
     const id = imageIdOf(item);
-    const picked = [...this.#picks.peek().keys()];
-    const isPicked = this.#picks.peek().has(id);
-    if (!isPicked && this.room.peek() === 0) {
+    if (this.room.peek() === 0 && !this.picks.ids.peek().includes(id)) {
       showSnackMessage('已到这个队列的上限，先取消几张再选。');
       return;
     }
-    const next = isPicked ? picked.filter((one) => one !== id) : [...picked, id];
-    this.#picks.value = new Map(next.map((one, index) => [one, index + 1]));
+    this.picks.toggle(id);
   }
 
   async confirmAdd(): Promise<void> {
     if (!this.canAdd.peek()) return;
-    const ids = [...this.#picks.peek().keys()];
+    const ids = this.picks.ids.peek();
     const isDone = await this.run(async () => {
       const { added, skipped } = await this.#add(ids);
       this.#isAdded.value = true;

@@ -1,0 +1,31 @@
+import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+
+/** Which pictures are picked, and as the how manieth. Each tile hears of its own number alone. */
+export class PickedPictures {
+  readonly #ids = signal<readonly string[]>([]);
+  /** In the order in which they were picked. */
+  readonly ids: ReadonlySignal<readonly string[]> = this.#ids;
+  readonly #numbers = new Map<string, Signal<number | undefined>>();
+
+  /** Counted from 1; nothing for a picture that is not picked. */
+  numberOf(id: string): ReadonlySignal<number | undefined> {
+    return this.#numberOf(id);
+  }
+
+  #numberOf(id: string): Signal<number | undefined> {
+    const known = this.#numbers.get(id) ?? signal<number | undefined>(undefined);
+    this.#numbers.set(id, known);
+    return known;
+  }
+
+  /** The numbers of later picks move up. */
+  toggle(id: string): void {
+    const former = this.#ids.peek();
+    const ids = former.includes(id) ? former.filter((one) => one !== id) : [...former, id];
+    batch(() => {
+      this.#ids.value = ids;
+      this.#numberOf(id).value = undefined;
+      for (const [index, one] of ids.entries()) this.#numberOf(one).value = index + 1;
+    });
+  }
+}

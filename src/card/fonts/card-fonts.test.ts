@@ -94,7 +94,10 @@ test('five files come at a time, and none once the card has closed', async () =>
   const { app, phone, newRun, need, open } = await openFonts(text);
   const { service } = phone;
   phone.service = async (request) => {
-    if (!request.url.pathname.endsWith('/fonts')) open.abort();
+    if (request.url.pathname.endsWith('/fonts')) return service(request);
+    // Once all that come at a time are on their way.
+    await new Promise((done) => setTimeout(done));
+    open.abort();
     return service(request);
   };
   await newRun().ensureFonts(app, need(text), open.signal);

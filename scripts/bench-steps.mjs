@@ -24,12 +24,16 @@ export async function longestStep(page, action) {
   return (Math.max(...own.map(({ tdur }) => tdur)) / 1000) * 4;
 }
 
-/** What all processes of the browser hold together, in megabytes, looked at ten times a second. */
-export async function watchMemory(page) {
+/**
+ * What all processes of the browser hold together, or those of one kind, in megabytes, looked at ten times a
+ * second.
+ */
+export async function watchMemory(page, kind) {
   const session = await page.context().browser().newBrowserCDPSession();
   const look = async () => {
     const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-    return processInfo.reduce((sum, { id }) => sum + sizeOf(id), 0) / 1024;
+    const own = processInfo.filter(({ type }) => !kind || type === kind);
+    return own.reduce((sum, { id }) => sum + sizeOf(id), 0) / 1024;
   };
   let now = await look();
   let most = now;

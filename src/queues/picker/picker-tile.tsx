@@ -2,20 +2,14 @@ import { useComputed } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
-import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { imageIdOf } from '../queue-items.ts';
 import type { PickedPictures } from './picked-pictures.ts';
 import css from './picker-tile.module.css';
 import { isInQueue } from './reference-picker-state.ts';
 
-export function PickerPicture({ item: { thumb_url, image_url } }: { item: JsonObject }) {
-  const link = textOrEmpty(thumb_url) || textOrEmpty(image_url);
-  return (
-    <NearViewportGate>
-      {(isNear) => isNear && <MediaImageView link={link} width="100%" height="100%" />}
-    </NearViewportGate>
-  );
-}
+export const PickerPicture = ({ item: { thumb_url, image_url } }: { item: JsonObject }) => (
+  <MediaImageView link={textOrEmpty(thumb_url) || textOrEmpty(image_url)} width="100%" height="100%" />
+);
 
 interface PickerMarkProps {
   readonly item: JsonObject;

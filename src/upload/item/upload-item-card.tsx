@@ -4,6 +4,7 @@ import { ActionPillButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { SwitchRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
 import { isItemInFlight, isRefusedItem } from '../queue/upload-item.ts';
 import { ItemProgress } from '../screen/thumbnail-strip.tsx';
@@ -20,6 +21,8 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
   const card = useRef<HTMLDivElement>(null);
   // It takes the place of the former one's: a second tap was not meant for this picture.
   useLayoutEffect(() => void ignoreTaps(card.current!), []);
+  // The picture first: what can be chosen for it takes the phone a moment.
+  const step = useDrawingSteps(2);
   const isChangeable = useComputed(() => ['staging', 'ready', 'failed'].includes(item.now.stage)).value;
   return (
     <div ref={card} class={css.card} data-testid={`upload-item-${item.id}`}>
@@ -29,10 +32,16 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
       {isChangeable && (
         <>
           <PictureActions screen={screen} item={item} />
-          <ItemTagSection screen={screen} item={item} />
-          <ItemPlaceSection screen={screen} item={item} />
-          <AiArtworkRow screen={screen} item={item} />
-          <ShootingParamsRow screen={screen} item={item} />
+          <div class={step < 1 ? css.coming : ''}>
+            {step > 0 && <ItemTagSection screen={screen} item={item} />}
+          </div>
+          {step > 1 && (
+            <>
+              <ItemPlaceSection screen={screen} item={item} />
+              <AiArtworkRow screen={screen} item={item} />
+              <ShootingParamsRow screen={screen} item={item} />
+            </>
+          )}
         </>
       )}
     </div>

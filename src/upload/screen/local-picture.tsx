@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useLayoutEffect, useState } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import css from './local-picture.module.css';
 
 interface LocalPictureProps {
@@ -14,25 +14,26 @@ interface LocalPictureProps {
 
 /** A picture that is on this phone. It fills its parent. */
 export function LocalPicture({ picture, rotation = 0, contain, fallback = null }: LocalPictureProps) {
-  const [address, setAddress] = useState('');
-  const [isBroken, setBroken] = useState(false);
+  const image = useRef<HTMLImageElement>(null);
+  const [broken, setBroken] = useState<Blob>();
+  const isBroken = broken === picture;
   useLayoutEffect(() => {
-    const made = URL.createObjectURL(picture);
-    setAddress(made);
-    setBroken(false);
-    return () => URL.revokeObjectURL(made);
-  }, [picture]);
+    if (isBroken) return;
+    const address = URL.createObjectURL(picture);
+    image.current!.src = address;
+    return () => URL.revokeObjectURL(address);
+  }, [picture, isBroken]);
   if (isBroken) return <>{fallback}</>;
   const look = [css.picture, contain && css.contain, rotation % 180 !== 0 && css.sideways];
-  return address ? (
+  return (
     <span class={css.box}>
       <img
-        src={address}
+        ref={image}
         alt=""
         class={look.filter(Boolean).join(' ')}
         style={rotation ? { rotate: `${rotation}deg` } : undefined}
-        onError={() => setBroken(true)}
+        onError={() => setBroken(picture)}
       />
     </span>
-  ) : null;
+  );
 }

@@ -138,7 +138,7 @@ const shows: Readonly<Record<string, Show>> = {
   image_row3: showPictures,
   image_grid: showPictures,
   image_slider: showPictures,
-  product: showPictures,
+  product: (block, sources) => ({ columns: 2, ...showPictures(block, sources) }),
   video: showFilm,
   music: showFilm,
   faq: showQuestions,

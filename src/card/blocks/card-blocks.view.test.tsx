@@ -84,6 +84,14 @@ test('a grid is cut by rows, and its last cells stay as wide as the others', asy
   expect(cells[1]!.left - cells[0]!.right).toBeCloseTo(6, 1);
 });
 
+test('of products none is left out, and those of the last row are as wide as the others', async () => {
+  const images = [1, 2, 3].map((price) => ({ price: `¥${price}`, link_url: 'https://shop.example/' }));
+  const { place } = await showBlocks([{ type: 'product', config: { columns: 2, images } }]);
+  const [first, , third] = [...place.querySelectorAll('button')].map((one) => one.getBoundingClientRect());
+  expect(place.textContent).toBe('¥1¥2¥3');
+  expect([third!.left, third!.width]).toEqual([first!.left, first!.width]);
+});
+
 test('whatever stands in its settings, a block draws something or nothing, but never fails', async () => {
   const types =
     'link section section_title text spacer divider image image_row3 product image_slider image_split ' +

@@ -38,3 +38,8 @@ export function cornerRadiusOf(block: CardBlock): number {
 /** How many pictures stand beside or below each other. */
 export const countOf = (config: JsonObject, key: string, usual: number): number =>
   Number.isInteger(config[key]) ? Math.max(Number(config[key]), 1) : usual;
+
+export const inRows = (items: readonly JsonObject[], columns: number): JsonObject[][] =>
+  Array.from({ length: Math.ceil(items.length / columns) }, (_, row) =>
+    items.slice(row * columns, (row + 1) * columns),
+  );

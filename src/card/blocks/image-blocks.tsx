@@ -1,8 +1,9 @@
+import type { JsonObject } from '../../net/api-error.ts';
 import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
 import type { CardBlock } from '../model/card-block.ts';
 import { type CardBlockProps, LeadsTo } from './block-parts.tsx';
-import { CardPicture, cornerRadiusOf, countOf, pictureOfBlock } from './card-picture.tsx';
+import { CardPicture, cornerRadiusOf, countOf, inRows, pictureOfBlock } from './card-picture.tsx';
 import css from './pictures.module.css';
 
 const ratios: Readonly<Record<string, string>> = {
@@ -41,10 +42,36 @@ export function ImageBlock({ card, block }: CardBlockProps) {
   );
 }
 
-/** A few pictures side by side, with captions and perhaps prices. */
-export function ImageRow({ card, block }: CardBlockProps) {
+/** A few pictures side by side, with captions. */
+export function ImageRow(props: CardBlockProps) {
+  const { block } = props;
+  return (
+    <PictureRow {...props} items={block.configList('images').slice(0, countOf(block.config, 'columns', 3))} />
+  );
+}
+
+/** What the owner sells, with prices: so many in a row, and all of it. */
+export function ProductRows(props: CardBlockProps) {
+  const { block } = props;
+  const columns = countOf(block.config, 'columns', 3);
+  const rows = inRows(block.configList('images'), columns);
+  return (
+    <>
+      {rows.map((items, index) => (
+        <PictureRow key={index} {...props} items={items} places={index > 0 ? columns : undefined} />
+      ))}
+    </>
+  );
+}
+
+interface PictureRowProps extends CardBlockProps {
+  readonly items: readonly JsonObject[];
+  /** How many the row has room for; without it those that are there share the width. */
+  readonly places?: number;
+}
+
+function PictureRow({ card, block, items, places = items.length }: PictureRowProps) {
   const { textStyle, fadedColour } = card.theme;
-  const items = block.configList('images').slice(0, countOf(block.config, 'columns', 3));
   const look = {
     aspectRatio: block.configText('ratio') === '3:4' ? '3 / 4' : '1',
     borderRadius: `${cornerRadiusOf(block) * 0.6}px`,
@@ -76,6 +103,9 @@ export function ImageRow({ card, block }: CardBlockProps) {
           </LeadsTo>
         );
       })}
+      {Array.from({ length: places - items.length }, (_, index) => (
+        <span key={`empty-${index}`} class={css.rowItem} />
+      ))}
     </div>
   );
 }

@@ -4,7 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type CardBlockProps, itemsInRange } from './block-parts.tsx';
-import { CardPicture, cornerRadiusOf, countOf } from './card-picture.tsx';
+import { CardPicture, cornerRadiusOf, countOf, inRows } from './card-picture.tsx';
 import { openPicturePager } from './open-picture-pager.tsx';
 import css from './pictures.module.css';
 
@@ -45,11 +45,6 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
 }
 
 const imageOf = (item: JsonObject): string => textOrEmpty(item.image_url);
-
-const inRows = (items: readonly JsonObject[], columns: number) =>
-  Array.from({ length: Math.ceil(items.length / columns) }, (_, row) =>
-    items.slice(row * columns, (row + 1) * columns),
-  );
 
 interface CellProps {
   readonly style: CSSProperties;

@@ -25,9 +25,8 @@ export const createCards: CreateArea = (context) => {
     visibleBlocks(desk.open(owner, userId)).flatMap((block) => {
       const contact = hiddenContactOf(block);
       if (!contact) return [];
-      return [
-        { block_id: block.block_id, ...contact, qr_login: block.block_type === 'link' && userId === 0 },
-      ];
+      const hasQr = block.block_type === 'link' && block.config.platform === 'wechat';
+      return [{ block_id: block.block_id, ...contact, qr_login: hasQr && userId === 0 }];
     });
 
   /** The appearances of one block, or a single one. */

@@ -34,16 +34,18 @@ export function IntroMediaPlayer({ card, onDone }: IntroMediaPlayerProps) {
   return (
     <div class={`${css.layer} ${isLeaving ? css.leaving : ''}`} data-testid="card-media-intro">
       {state.isFilm ? (
-        <InlineVideo
-          link={link}
-          posterLink={textOrEmpty(poster_url)}
-          fit={isCropped ? 'cover' : 'contain'}
-          focus={focus}
-          ground="#000"
-          priority={1}
-          onEnd={state.finishIntro}
-          onFailure={state.finishIntro}
-        />
+        <div class={css.film} data-testid="card-intro-video">
+          <InlineVideo
+            link={link}
+            posterLink={textOrEmpty(poster_url)}
+            fit={isCropped ? 'cover' : 'contain'}
+            focus={focus}
+            ground="#000"
+            priority={1}
+            onEnd={state.finishIntro}
+            onFailure={state.finishIntro}
+          />
+        </div>
       ) : (
         <IntroPhoto state={state} link={link} focus={focus} isCropped={isCropped} />
       )}

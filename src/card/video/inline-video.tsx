@@ -17,8 +17,6 @@ interface InlineVideoProps {
   /** Of several films in the page the one with the highest plays. */
   readonly priority: number;
   readonly loops?: boolean;
-  /** Not now. */
-  readonly isResting?: boolean;
   /** The user has asked for it although data are to be saved. */
   readonly playsInLowData?: boolean;
   readonly onEnd?: () => void;
@@ -29,7 +27,7 @@ interface InlineVideoProps {
 export const InlineVideo = (props: InlineVideoProps) => <FilmView key={props.link} {...props} />;
 
 function FilmView(props: InlineVideoProps) {
-  const { link, posterLink, fit, focus = '50% 50%', ground, loops = false, isResting = false } = props;
+  const { link, posterLink, fit, focus = '50% 50%', ground, loops = false } = props;
   const { api, deps, lowDataMode } = useAppScope();
   const [film] = useState(() => new Film(props.priority));
   const [outcome, setOutcome] = useState<'ended' | 'failed'>();
@@ -37,7 +35,7 @@ function FilmView(props: InlineVideoProps) {
   const url = api.hosts.parseTrustedUrl(link);
   const savesData = lowDataMode.value && !props.playsInLowData;
   const isAllowed = !deps.isTestRun && !asksForLessMotion() && !savesData;
-  const isReady = useIsSeen() && isAllowed && url !== undefined && !isResting && !outcome;
+  const isReady = useIsSeen() && isAllowed && url !== undefined && !outcome;
   useEffect(() => (isReady ? offerFilm(film) : undefined), [film, isReady]);
 
   const playing = playingFilm.value;

@@ -11,14 +11,12 @@ import css from './card-motion-layer.module.css';
 
 interface CardMotionLayerProps {
   readonly card: CardView;
-  /** Something else plays before the card. */
-  readonly isResting: boolean;
   /** The user has asked for a film although data are to be saved. */
   readonly isWanted: boolean;
 }
 
 /** What moves behind a card: a film of the owner's, or something painted. */
-export function CardMotionLayer({ card, isResting, isWanted }: CardMotionLayerProps) {
+export function CardMotionLayer({ card, isWanted }: CardMotionLayerProps) {
   const type = cardMotionType(card);
   if (type === 'flow' || type === 'stars') return <PaintedMotion type={type} />;
   if (type !== 'video') return null;
@@ -32,7 +30,6 @@ export function CardMotionLayer({ card, isResting, isWanted }: CardMotionLayerPr
         ground="#111111"
         priority={0}
         loops
-        isResting={isResting}
         playsInLowData={isWanted}
       />
     </div>

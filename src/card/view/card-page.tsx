@@ -73,7 +73,7 @@ function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardVi
         {card.displayName}
       </h1>
       <CardBackgroundLayers layers={layers} />
-      <CardMotionLayer card={card} isResting={stage === 'media'} isWanted={isMotionWanted} />
+      <CardMotionLayer card={card} isWanted={isMotionWanted} />
       <IntroClockScope
         lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
         onEnd={state.intro.end}

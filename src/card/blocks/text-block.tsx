@@ -1,10 +1,11 @@
 import type { CSSProperties } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { InlineLink } from '../../ui/inputs/inline-link.tsx';
 import { parseHexColor, seeThrough } from '../../ui/look/colours.ts';
 import { type CardTheme, themeOnSurface } from '../model/card-theme.ts';
+import { sizeOr } from '../model/read-card.ts';
 import { BlockFrame, type CardBlockProps, itemsInRange } from './block-parts.tsx';
 import { openCardAddress } from './card-taps.ts';
 import css from './text-block.module.css';
@@ -14,7 +15,7 @@ export function TextBlock({ card, block, from, to }: CardBlockProps) {
   const isBoxed = block.config.text_box !== false;
   const theme = isBoxed ? themeOnSurface(card.theme) : card.theme;
   const { title, doc } = asJsonMap(block.json.text);
-  const size = jsonDoubleOrNull(block.config.font_size) ?? 15;
+  const size = sizeOr(15, block.config.font_size);
   const align = block.configText('align');
   const content = (
     <div class={css.text} style={{ textAlign: align === 'center' || align === 'right' ? align : undefined }}>

@@ -41,6 +41,12 @@ const cases: readonly (readonly [string, object, (card: CardView) => unknown, un
     (card) => [cardCanvasWidth(card), cardCanvasHeight(card)],
     [390, 874],
   ],
+  [
+    'a canvas without room',
+    { canvas: { w: 0, h: -5 } },
+    (card) => [cardCanvasWidth(card), cardCanvasHeight(card)],
+    [402, 874],
+  ],
   ['a look that is a number', { layout: { key: 7 } }, cardLayoutKey, '7'],
   ['a flag as text', { is_owner: 'true' }, isCardOwner, false],
   ['pages as a list', { pagination: [{ index: 1 }] }, cardPages, []],

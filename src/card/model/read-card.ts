@@ -57,7 +57,12 @@ export const creatorPageOwnerId = (card: HasJson): number => jsonIntOrNull(cardO
 export const isCardOwner = ({ json }: HasJson): boolean => json.is_owner === true;
 export const cardStatsEnabled = ({ json }: HasJson): boolean => asJsonMap(json.stats).enabled === true;
 
+/** A size in pixels, or the usual one: with one of 0 or less there would be nothing to see. */
+export function sizeOr(usual: number, value: unknown): number {
+  const size = jsonDoubleOrNull(value) ?? 0;
+  return size > 0 ? size : usual;
+}
+
 /** The size in which a paged card was laid out. */
-export const cardCanvasWidth = ({ json }: HasJson): number => canvasSide(json, 'w') ?? 402;
-export const cardCanvasHeight = ({ json }: HasJson): number => canvasSide(json, 'h') ?? 874;
-const canvasSide = (json: JsonObject, side: 'w' | 'h') => jsonDoubleOrNull(asJsonMap(json.canvas)[side]);
+export const cardCanvasWidth = ({ json }: HasJson): number => sizeOr(402, asJsonMap(json.canvas).w);
+export const cardCanvasHeight = ({ json }: HasJson): number => sizeOr(874, asJsonMap(json.canvas).h);

@@ -1,16 +1,13 @@
 import type { ComponentChildren } from 'preact';
-import { asJsonMap, jsonDoubleOrNull } from '../../net/json.ts';
+import { asJsonMap } from '../../net/json.ts';
 import { useIntroMotion } from '../intro/intro-clock.tsx';
 import { settling } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutKey } from '../model/read-card.ts';
+import { cardLayoutKey, sizeOr } from '../model/read-card.ts';
 import css from './avatar-entrances.module.css';
 
 /** The side of the owner's picture in the card's head, in pixels. */
-export function avatarSizeOf(card: CardView): number {
-  const size = jsonDoubleOrNull(asJsonMap(card.header.avatar).size) ?? 0;
-  return size > 0 ? size : 84;
-}
+export const avatarSizeOf = ({ header }: CardView): number => sizeOr(84, asJsonMap(header.avatar).size);
 
 const swinging = 'cubic-bezier(0.65, 0, 0.35, 1)';
 

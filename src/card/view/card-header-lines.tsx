@@ -1,10 +1,10 @@
 import type { ComponentChildren } from 'preact';
-import { asJsonMap, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
 import { IntroSlideUp } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
-import { cardOwnerUsername } from '../model/read-card.ts';
+import { cardOwnerUsername, sizeOr } from '../model/read-card.ts';
 import css from './card-header.module.css';
 
 interface HeaderLineProps {
@@ -31,7 +31,7 @@ export function HeaderLine({ delay, gap = 0, children }: HeaderLineProps) {
 /** The owner's name, and what Tavlo says of them. */
 export function CardNameLine({ card }: { card: CardView }) {
   const look = asJsonMap(card.header.name_style);
-  const style = interTextStyle(jsonDoubleOrNull(look.size) ?? 22, {
+  const style = interTextStyle(sizeOr(22, look.size), {
     weight: 900,
     lineHeight: 1.35,
     colour: parseHexColor(textOrEmpty(look.color)) ?? card.theme.textColour,

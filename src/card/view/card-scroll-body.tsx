@@ -7,7 +7,7 @@ import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutKey } from '../model/read-card.ts';
+import { cardLayoutKey, sizeOr } from '../model/read-card.ts';
 import { IntroCircleReveal } from './avatar-entrances.tsx';
 import { CardBlockColumn } from './card-block-column.tsx';
 import { CardHeaderView } from './card-header.tsx';
@@ -23,7 +23,7 @@ export function CardScrollBody({ card }: { card: CardView }) {
     const behavior = asksForLessMotion() ? 'auto' : 'smooth';
     column.current!.querySelector(`[data-section="${id}"]`)?.scrollIntoView({ block: 'start', behavior });
   };
-  const width = jsonDoubleOrNull(card.themeMap.content_width) ?? (isPortfolio ? 520 : 460);
+  const width = sizeOr(isPortfolio ? 520 : 460, card.themeMap.content_width);
   return (
     <IntroCircleReveal card={card} contentWidth={width}>
       <ScrollArea class={css.scroller} testId="card-scroll">

@@ -37,7 +37,7 @@ interface Cover {
 
 /** The looks whose first page shows some of the blocks too. */
 const covers: Readonly<Record<string, Cover>> = {
-  ticket: { takes: ({ type }) => type !== 'section' && type !== 'section_title', room: 260 },
+  ticket: { takes: ({ type }) => !['section', 'section_title', 'page_break'].includes(type), room: 260 },
   journal: { takes: ({ type }) => type === 'link', room: 4 * linkHeight },
   polaroid: { takes: ({ type }) => type === 'link', room: 4 * linkHeight },
 };

@@ -1,7 +1,7 @@
 import { jsonDoubleOrNull } from '../../net/json.ts';
 import { parseHexColor, seeThrough } from '../../ui/look/colours.ts';
 import { cardFontTextStyle } from '../../ui/look/text-styles.ts';
-import type { CardTheme } from '../model/card-theme.ts';
+import { type CardTheme, displayTitleStyle } from '../model/card-theme.ts';
 import type { CardBlockProps } from './block-parts.tsx';
 import css from './blocks.module.css';
 
@@ -14,12 +14,7 @@ const titleSizes: Readonly<Record<string, number>> = { magazine: 52, ticket: 34 
 function titleStyle(theme: CardTheme) {
   const size = titleSizes[theme.key] ?? (theme.isHandwritten ? 26 : 17);
   if (!theme.hasThemedTitles) return theme.textStyle(size, { weight: 800, lineHeight: 1.25 });
-  const isMagazine = theme.key === 'magazine';
-  return cardFontTextStyle(theme.textColour, size, {
-    fonts: isMagazine ? ['playfair', 'noto_serif_sc'] : ['noto_serif_sc'],
-    lineHeight: 1.05,
-    letterSpacing: isMagazine ? -1 : 0,
-  });
+  return displayTitleStyle(theme, size, theme.key === 'magazine' ? -1 : 0);
 }
 
 const subtitleStyle = (theme: CardTheme) =>

@@ -45,6 +45,22 @@ function cardTheme(fields: CardThemeFields): CardTheme {
   };
 }
 
+const titleFonts: Readonly<Record<string, readonly string[]>> = {
+  ticket: ['noto_serif_sc'],
+  magazine: ['playfair', 'noto_serif_sc'],
+};
+
+/** A title in the look's own display fonts. */
+export const displayTitleStyle = (theme: CardTheme, size: number, letterSpacing?: number): CSSProperties => ({
+  ...cardFontTextStyle(theme.textColour, size, {
+    fonts: titleFonts[theme.key],
+    lineHeight: 1.05,
+    letterSpacing,
+  }),
+  // In so low a line a browser sets the letters deeper than their font wants it: a "y" would reach into the next one.
+  translate: '0 -0.11em',
+});
+
 const plain = {
   surfaceColour: '#FFFFFF',
   hasHardShadow: false,

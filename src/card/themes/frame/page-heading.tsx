@@ -1,18 +1,13 @@
 import type { CSSProperties } from 'preact';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
-import { type CardTheme, handwritingFonts } from '../../model/card-theme.ts';
+import { type CardTheme, displayTitleStyle, handwritingFonts } from '../../model/card-theme.ts';
 import type { CardPageProps } from './card-page-props.ts';
 import css from './frame.module.css';
 import { leadingSection } from './page-parts.tsx';
 
-const titleFonts: Readonly<Record<string, readonly string[]>> = {
-  ticket: ['noto_serif_sc'],
-  magazine: ['playfair', 'noto_serif_sc'],
-};
-
 const titleStyle = (theme: CardTheme, size: number): CSSProperties =>
   theme.hasThemedTitles
-    ? cardFontTextStyle(theme.textColour, size, { fonts: titleFonts[theme.key], lineHeight: 1.05 })
+    ? displayTitleStyle(theme, size)
     : theme.textStyle(size, { lineHeight: 1.2, weight: 800 });
 
 const spacedStyle = ({ fadedColour, isHandwritten }: CardTheme): CSSProperties =>

@@ -6,7 +6,7 @@ import { titleSize, titleStyle } from './title-style.ts';
 /** The size in which the look was drawn. */
 const [canvasWidth, canvasHeight] = [402, 874];
 /** The title's box begins this much above its line. */
-const overhang = 0.2 * titleSize;
+const overhang = 0.3 * titleSize;
 
 interface KnockoutTitleProps {
   readonly text: string;

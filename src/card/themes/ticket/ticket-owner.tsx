@@ -1,6 +1,7 @@
-import { cardFontTextStyle, interTextStyle } from '../../../ui/look/text-styles.ts';
+import { interTextStyle } from '../../../ui/look/text-styles.ts';
 import { CardSocialRow, FollowButton } from '../../blocks/card-header-parts.tsx';
 import { IntroSlideUp } from '../../intro/intro-entrances.tsx';
+import { displayTitleStyle } from '../../model/card-theme.ts';
 import { cardOwnerUsername } from '../../model/read-card.ts';
 import { staggeredDelays } from '../../view/staggered-delays.ts';
 import type { CardPageProps } from '../frame/card-page-props.ts';
@@ -24,11 +25,10 @@ export function TicketOwner(props: CardPageProps) {
 function linesOf(props: CardPageProps) {
   const { card } = props;
   const { textColour, fadedColour } = card.theme;
-  const nameLook = { fonts: ['noto_serif_sc'], letterSpacing: -1, lineHeight: 1.05 };
   const lines = [
     {
       view: (
-        <h2 class={css.name} style={cardFontTextStyle(textColour, 48, nameLook)}>
+        <h2 class={css.name} style={displayTitleStyle(card.theme, 48, -1)}>
           {card.displayName}
         </h2>
       ),

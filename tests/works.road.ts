@@ -35,10 +35,19 @@ test('a like shows on all four pages that hold the work, and a refused change go
   await on('tab-ranking').click();
   await on('ranking-list').getByTestId(heart).dblclick();
   const hearts = () => on(heart).evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')));
-  const liked = Array(4).fill('取消点赞');
+  const liked = Array(3).fill('取消点赞');
   await expect.poll(hearts).toEqual(liked);
   await tapInVain(on('ranking-list').getByTestId(heart), like);
   await expect.poll(hearts).toEqual(liked);
+  // On the start page it lies too far down to be drawn yet.
+  await on('tab-home').click();
+  const atHome = on('home-grid-latest');
+  const tile = atHome.getByTestId(heart.replace('tile-like', 'masonry'));
+  const drawn = async () => {
+    await tile.scrollIntoViewIfNeeded();
+    return atHome.getByTestId(heart).evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')));
+  };
+  await expect.poll(drawn).toEqual(['取消点赞']);
   expect(changes).toEqual([`POST ${like}`, `DELETE ${like}`]);
 });
 

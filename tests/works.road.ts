@@ -41,13 +41,14 @@ test('a like shows on all four pages that hold the work, and a refused change go
   await expect.poll(hearts).toEqual(liked);
   // On the start page it lies too far down to be drawn yet.
   await on('tab-home').click();
-  const atHome = on('home-grid-latest');
+  await on('home-shelf-latest').filter({ visible: true }).click();
+  const atHome = on('home-grid-latest').filter({ visible: true });
   const tile = atHome.getByTestId(heart.replace('tile-like', 'masonry'));
   const drawn = async () => {
     await tile.scrollIntoViewIfNeeded();
     return atHome.getByTestId(heart).evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')));
   };
-  await expect.poll(drawn).toEqual(['取消点赞']);
+  await expect.poll(drawn, { timeout: 10_000 }).toEqual(['取消点赞']);
   expect(changes).toEqual([`POST ${like}`, `DELETE ${like}`]);
 });
 

@@ -26,7 +26,7 @@ function failureOf(error: unknown): CardFailure {
 
 /** One creator's card, from its loading on. */
 export class CardPageState extends ScreenState {
-  readonly #app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>;
+  readonly #app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode' | 'session'>;
   readonly #api: CreatorCardApi;
   readonly #address: CardAddress;
   readonly #card = signal<CardView | undefined>(undefined);
@@ -38,7 +38,7 @@ export class CardPageState extends ScreenState {
   readonly #loadPages: (card: CardView) => Promise<unknown>;
 
   constructor(
-    app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>,
+    app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode' | 'session'>,
     address: CardAddress,
     intro = new IntroState(app),
     loadPages: (card: CardView) => Promise<unknown> = async () => {},
@@ -50,7 +50,14 @@ export class CardPageState extends ScreenState {
     this.intro = intro;
     this.#loadPages = loadPages;
     this.register(intro.end);
-    this.register(() => this.#card.peek()?.close());
+    let session = app.session.peek();
+    this.register(
+      app.session.subscribe((next) => {
+        if (next === session) return;
+        session = next;
+        void (this.#card.peek() ? this.#refresh() : this.load());
+      }),
+    );
   }
 
   async load(): Promise<void> {
@@ -64,13 +71,24 @@ export class CardPageState extends ScreenState {
       const { card, intro } = opened;
       this.#api.recordHit(card, 'view');
       batch(() => {
-        this.#card.value = card;
+        this.#show(card);
         void this.intro.begin(card, intro, this.#prepare(card));
       });
     } catch (error) {
       this.#failure.value = failureOf(error);
       if (!(error instanceof ApiError)) throw error;
     }
+  }
+
+  #show(card: CardView): void {
+    this.register(() => card.close());
+    this.#card.value = card;
+  }
+
+  /** The card was told to a guest, who may even be its owner; until the new one comes, it stays. */
+  async #refresh(): Promise<void> {
+    const card = await this.newestIfAny('card', (signal) => this.#api.fetchCard(this.#address, signal));
+    if (card) this.#show(card);
   }
 
   /** What the card looks better with, but can be seen without. */

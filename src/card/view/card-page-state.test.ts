@@ -72,10 +72,16 @@ test('a guest who signs in over a card sees it anew, also the own one; the visit
   const { state, phone, answers, load, session } = await openPage();
   await load();
   const seen = state.card.value!;
+  await seen.reveal(async () => new Map());
+  session.value++;
+  await vi.waitFor(() => expect(state.card.value).not.toBe(seen));
+  const ofUser = state.card.value!;
+  expect(ofUser.revealed.value).toBeDefined();
+
   answers.card = { fault: 'socket' };
   session.value++;
   await vi.advanceTimersByTimeAsync(0);
-  expect([state.card.value, state.failure.value]).toEqual([seen, undefined]);
+  expect([state.card.value, state.failure.value]).toEqual([ofUser, undefined]);
 
   answers.card = { json: { ok: true, card: { is_owner: true, owner: { username: 'lin' } } } };
   session.value++;

@@ -7,9 +7,10 @@ import { cardFonts } from '../fonts/card-fonts.ts';
 import { fontNeedsOf } from '../fonts/font-needs.ts';
 import { IntroState } from '../intro/intro-state.ts';
 import type { CardView } from '../model/card-view.ts';
-import { isPagedCardLayout } from '../model/read-card.ts';
+import { isCardOwner, isPagedCardLayout } from '../model/read-card.ts';
 import { type CardAddress, CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
+import { revealCardContacts } from '../service/reveal-contacts.ts';
 
 /** Why there is no card to see. */
 interface CardFailure {
@@ -87,7 +88,13 @@ export class CardPageState extends ScreenState {
 
   /** The card was told to a guest, who may even be its owner; until the new one comes, it stays. */
   async #refresh(): Promise<void> {
-    const card = await this.newestIfAny('card', (signal) => this.#api.fetchCard(this.#address, signal));
+    const hadContacts = this.#card.peek()?.revealed.peek() !== undefined;
+    const card = await this.newestIfAny('card', async (signal) => {
+      const fetched = await this.#api.fetchCard(this.#address, signal);
+      // What the visitor has asked for stays in sight.
+      if (hadContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
+      return fetched;
+    });
     if (card) this.#show(card);
   }
 

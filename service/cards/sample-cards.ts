@@ -255,7 +255,7 @@ const polaroid = (): SavedCard =>
       link('mail', { url: 'mailto:haifeng@example.com', label: '邮箱' }),
       section('洗好的照片'),
       pictures('product', [1, 17, 18], {
-        columns: 2,
+        columns: 3,
         images: [
           { caption: '收工后的海 · 八寸', price: '¥68' },
           { caption: '蓝调时刻 · 八寸', price: '¥68' },

@@ -3,6 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { IntroState } from '../intro/intro-state.ts';
+import { isCardOwner } from '../model/read-card.ts';
 import { CardPageState } from './card-page-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -18,7 +19,7 @@ async function openPage(card: JsonObject = {}) {
     card: { json: { ok: true, card: { owner: { username: 'lin' }, stats: { enabled: true }, ...card } } },
     icons: { json: { ok: true, icons: {} } },
   };
-  const { app, phone } = await testApp(({ url }) => {
+  const { app, phone, session } = await testApp(({ url }) => {
     if (url.pathname.endsWith('/platform-icons')) return answers.icons;
     return url.pathname.endsWith('/card') ? answers.card : { json: { ok: true } };
   });
@@ -30,7 +31,7 @@ async function openPage(card: JsonObject = {}) {
     await vi.advanceTimersByTimeAsync(0);
     return loading;
   };
-  return { state, phone, answers, load, app };
+  return { state, phone, answers, load, app, session };
 }
 
 test.each([
@@ -65,6 +66,29 @@ test('a card that arrives after its page has closed changes nothing', async () =
   await loading;
   expect([state.card.value, state.failure.value]).toEqual([undefined, undefined]);
   expect(phone.requests.some(({ url }) => url.pathname.endsWith('/hit'))).toBe(false);
+});
+
+test('a guest who signs in over a card sees it anew, also the own one; the visit is the same', async () => {
+  const { state, phone, answers, load, session } = await openPage();
+  await load();
+  const seen = state.card.value!;
+  await seen.reveal(async () => new Map());
+  session.value++;
+  await vi.waitFor(() => expect(state.card.value).not.toBe(seen));
+  const ofUser = state.card.value!;
+  expect(ofUser.revealed.value).toBeDefined();
+
+  answers.card = { fault: 'socket' };
+  session.value++;
+  await vi.advanceTimersByTimeAsync(0);
+  expect([state.card.value, state.failure.value]).toEqual([ofUser, undefined]);
+
+  answers.card = { json: { ok: true, card: { is_owner: true, owner: { username: 'lin' } } } };
+  session.value++;
+  await vi.waitFor(() => expect(isCardOwner(state.card.value!)).toBe(true));
+  expect(phone.requests.filter(({ url }) => url.pathname.endsWith('/hit'))).toHaveLength(1);
+  state.close();
+  expect([seen.isShown, state.card.value!.isShown]).toEqual([false, false]);
 });
 
 const hour = 3_600_000;

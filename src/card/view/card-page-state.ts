@@ -7,9 +7,10 @@ import { cardFonts } from '../fonts/card-fonts.ts';
 import { fontNeedsOf } from '../fonts/font-needs.ts';
 import { IntroState } from '../intro/intro-state.ts';
 import type { CardView } from '../model/card-view.ts';
-import { isPagedCardLayout } from '../model/read-card.ts';
+import { isCardOwner, isPagedCardLayout } from '../model/read-card.ts';
 import { type CardAddress, CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
+import { revealCardContacts } from '../service/reveal-contacts.ts';
 
 /** Why there is no card to see. */
 interface CardFailure {
@@ -26,7 +27,7 @@ function failureOf(error: unknown): CardFailure {
 
 /** One creator's card, from its loading on. */
 export class CardPageState extends ScreenState {
-  readonly #app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>;
+  readonly #app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode' | 'session'>;
   readonly #api: CreatorCardApi;
   readonly #address: CardAddress;
   readonly #card = signal<CardView | undefined>(undefined);
@@ -38,7 +39,7 @@ export class CardPageState extends ScreenState {
   readonly #loadPages: (card: CardView) => Promise<unknown>;
 
   constructor(
-    app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode'>,
+    app: Pick<AppScope, 'api' | 'deps' | 'lowDataMode' | 'session'>,
     address: CardAddress,
     intro = new IntroState(app),
     loadPages: (card: CardView) => Promise<unknown> = async () => {},
@@ -50,7 +51,14 @@ export class CardPageState extends ScreenState {
     this.intro = intro;
     this.#loadPages = loadPages;
     this.register(intro.end);
-    this.register(() => this.#card.peek()?.close());
+    let session = app.session.peek();
+    this.register(
+      app.session.subscribe((next) => {
+        if (next === session) return;
+        session = next;
+        void (this.#card.peek() ? this.#refresh() : this.load());
+      }),
+    );
   }
 
   async load(): Promise<void> {
@@ -64,13 +72,30 @@ export class CardPageState extends ScreenState {
       const { card, intro } = opened;
       this.#api.recordHit(card, 'view');
       batch(() => {
-        this.#card.value = card;
+        this.#show(card);
         void this.intro.begin(card, intro, this.#prepare(card));
       });
     } catch (error) {
       this.#failure.value = failureOf(error);
       if (!(error instanceof ApiError)) throw error;
     }
+  }
+
+  #show(card: CardView): void {
+    this.register(() => card.close());
+    this.#card.value = card;
+  }
+
+  /** The card was told to a guest, who may even be its owner; until the new one comes, it stays. */
+  async #refresh(): Promise<void> {
+    const hadContacts = this.#card.peek()?.revealed.peek() !== undefined;
+    const card = await this.newestIfAny('card', async (signal) => {
+      const fetched = await this.#api.fetchCard(this.#address, signal);
+      // What the visitor has asked for stays in sight.
+      if (hadContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
+      return fetched;
+    });
+    if (card) this.#show(card);
   }
 
   /** What the card looks better with, but can be seen without. */

@@ -1,4 +1,4 @@
-import { longestStep } from './home.mjs';
+import { followSteps, scrollToEnd } from '../bench-steps.mjs';
 
 /** As many blocks as cards get, most of them grids of pictures. */
 const longCard = 'jiuyue09';
@@ -21,7 +21,9 @@ export async function measure({ openSignedIn, report }) {
   }
   report('card of 50 blocks: from its data to the screen', waits.sort((a, b) => a - b)[1], 'ms', 300);
   await page.waitForTimeout(2000);
-  const step = await longestStep(page, page.getByTestId('card-scroll'));
+  const step = await longestStep(page, () =>
+    scrollToEnd(page, page.getByTestId('card-scroll').locator('> *')),
+  );
   report('card of 50 blocks: longest step while it is scrolled', step, 'ms', 50);
   await page.context().close();
 }

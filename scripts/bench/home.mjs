@@ -1,4 +1,4 @@
-import { longestStep, scrollToEnd } from '../bench-steps.mjs';
+import { followSteps, scrollToEnd } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 const mib = 2 ** 20;
@@ -15,8 +15,10 @@ export async function measure({ openSignedIn, report }) {
   report('home: from the reply until the first works show', median(times), 'ms', 300);
 
   const grid = page.getByTestId('home-grid-recommended');
-  await measureScrolling({ openSignedIn, report });
+  await followSteps(page);
   await scrollToEnd(page, grid);
+  const step = await page.evaluate(() => window.longestStep);
+  report('home: longest step while 1,000 works are scrolled and loaded', step, 'ms', 50);
   const bytes = await page.evaluate(() => window.measured.pictureBytes);
   report('home: pictures held after that', bytes / mib, 'MiB', 24);
 
@@ -26,15 +28,6 @@ export async function measure({ openSignedIn, report }) {
   const changed = heart.evaluate(changesBeside);
   await heart.tap();
   report('home: what a like redraws beside its heart', await changed, 'elements', 0);
-  await page.context().close();
-}
-
-async function measureScrolling({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 1 });
-  const grid = page.getByTestId('home-grid-recommended');
-  await grid.waitFor();
-  const step = await longestStep(page, () => scrollToEnd(page, grid));
-  report('home: longest step while 1,000 works are scrolled and loaded', step, 'ms', 50);
   await page.context().close();
 }
 

@@ -48,6 +48,8 @@ test.each([
   const { queue } = await openBatch(3);
   queue.toggleItemTag(queue.items.value[0]!, 11);
   await expect.element(on(button)).toBeEnabled();
+  // A card that has just come ignores taps for a moment.
+  await new Promise((done) => setTimeout(done, 500));
   const { x, y, width, height } = on(button).element().getBoundingClientRect();
   await tapTwice([x + width / 2, y + height / 2]);
   await expect.element(on('upload-item-u2')).toBeVisible();

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
+import { useMemo, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
@@ -59,9 +59,11 @@ export interface UploadViewProps {
 
 export function UploadList({ screen }: UploadViewProps) {
   const item = screen.selected.item.value;
+  // The same each time: another picture leaves the row alone.
+  const strip = useMemo(() => <ThumbnailStrip screen={screen} />, [screen]);
   return (
     <MiniAppPageBody testId="upload-list" bottom={<UploadActions screen={screen} />}>
-      <ThumbnailStrip screen={screen} />
+      {strip}
       {item && <UploadItemCard key={item.id} screen={screen} item={item} />}
     </MiniAppPageBody>
   );

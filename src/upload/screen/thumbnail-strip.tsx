@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -44,7 +45,7 @@ interface ThumbTileProps {
 }
 
 function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
-  const isSelected = screen.selected.index.value === index;
+  const isSelected = useComputed(() => screen.selected.item.value === item).value;
   const { stage, rotationDegrees } = item.now;
   const picture = item.preview.value ?? item.thumbnail.value;
   useEffect(() => void screen.queue.thumbnailOf(item), [item, screen]);

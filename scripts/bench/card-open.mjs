@@ -21,9 +21,9 @@ export async function measure({ openSignedIn, report }) {
   }
   report('card of 50 blocks: from its data to the screen', waits.sort((a, b) => a - b)[1], 'ms', 300);
   await page.waitForTimeout(2000);
-  const step = await longestStep(page, () =>
-    scrollToEnd(page, page.getByTestId('card-scroll').locator('> *')),
-  );
+  await followSteps(page);
+  await scrollToEnd(page, page.getByTestId('card-scroll').locator('> *'));
+  const step = await page.evaluate(() => window.longestStep);
   report('card of 50 blocks: longest step while it is scrolled', step, 'ms', 50);
   await page.context().close();
 }

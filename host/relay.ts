@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline, type Readable } from 'node:stream';
 import { appRequestHeaders, type PlainHeaders, passedReplyHeaders } from './headers.ts';
-import { cut, sendHead } from './listener.ts';
+import { cut, isReading, sendHead } from './listener.ts';
 import { readNamedOrigins } from './named-origins.ts';
 import type { Destination, ServiceOrigins } from './service-origins.ts';
 import type { UploadCounts } from './upload-counts.ts';
@@ -63,7 +63,7 @@ function readAsked(origins: ServiceOrigins, address: string, request: IncomingMe
   // Only texts gain from being packed, and a packed reply hides its true length.
   if (!/json|text|xml/.test(headers.accept ?? '')) headers['accept-encoding'] = 'identity';
   else headers['accept-encoding'] = 'gzip, br';
-  const hasBody = headers['content-length'] !== '0' && !/^(GET|HEAD)$/.test(request.method ?? '');
+  const hasBody = headers['content-length'] !== '0' && !isReading(request);
   const isSized = 'content-length' in headers || 'transfer-encoding' in request.headers;
   return {
     method: request.method ?? 'GET',

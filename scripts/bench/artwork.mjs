@@ -1,3 +1,4 @@
+import { followSteps } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 
 /** So long the former picture takes to slide out. */
@@ -27,7 +28,7 @@ export async function measure({ openSignedIn, report }) {
   await tiles.first().tap();
   await page.waitForTimeout(1000);
   const turned = [];
-  await page.evaluate(watchSteps);
+  await followSteps(page);
   for (let run = 0; run < 5; run++) {
     const picture = page.evaluate(timeToPicture, 'pointerup');
     await swipe(session, [350, 400], [100, 400]);
@@ -74,12 +75,4 @@ function timeToPicture(event) {
     };
     document.addEventListener(event, begin, { once: true, capture: true });
   });
-}
-
-function watchSteps() {
-  window.longestStep = 0;
-  const observer = new PerformanceObserver((list) => {
-    for (const { duration } of list.getEntries()) window.longestStep = Math.max(window.longestStep, duration);
-  });
-  observer.observe({ type: 'longtask' });
 }

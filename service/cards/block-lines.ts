@@ -1,5 +1,6 @@
 import type { Json } from '../core/area.ts';
 import { textOf } from '../core/values.ts';
+import { runsText } from './pagination.ts';
 
 /** What a shown block says, line by line; nothing for pictures and links. */
 export function linesOf({ type, config, text: body }: Json): string[] {
@@ -8,8 +9,10 @@ export function linesOf({ type, config, text: body }: Json): string[] {
   if (type === 'price_list') return entries.map(({ name, price }) => `${textOf(name)}　${textOf(price)}`);
   if (type === 'schedule') return entries.map(({ date, event }) => `${textOf(date)}　${textOf(event)}`);
   if (type === 'faq') return entries.flatMap(({ q, a }) => [textOf(q), textOf(a)]);
-  const doc = ((body as Json | undefined)?.doc ?? []) as Json[];
-  return doc.map(({ runs }) =>
-    Array.isArray(runs) ? runs.map((run: Json) => textOf(run.text)).join('') : '',
+  if (type !== 'text') return [];
+  const { title, doc } = (body ?? {}) as Json;
+  const said = ((doc ?? []) as Json[]).flatMap(({ runs, items: points }) =>
+    Array.isArray(points) ? points.map(runsText) : [runsText(runs)],
   );
+  return textOf(title) === '' ? said : [textOf(title), ...said];
 }

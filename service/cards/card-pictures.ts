@@ -1,7 +1,7 @@
 import type { Account } from '../accounts/account.ts';
 import { serviceAddress } from '../core/address.ts';
 import { type Call, get, type Json, openGet, type Route } from '../core/area.ts';
-import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text } from '../core/drawing.ts';
+import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text, wrap } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { linesOf } from './block-lines.ts';
@@ -53,14 +53,14 @@ const drawPoster = (card: Drawn): Drawing => ({
 });
 
 function drawLong(card: Drawn, blocks: readonly Json[]): Drawing {
-  const lines = blocks.flatMap((block) => [...linesOf(block), '']);
+  const lines = blocks.flatMap((block) => [...linesOf(block).flatMap((line) => wrap(line, 26)), '']);
   const height = 300 + lines.length * 64;
   return {
     height: height + 420,
     elements: [
       centred(140, card.name, 72),
       centred(210, card.headline, 38, muted),
-      ...lines.map((line, index) => text(60, 320 + index * 64, shorten(line, 26), { size: 36 })),
+      ...lines.map((line, index) => text(60, 320 + index * 64, line, { size: 36 })),
       ...drawCode(60, height + 40, 300, card.address),
       text(400, height + 200, '扫码看我的创作者卡片', { size: 40, weight: 800 }),
     ],

@@ -40,7 +40,8 @@ export const createCards: CreateArea = (context) => {
         place: textOf(item.venue),
         day: textOf(item.date),
         lastDay: textOf(item.end_date) || undefined,
-        start: textOf(item.time),
+        // A time says nothing of the days after the first.
+        start: textOf(item.end_date) ? '' : textOf(item.time),
       }));
   };
 

@@ -46,7 +46,7 @@ const linesOf = (text: string, perLine = 17) => Math.max(1, Math.ceil([...text].
 const listOf = (value: unknown): Json[] => (Array.isArray(value) ? value : []);
 const numberOf = (value: unknown, fallback: number) =>
   typeof value === 'number' && value > 0 ? value : fallback;
-const runsText = (runs: unknown): string =>
+export const runsText = (runs: unknown): string =>
   listOf(runs)
     .map(({ text }) => textOf(text))
     .join('');
@@ -162,6 +162,7 @@ export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] 
     }
     if (block.type === 'page_break') {
       put(block, pageRoom);
+      isBare = false;
       continue;
     }
     const parts = entriesOf(block) ?? [];

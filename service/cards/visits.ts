@@ -1,6 +1,6 @@
 import { addDays } from '../../src/state/days.ts';
 import { Members } from '../billing/members.ts';
-import { get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { get, type Json, openPost, Refusal, type Route } from '../core/area.ts';
 import { chinaDay, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
 import { platformOf } from './shown-blocks.ts';
@@ -59,7 +59,7 @@ export function visitRoutes({ context, book }: CardDesk): Route[] {
   };
 
   return [
-    post('/api/app/v1/card-stats/hit', ({ body, userId }) => {
+    openPost('/api/app/v1/card-stats/hit', ({ body, userId }) => {
       const owner = book.ownerOf(textOf(body.u));
       const source = sources.find((one) => one === body.s) ?? 'site';
       const block = wholeOf(body.b) ?? 0;

@@ -23,7 +23,7 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
     }
     library.admit(call.userId);
     const body = html`<h1>上传至私人图库</h1><p class="lead">只有你自己看得到，直到你把它们释放到公共图库。</p>
-<form method="post" action="${path}" enctype="multipart/form-data">
+<form method="post" action="${path}?dest=library" enctype="multipart/form-data">
 <input type="file" name="files" accept="image/jpeg,image/png,image/webp" aria-label="选择图片" multiple required>
 <button>上传</button></form>`;
     return sitePage(call, '上传至私人图库', body);

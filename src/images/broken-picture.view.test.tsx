@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ChromiumCacheFolder } from '../platform/cache-folder.ts';
 import { showView } from '../ui/layers/show-view.ts';
 import { connectImages, RemoteImage } from '../ui/pictures/images.tsx';
@@ -13,11 +13,9 @@ async function drawPicture(): Promise<Uint8Array<ArrayBuffer>> {
   return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
 }
 
-test('an error page in place of a picture is fetched once more, and again by the next view', async () => {
-  const replies = [errorPage, errorPage, errorPage, await drawPicture()];
-  let fetched = 0;
-  const folder = new ChromiumCacheFolder('test_images');
-  const loader = new ImageLoader(async () => replies[fetched++] ?? errorPage, folder);
+/** Each download brings what `fetch` gives. */
+function connectLoader(fetch: () => Promise<Uint8Array<ArrayBuffer>>): ImageLoader {
+  const loader = new ImageLoader(fetch, new ChromiumCacheFolder('test_images'));
   connectImages({
     addressInMemory: (url) => loader.addressInMemory(url),
     load: (url, priority) => loader.load(url, priority),
@@ -28,6 +26,13 @@ test('an error page in place of a picture is fetched once more, and again by the
     isGuest: signal(false),
     lowDataMode: signal(false),
   });
+  return loader;
+}
+
+test('an error page in place of a picture is fetched once more, and again by the next view', async () => {
+  const replies = [errorPage, errorPage, errorPage, await drawPicture()];
+  let fetched = 0;
+  const loader = connectLoader(async () => replies[fetched++] ?? errorPage);
   const view = () => showView(<RemoteImage url={new URL('https://tavlo.test/a.jpg')} />);
   view();
   await expect.poll(() => fetched).toBe(2);
@@ -37,5 +42,18 @@ test('an error page in place of a picture is fetched once more, and again by the
   const next = view();
   await expect.poll(() => next.querySelector('img')?.naturalWidth).toBe(3);
   expect(fetched).toBe(4);
+  await loader.clearAll();
+});
+
+test('a picture that arrives behind another screen is told as shown, though nothing fades there', async () => {
+  const loader = connectLoader(drawPicture);
+  const onShown = vi.fn();
+  const url = new URL('https://tavlo.test/b.jpg');
+  showView(
+    <div style={{ contentVisibility: 'hidden' }}>
+      <RemoteImage url={url} onShown={onShown} />
+    </div>,
+  );
+  await expect.poll(() => onShown.mock.calls.length).toBe(1);
   await loader.clearAll();
 });

@@ -115,7 +115,7 @@ export class AppShellState extends ScreenState implements PathOpener {
   /** What the upload page needs is asked for beforehand, and what an earlier run has left goes on. */
   async #prepareUploads(): Promise<void> {
     const { controller } = this;
-    if (!controller.isNativeFeatureOn('upload')) return;
+    if (controller.isGuest.peek() || !controller.isNativeFeatureOn('upload')) return;
     await whenIdle();
     // Without a network the page itself loads it later.
     const uploads = await import('../upload/prepare-uploads.ts').catch(() => undefined);

@@ -30,6 +30,7 @@ export class SaveQueue<Key, Value> {
   readonly #options: SaveQueueOptions<Key, Value>;
   readonly #waiting = new Map<Key, Waiting<Value>>();
   readonly #sending = new Set<Key>();
+  #isStopped = false;
   readonly #timers = new Map<Key, ReturnType<typeof setTimeout>>();
   readonly #state = signal<SaveState>('');
   /** Of all keys together. */
@@ -55,13 +56,15 @@ export class SaveQueue<Key, Value> {
     await Promise.all([...this.#waiting.keys()].map((key) => this.#send(key)));
   }
 
-  /** Nothing is sent any more; what waits can still be had back. */
+  /** Nothing is tried again by itself; what waits can still be had back. */
   stop(): void {
+    this.#isStopped = true;
     for (const timer of this.#timers.values()) clearTimeout(timer);
   }
 
   #sendIn(ms: number, key: Key, nextMs = firstRetryMs): void {
     clearTimeout(this.#timers.get(key));
+    if (this.#isStopped) return;
     this.#timers.set(
       key,
       setTimeout(() => void this.#send(key, nextMs), ms),

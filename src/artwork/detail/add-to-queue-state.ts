@@ -47,7 +47,10 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
     } catch (error) {
       onClose();
       if (!(error instanceof ApiError)) throw error;
-      if (epoch === this.#tokens.epoch || error.isSessionEnded) onError(error);
+      if (epoch !== this.#tokens.epoch && !error.isSessionEnded) return;
+      // It may have joined all the same.
+      if (error.isOutage) queueAdditions.tell(Number(queue.queueId));
+      onError(error);
     } finally {
       this.#addingTo.value = undefined;
     }

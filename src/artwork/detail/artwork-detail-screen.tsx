@@ -5,6 +5,7 @@ import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { night } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { useRetries } from '../../ui/pages/page-frames.tsx';
 import { buildActionMenuItems, showActionMenu, type WorkOrigin } from './action-menu.tsx';
@@ -12,8 +13,6 @@ import css from './artwork-detail-screen.module.css';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
 import { DetailSheet } from './detail-sheet.tsx';
 import { ImageStage } from './image-stage.tsx';
-
-const night = '#16121c';
 
 export interface ArtworkDetailProps extends WorkOrigin {
   /** The list in which the work was tapped, and its place there. */

@@ -29,7 +29,11 @@ export async function submitNewPlace(
     const isSimilar =
       error instanceof ApiError && error.status === 409 && error.code === 'place_similar_exists';
     if (!isSimilar || closed?.aborted) return tellFailure(error);
-    const candidates = asJsonMapList(error.details.candidates).flatMap((json) => readImagePlace(json) ?? []);
+    // One without a number could be shown, but not chosen.
+    const candidates = asJsonMapList(error.details.candidates).flatMap((json) => {
+      const similar = readImagePlace(json);
+      return similar?.placeId === undefined ? [] : [similar];
+    });
     const choice = await showSimilarPlacesDialog(candidates);
     if (!choice || closed?.aborted) return undefined;
     return choice === 'new' ? create(true).catch(tellFailure) : choice;

@@ -3,10 +3,9 @@ import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { night } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import css from './viewer-frame.module.css';
-
-const night = '#16121c';
 
 interface ViewerGroundProps {
   readonly colour?: string;

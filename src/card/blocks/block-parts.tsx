@@ -14,8 +14,6 @@ export interface CardBlockProps {
   /** Of a long block a page shows these entries alone; without `to` all from there on. */
   readonly from?: number;
   readonly to?: number;
-  /** It stands in the editor's preview, where links can be moved. */
-  readonly isInEditor?: boolean;
 }
 
 /** The entries that a page shows of a block. */

@@ -17,7 +17,7 @@ const openOutside: IconCommands = [
 ];
 
 /** A row of the card that leads somewhere, or gives a contact. */
-export function LinkBlock({ card, block, isInEditor }: CardBlockProps) {
+export function LinkBlock({ card, block }: CardBlockProps) {
   const app = useAppScope();
   if (card.isWithheld(block)) return null;
   const isMagazine = card.theme.key === 'magazine';
@@ -38,10 +38,7 @@ export function LinkBlock({ card, block, isInEditor }: CardBlockProps) {
           {isWaiting(card, block) ? (
             <span style={interTextStyle(13, { weight: 800 })}>显示</span>
           ) : (
-            <PathIcon
-              size={16}
-              commands={isInEditor ? icons.dragHandle : copiesText(block) ? icons.copy : openOutside}
-            />
+            <PathIcon size={16} commands={copiesText(block) ? icons.copy : openOutside} />
           )}
         </span>
       )}

@@ -80,7 +80,7 @@ export function followDeckDrag(box: HTMLElement, canvas: HTMLElement, deck: Deck
   };
   const mouseMove = (event: PointerEvent) => {
     // Its button was let go over another window.
-    if (event.buttons === 0) held = undefined;
+    if (event.buttons === 0 && held) letGo();
     // Taken only now: a click before belongs to what lies under the mouse.
     if (move(pointOf(event), event.timeStamp)) box.setPointerCapture(event.pointerId);
   };

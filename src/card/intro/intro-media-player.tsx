@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'preact';
-import { useEffect } from 'preact/hooks';
+import { useLayoutEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
@@ -24,7 +24,8 @@ export function IntroMediaPlayer({ card, onDone }: IntroMediaPlayerProps) {
   const state = useScreenState(() => new IntroMediaState(card, onDone));
   const { src, fit, x, y, poster_url } = cardIntro(card);
   const link = textOrEmpty(src);
-  useEffect(() => {
+  // Before the browser can tell of a picture that is at hand.
+  useLayoutEffect(() => {
     const canShow = api.hosts.parseTrustedUrl(link) !== undefined && !asksForLessMotion();
     state.start(canShow, deps.isTestRun);
   }, [state]);

@@ -163,6 +163,3 @@ export const themeOnLinks = (theme: CardTheme): CardTheme => themeOnWhite(theme,
 /** For boxed blocks. Their ground may let so much through that it is no white any more. */
 export const themeOnSurface = (theme: CardTheme): CardTheme =>
   theme.surfaceOpacity > 0.45 && theme.surfaceColour === plain.surfaceColour ? themeOnWhite(theme) : theme;
-
-/** For notes on the card's bare ground. */
-export const cardMutedTextColor = (isDark: boolean): string => (isDark ? '#FFFFFF73' : '#B9B2CC');

@@ -88,11 +88,13 @@ export class CardPageState extends ScreenState {
 
   /** The card was told to a guest, who may even be its owner; until the new one comes, it stays. */
   async #refresh(): Promise<void> {
-    const hadContacts = this.#card.peek()?.revealed.peek() !== undefined;
     const card = await this.newestIfAny('card', async (signal) => {
       const fetched = await this.#api.fetchCard(this.#address, signal);
-      // What the visitor has asked for stays in sight.
-      if (hadContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
+      // Overtaken, or its page has closed: it has nobody to speak to.
+      signal.addEventListener('abort', () => fetched.close());
+      // What the visitor has asked for stays in sight, also what came while the card was fetched.
+      const hasContacts = this.#card.peek()?.revealed.peek() !== undefined;
+      if (hasContacts && !isCardOwner(fetched)) await revealCardContacts(this.#app, fetched);
       return fetched;
     });
     if (card) this.#show(card);

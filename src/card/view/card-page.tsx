@@ -85,7 +85,12 @@ function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardVi
           <div class={css.body} data-testid="card-intro-pending" />
         ) : (
           <div class={css.body} inert={stage === 'layout'}>
-            {isPagedCardLayout(card) ? <CardDeck card={card} /> : <CardScrollBody card={card} />}
+            {isPagedCardLayout(card) ? (
+              // Other pages are another deck.
+              <CardDeck key={JSON.stringify([card.json.layout, card.json.pagination])} card={card} />
+            ) : (
+              <CardScrollBody card={card} />
+            )}
           </div>
         )}
       </IntroClockScope>

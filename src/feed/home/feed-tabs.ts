@@ -53,7 +53,9 @@ export class FeedTabs extends ScreenState {
 
   async #renewFollowing(): Promise<void> {
     this.#isFollowingOld = true;
-    if (this.effectiveFeedMode.peek() === 'following') await this.#load('following');
+    // A list that is on its way may not know of the change yet.
+    const isLoading = this.following.loading.peek() === 'list';
+    if (isLoading || this.effectiveFeedMode.peek() === 'following') await this.#load('following');
   }
 
   async #load(mode: HomeFeedMode): Promise<void> {

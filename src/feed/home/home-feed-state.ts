@@ -40,8 +40,8 @@ export class HomeFeedState extends ScreenState {
 
   /** There is a network again; what is shown stays as it is. */
   loadMissing(): void {
-    const hasAll = this.sections.reply.peek() && this.tabs.list.peek().items.peek();
-    if (!hasAll) void this.load();
+    if (!this.tabs.list.peek().items.peek()) void this.load();
+    else if (!this.sections.reply.peek()) void this.sections.load();
   }
 }
 

@@ -77,7 +77,7 @@ export class RecommendedWorks extends WorkList<number, Onward> {
     try {
       return await new ContentApi(this.#app.api).fetchImagePage(query, cursor, signal);
     } catch (error) {
-      if (error instanceof ApiError && error.status !== 0 && !error.isSessionEnded) return ended;
+      if (error instanceof ApiError && !error.isOutage && !error.isSessionEnded) return ended;
       throw error;
     }
   }

@@ -14,7 +14,7 @@ import { showQueueShareSheet } from '../members/queue-share-sheet.tsx';
 import { queuePath, queuesPath, type ReferenceType, typeLooks } from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import type { QueueWithItems } from '../queues-api.ts';
-import { SharedBadge } from '../shared-badge.tsx';
+import { SharingBadge } from '../sharing-badge.tsx';
 import { TypeChip } from '../type-chip.tsx';
 import { QueueDetailState, type QueueFilter } from './queue-detail-state.ts';
 import { QueueItemGrid } from './queue-item-grid.tsx';
@@ -53,7 +53,7 @@ function Queue({ reply: { queue, items }, state }: { reply: QueueWithItems; stat
       </h1>
       <p class={css.facts}>
         {items.length} 张图片{date && ` · ${date}`}
-        {state.isShared.value && <SharedBadge />}
+        {state.isShared.value && <SharingBadge />}
       </p>
       <Actions queue={queue} state={state} />
       {items.length > 0 ? (

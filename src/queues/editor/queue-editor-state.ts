@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -95,7 +95,14 @@ export class QueueEditorState extends ScreenState {
   }
 
   async delete(): Promise<void> {
-    const isGone = await this.run(() => this.#api.deleteReferenceQueue(this.queueId));
+    const isGone = await this.run(async () => {
+      try {
+        await this.#api.deleteReferenceQueue(this.queueId);
+      } catch (error) {
+        // An earlier try whose answer was lost may have done it.
+        if (!(error instanceof ApiError && error.status === 404)) throw error;
+      }
+    });
     if (!isGone) return;
     // The queue's own page is left before it hears of this.
     this.#app.openRoute(queuesPath, { replace: true });

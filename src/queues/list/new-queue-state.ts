@@ -43,6 +43,8 @@ export class NewQueueState extends ScreenState {
   }
 
   cancel(): void {
+    // What is typed next is another queue.
+    this.#firstSave.forget();
     this.name.value = '';
     this.#isOpen.value = false;
   }

@@ -109,3 +109,15 @@ test('a double tap and a lost answer make one queue', async () => {
   expect(service.queues.map(({ name }) => name)).toEqual(['队列 1', '春天']);
   await vi.waitFor(() => expect(shown()).toEqual([1, 11]));
 });
+
+test('a queue whose answer was lost is left alone by the next one, once its form was closed', async () => {
+  const { service, app } = await openService();
+  const form = new NewQueueState(app);
+  form.name.value = '春天';
+  service.answers.push((_done) => ({ fault: 'socket' }));
+  await form.create();
+  form.cancel();
+  form.name.value = '夏天';
+  await form.create();
+  expect(service.queues.map(({ name }) => name)).toEqual(['春天', '夏天']);
+});

@@ -6,7 +6,7 @@ import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { hasMembers, isOwnQueue, queueIdOf, queuePath } from '../queue-items.ts';
-import { SharedBadge } from '../shared-badge.tsx';
+import { SharingBadge } from '../sharing-badge.tsx';
 import css from './reference-queue-card.module.css';
 
 const mostPreviews = 4;
@@ -23,7 +23,7 @@ export function ReferenceQueueCard({ queue }: { queue: JsonObject }) {
         <span class={css.name}>{textOrEmpty(queue.name)}</span>
         <span class={css.facts}>
           {jsonIntOrNull(queue.item_count) ?? 0} 张{date && ` · ${date}`}
-          {(!isOwnQueue(queue) || hasMembers(queue)) && <SharedBadge />}
+          {(!isOwnQueue(queue) || hasMembers(queue)) && <SharingBadge />}
         </span>
       </span>
     </Pressable>

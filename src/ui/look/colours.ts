@@ -1,4 +1,6 @@
 const ink = '#24212a';
+/** The token --night, for the phone's own bar. */
+export const night = '#16121c';
 
 /** The colour "#RRGGBB" or "#RRGGBBAA" as CSS takes it; nothing for any other text. */
 export function parseHexColor(text: string): string | undefined {

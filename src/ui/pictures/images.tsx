@@ -67,9 +67,11 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
           alt={props.label ?? ''}
           decoding={isFresh ? 'async' : 'sync'}
           draggable={false}
-          onLoad={() => {
+          onLoad={({ currentTarget }) => {
+            // Behind another screen nothing fades. Asking also gives the picture the style from which it does.
+            const fades = isFresh && currentTarget.checkVisibility();
             setDrawn(address);
-            if (!isFresh) props.onShown?.();
+            if (!fades) props.onShown?.();
           }}
           onTransitionEnd={props.onShown}
           onError={refuse}

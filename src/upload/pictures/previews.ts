@@ -2,9 +2,6 @@ import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import type { ShrinkFunctions } from '../../images/pixels/shrink-worker.ts';
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 
-export const thumbnailSide = 200;
-export const previewSide = 1440;
-
 /** Each holds a whole photo while it works: some hundred megabytes. */
 const workers = Array.from({ length: 2 }, () => ({
   calls: new WorkerCalls<ShrinkFunctions>(

@@ -45,11 +45,12 @@ function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unkn
 
 /** A turn that was asked for twice would be one too many: it counts as made before the service is asked for it. */
 function turns({ artworks }: UploadWork, item: UploadQueueItem, { rotationDegrees }: SentWork) {
-  const turned = item.now.sent.find((one) => one.rotationDegrees !== rotationDegrees)?.rotationDegrees;
-  const degrees = (rotationDegrees - (turned ?? rotationDegrees) + 720) % 360;
+  // Before each new try the service knew of no work: it came of the last one.
+  const turned = item.now.sent.at(-1)?.rotationDegrees ?? rotationDegrees;
+  const degrees = (rotationDegrees - turned + 720) % 360;
   const step = degrees === 270 ? -90 : 90;
   return Array.from({ length: degrees === 270 ? 1 : degrees / 90 }, (_, index) => async () => {
-    const reached = turned! + step * (index + 1);
+    const reached = turned + step * (index + 1);
     item.change({ sent: item.now.sent.map((one) => ({ ...one, rotationDegrees: reached })) });
     for (const id of item.now.imageIds) await artworks.rotateImage(id, step);
   });

@@ -132,6 +132,24 @@ test('changes after a lost answer reach the work', async () => {
   expect(others).toEqual([]);
 });
 
+test.each<[string, Trouble, number]>([
+  ['did not arrive: it is published as it stands now', 'cut', 0],
+  ['arrived: the work is turned', 'lost', 1],
+])('a picture turned after a first try that %s', async (_, trouble, turns) => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.trouble = (what) =>
+    what === 'POST /api/upload' ? trouble : what.includes('idempotency') ? 'cut' : undefined;
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  queue.rotateItem(item!, 90);
+  service.trouble = () => undefined;
+  queue.retryItem(item!);
+  await until(() => item!.now.stage === 'done');
+  expect(service.requests.filter((request) => request.includes('rotate'))).toHaveLength(turns);
+});
+
 test('a work that can not be stored comes back, also when it has left the queue', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');

@@ -42,7 +42,7 @@ export class StorageWatch {
     const answers = await Promise.all(
       item.now.imageIds.map((id) =>
         queue.api.fetchStorageStatus(id, session.scope).catch((error: unknown) => {
-          if (!(error instanceof ApiError)) throw error;
+          if (!(error instanceof ApiError) && !session.isOver) throw error;
           return isUnanswered(error) ? undefined : { status: 'unknown', errorCode: '' };
         }),
       ),

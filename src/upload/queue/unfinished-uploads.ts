@@ -85,9 +85,15 @@ export class UnfinishedUploads {
     if (this.#unsettled.length + this.#givenUp.length === 0) return;
     const asked = this.#unsettled;
     try {
-      const published = await Promise.all(asked.map((kept) => this.#takePublished(kept)));
-      const open = asked.filter((_, index) => !published[index]);
+      const results = await Promise.allSettled(asked.map((kept) => this.#takePublished(kept)));
+      // What has become a work is followed by now, also when there was no answer about another one.
+      const open = asked.filter((_, index) => {
+        const result = results[index]!;
+        return result.status === 'rejected' || !result.value;
+      });
       this.#unsettled = open;
+      const failure = results.find((result) => result.status === 'rejected');
+      if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
       const listed = await this.#work.queue.api.listDrafts(session.scope);
       const unreadable = await this.#findUnreadable(open, listed);

@@ -114,9 +114,13 @@ export class UploadJournal {
     this.#followed.set(item, stops);
     stops.push(effect(() => void this.#save(item, orderOf()).catch(() => {})));
     const lighting = computed(() => item.fields.value.lighting);
+    const key = `lighting/${item.keptId}`;
+    let isKept = false;
     stops.push(
       effect(() => {
-        if (lighting.value) void this.#write(`lighting/${item.keptId}`, lighting.value).catch(() => {});
+        if (lighting.value) void this.#write(key, lighting.value).catch(() => {});
+        else if (isKept) void this.#delete([key]);
+        isKept = lighting.value !== undefined;
       }),
     );
   }

@@ -7,6 +7,7 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { UploadItemCard } from '../item/upload-item-card.tsx';
+import { isSubmittableItem } from '../queue/upload-item.ts';
 import css from './batch-upload-screen.module.css';
 import { BatchUploadState, type UploadMode } from './batch-upload-state.ts';
 import { ThumbnailStrip } from './thumbnail-strip.tsx';
@@ -74,7 +75,7 @@ function UploadActions({ screen }: UploadViewProps) {
   const item = selected.item.value;
   const previous = selected.previousOpen.value;
   const count = screen.submittableCount.value;
-  const canSubmit = item && !item.now.submitRequested && ['ready', 'staging'].includes(item.now.stage);
+  const canSubmit = item && isSubmittableItem(item.now);
   const row = useRef<HTMLDivElement>(null);
   // After a picture was sent the next one is meant: a second tap would publish it unseen.
   useChangeUnderFinger(item?.id, () => row.current!);

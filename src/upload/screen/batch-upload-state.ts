@@ -14,6 +14,7 @@ import { showUploadSettingsPrompt } from '../gates/upload-settings-prompt.ts';
 import { ItemActions } from '../item/item-actions.ts';
 import {
   isFinishedItem,
+  isOpenItem,
   isRefusedItem,
   isSubmittableItem,
   type UploadQueueItem,
@@ -395,7 +396,7 @@ export class BatchUploadState extends ScreenState {
     const missing = this.queue.requestSubmit(item);
     if (missing.length > 0) return showMissingTagsDialog(missing);
     const items = this.queue.items.peek();
-    const isOpen = ({ now }: UploadQueueItem) => !now.submitRequested && now.stage !== 'done';
+    const isOpen = ({ now }: UploadQueueItem) => isOpenItem(now);
     const place = items.indexOf(item);
     const next = items.slice(place + 1).find(isOpen) ?? items.slice(0, place).findLast(isOpen);
     this.select(next ?? item);
@@ -425,20 +426,21 @@ export class BatchUploadState extends ScreenState {
     }
   }
 
-  /** True once the service no longer asks for a phone number. */
+  /** True unless the service still asks for a phone number. */
   async bindPhone(lead = ''): Promise<boolean> {
     if (!(await bindPhone(lead)) || !this.isShown) return false;
     const phoneGate = await fetchPhoneGate(this.queue.api).catch(() => undefined);
     // Unknown: the service refuses again if it must.
-    if (!phoneGate) return true;
+    const isOpen = !phoneGate?.isRequired;
+    if (!this.isShown) return isOpen;
     this.#settings.update({ phoneGate });
-    if (this.isShown) this.#phoneGate.value = phoneGate;
+    this.#phoneGate.value = phoneGate;
     const files = this.#waitingFiles;
-    if (!phoneGate.isRequired && files.length > 0 && this.isShown) {
+    if (isOpen && files.length > 0) {
       this.#waitingFiles = [];
       void this.#accept(files);
     }
-    return !phoneGate.isRequired;
+    return isOpen;
   }
 
   override close(): void {

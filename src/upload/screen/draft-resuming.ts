@@ -6,6 +6,9 @@ import type { UploadSettingsCache } from '../upload-settings-cache.ts';
 
 const mostTiles = 5;
 
+/** So many show a picture; with more, the last tile gives the number of the others. */
+export const pictureTiles = (total: number): number => (total <= mostTiles ? total : mostTiles - 1);
+
 /** Uploads that were left unfinished on an earlier visit, and what becomes of them. */
 export class DraftResuming {
   readonly #queue: UploadQueue;
@@ -40,7 +43,7 @@ export class DraftResuming {
   thumbnails(): Promise<readonly (Blob | undefined)[]> {
     const pending = this.#pending.peek();
     const total = pending.length + this.#unavailableCount.peek();
-    const shown = pending.slice(0, total <= mostTiles ? total : mostTiles - 1);
+    const shown = pending.slice(0, pictureTiles(total));
     const ids = shown.map(({ draftId }) => draftId).join('\n');
     if (this.#thumbnails?.ids !== ids) {
       const read = (draft: DraftEntry) => this.#queue.readPendingFile(draft).catch(() => undefined);

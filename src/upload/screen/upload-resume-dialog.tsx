@@ -2,7 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { FilledButton, OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { DialogCard, showDialog } from '../../ui/layers/dialogs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import type { DraftResuming } from './draft-resuming.ts';
+import { type DraftResuming, pictureTiles } from './draft-resuming.ts';
 import { LocalPicture } from './local-picture.tsx';
 import css from './upload-resume-dialog.module.css';
 
@@ -65,14 +65,12 @@ export function UploadResumeDialog(props: UploadResumeProps) {
   );
 }
 
-const mostTiles = 5;
-
 function Thumbnails({ total, pictures }: { total: number; pictures: UploadResumeProps['thumbnails'] }) {
   const [known, setKnown] = useState<readonly (Blob | undefined)[]>();
   useEffect(() => {
     pictures.then(setKnown, () => setKnown([]));
   }, [pictures]);
-  const count = total <= mostTiles ? total : mostTiles - 1;
+  const count = pictureTiles(total);
   return (
     <div class={css.tiles} data-testid="upload-resume-thumbs">
       {Array.from({ length: count }, (_, index) => {

@@ -168,9 +168,7 @@ export class DirectRoute {
   /** Whether the service refused the token in a way that ends this route for a while. */
   applyFallbackRule({ status, code }: ApiError): boolean {
     if (!this.#config) return false;
-    const own = Array.isArray(this.#config.fallback_codes)
-      ? this.#config.fallback_codes.map(textOrEmpty)
-      : [];
+    const own = asStringList(this.#config.fallback_codes);
     const isRejected =
       status >= 400 && status <= 499 && (own.length > 0 ? own : rejectedTokens).includes(code);
     if (isRejected) this.#offUntil = this.#api.clock.now() + offMs;

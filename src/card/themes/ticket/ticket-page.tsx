@@ -1,5 +1,6 @@
 import { effect } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { padTwoDigits } from '../../../state/days.ts';
 import { interTextStyle } from '../../../ui/look/text-styles.ts';
 import { CardAvatar } from '../../blocks/card-header-parts.tsx';
 import { IntroSlideUp } from '../../intro/intro-entrances.tsx';
@@ -74,8 +75,6 @@ function move(piece: HTMLElement, { clipPath, ...motion }: PieceMotion & { willC
   (piece.firstElementChild as HTMLElement).style.clipPath = clipPath;
 }
 
-const twoDigits = (number: number) => String(number).padStart(2, '0');
-
 function PassBand({ number, count }: CardPageProps) {
   const style = interTextStyle(12, { weight: 900, colour: ink, letterSpacing: 1 });
   const [title, place] = staggeredDelays(2, 900, 430, 55);
@@ -85,7 +84,7 @@ function PassBand({ number, count }: CardPageProps) {
         TAVLO CREATOR PASS
       </IntroSlideUp>
       <IntroSlideUp delay={place!} offset={8} duration={300}>
-        No.{twoDigits(number)} / {twoDigits(count)}
+        No.{padTwoDigits(number)} / {padTwoDigits(count)}
       </IntroSlideUp>
     </div>
   );

@@ -1,4 +1,0 @@
-import { PillTag } from '../ui/pages/cards.tsx';
-
-/** More people than one use this queue. */
-export const SharedBadge = () => <PillTag text="已共享" fill="var(--fill-selected)" colour="var(--ink)" />;

@@ -1,0 +1,114 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap } from '../../net/json.ts';
+import { isSameValue, mergeRows } from './merge-rows.ts';
+
+/** One setting as the user wants it. */
+export interface Change {
+  readonly value: unknown;
+  /** Of a list: what it was made from. */
+  readonly before?: readonly unknown[];
+  /** What went out and was not answered: the service may have it. */
+  readonly tried?: readonly unknown[];
+}
+
+/** By the setting's path, as "config.title", "enabled" or "headline". */
+export type Changes = ReadonlyMap<string, Change>;
+
+export const noChanges: Changes = new Map();
+
+const configPrefix = 'config.';
+
+/** The values of a record by their paths; of "config" each setting has its own. */
+export function valuesByPath({ config, ...rest }: JsonObject): [path: string, value: unknown][] {
+  const settings = Object.entries(asJsonMap(config)).map(
+    ([key, value]) => [configPrefix + key, value] as const,
+  );
+  return [...settings, ...Object.entries(rest)].map(([path, value]) => [path, value]);
+}
+
+/** The other way round. */
+export function recordOf(values: Iterable<readonly [string, unknown]>): JsonObject {
+  const record: Record<string, unknown> = {};
+  const config: Record<string, unknown> = {};
+  for (const [path, value] of values) {
+    if (path.startsWith(configPrefix)) config[path.slice(configPrefix.length)] = value;
+    else record[path] = value;
+  }
+  return Object.keys(config).length > 0 ? { config, ...record } : record;
+}
+
+/** Newer changes over older ones: what they began with, and what may have arrived, stays known. */
+export function layOver(older: Changes, newer: Changes): Changes {
+  const merged = new Map(older);
+  for (const [path, change] of newer) {
+    const before = merged.get(path);
+    merged.set(path, {
+      value: change.value,
+      before: before ? before.before : change.before,
+      tried: before?.tried || change.tried ? [...(before?.tried ?? []), ...(change.tried ?? [])] : undefined,
+    });
+  }
+  return merged;
+}
+
+/** What a change makes of the service's value. */
+export function applied({ value, before, tried }: Change, theirs: unknown): unknown {
+  if (!Array.isArray(value) || !before || !Array.isArray(theirs)) return value;
+  // The service has what was sent last, or before: then the newest words go on from there.
+  if (tried?.some((sent) => isSameValue(sent, theirs))) return value;
+  return mergeRows(before, value, theirs);
+}
+
+/** The service's record with the changes laid over it. */
+export function overlaid(record: JsonObject, changes: Changes): JsonObject {
+  if (changes.size === 0) return record;
+  const values = new Map(valuesByPath(record));
+  for (const [path, change] of changes) values.set(path, applied(change, values.get(path)));
+  return recordOf(values);
+}
+
+/** The changes that the service doesn't have yet. */
+export function stillNew(changes: Changes, record: JsonObject): Changes {
+  const values = new Map(valuesByPath(record));
+  return new Map([...changes].filter(([path, { value }]) => !isSameValue(value, values.get(path))));
+}
+
+export const without = (changes: Changes, paths: Changes): Changes =>
+  new Map([...changes].filter(([path]) => !paths.has(path)));
+
+/** A row of a list has gone, by the user's own wish: the words at the other rows stay with them. */
+export function withoutRow(changes: Changes, path: string, row: number): Changes {
+  const change = changes.get(path);
+  if (!change) return changes;
+  const drop = (list: unknown) =>
+    Array.isArray(list) ? list.filter((_, place) => place !== row) : undefined;
+  const { value, before, tried } = change;
+  return new Map(changes).set(path, {
+    value: drop(value) ?? value,
+    before: before && drop(before),
+    tried: tried?.map((list) => drop(list) ?? list),
+  });
+}
+
+// How changes wait in the phone's storage.
+
+export function writeChanges(changes: Changes): JsonObject {
+  const lists = [...changes].filter(([, { before }]) => before);
+  const values = recordOf([...changes].map(([path, { value }]) => [path, value]));
+  if (lists.length === 0) return values;
+  return {
+    ...values,
+    lists: Object.fromEntries(lists.map(([path, { before, tried }]) => [path, { before, tried }])),
+  };
+}
+
+export function readChanges(stored: unknown): Changes {
+  const { lists, ...values } = asJsonMap(stored);
+  return new Map(
+    valuesByPath(values).map(([path, value]) => {
+      const { before, tried } = asJsonMap(asJsonMap(lists)[path]);
+      const known = { before: Array.isArray(before) ? before : undefined };
+      return [path, { value, ...known, tried: Array.isArray(tried) ? tried : undefined }];
+    }),
+  );
+}

@@ -1,0 +1,212 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList } from '../../net/json.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { CardEditorState, newBlockOf } from './card-editor-state.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Answers to a save, before or after the service has taken it. */
+type Fault = 'lost' | 'unheard' | TestAnswer | Promise<unknown>;
+
+/** A service that keeps one card and trims what it is sent, and a phone with its editor. */
+async function openService() {
+  const header: Record<string, unknown> = { tags: ['原神'], align: 'left' };
+  const page: Record<string, unknown> = { headline: '', bio: '', header };
+  const blocks: Record<string, unknown>[] = [
+    { block_id: 1, block_type: 'text', enabled: true, config: { title: '你好', text: '' } },
+    {
+      block_id: 2,
+      block_type: 'price_list',
+      enabled: true,
+      config: { items: [{ title: '单人', price: '300' }] },
+    },
+  ];
+  const faults: Fault[] = [];
+  const saves: JsonObject[] = [];
+  const trimmed = (value: unknown): unknown =>
+    JSON.parse(JSON.stringify(value), (_key, entry) => (typeof entry === 'string' ? entry.trim() : entry));
+  const keep = (path: string, sent: JsonObject) => {
+    const { config, header: head, ...rest } = trimmed(sent) as JsonObject;
+    if (path.endsWith('/page')) {
+      Object.assign(header, head);
+      return Object.assign(page, rest);
+    }
+    if (path.endsWith('/blocks')) {
+      return blocks.push({ block_id: 10 + blocks.length, config, enabled: true, ...rest });
+    }
+    const block = blocks.find(({ block_id }) => path.endsWith(`/${block_id}`))!;
+    return Object.assign(block, { config: { ...asJsonMap(block.config), ...asJsonMap(config) } }, rest);
+  };
+  const { app, phone, recovered } = await testApp(async ({ method, url, json }) => {
+    const path = url.pathname;
+    if (method === 'GET' && path.endsWith('/card')) return { json: { ok: true, card: {} } };
+    if (method === 'GET') {
+      return { json: structuredClone({ ok: true, username: 'lin', page, blocks, app_blocks: [] }) };
+    }
+    if (method === 'DELETE') {
+      blocks.splice(
+        blocks.findIndex(({ block_id }) => path.endsWith(`/${block_id}`)),
+        1,
+      );
+      return { json: { ok: true } };
+    }
+    const fault = faults.shift();
+    if (fault instanceof Promise) await fault;
+    else if (fault === 'unheard') return { fault: 'socket' };
+    else if (fault && fault !== 'lost') return fault;
+    saves.push(json as JsonObject);
+    keep(path, json as JsonObject);
+    return fault === 'lost' ? { fault: 'socket' } : { json: { ok: true, block_id: 9 + blocks.length } };
+  });
+  const open = async () => {
+    const editor = new CardEditorState(app);
+    await editor.load();
+    return editor;
+  };
+  const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
+  const config = (id: number) => asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
+  return { faults, saves, page, header, blocks, config, phone, open, drafts, recovered };
+}
+
+const titleOf = (editor: CardEditorState) => editor.blockById(1)?.config.title;
+
+test('a pause in typing sends one request with all settings, and the head with its texts beside the rest', async () => {
+  const { open, saves, phone } = await openService();
+  const editor = await open();
+  const loads = () =>
+    phone.requests.filter(({ method, url }) => method === 'GET' && url.pathname.endsWith('/page'));
+  const before = loads().length;
+  editor.queueBlockChange(1, { config: { title: '早上' } });
+  editor.queueBlockChange(1, { enabled: false });
+  editor.queueBlockChange(1, { config: { text: '好 ' } });
+  editor.queueHeaderChange({ headline: '摄影', align: 'center' });
+  expect([editor.status.value, titleOf(editor)]).toEqual(['saving', '早上']);
+  await vi.advanceTimersByTimeAsync(700);
+  expect(saves).toEqual([
+    { headline: '摄影', header: { align: 'center' } },
+    { config: { title: '早上', text: '好 ' }, enabled: false },
+  ]);
+  expect(loads()).toHaveLength(before + 1);
+  expect(editor.status.value).toBe('saved');
+});
+
+test('words typed while saves fail and the page is left all arrive, or are offered the next time', async () => {
+  const { open, faults, config, drafts } = await openService();
+  const editor = await open();
+  const first = deferred<void>();
+  // Once more on leaving.
+  faults.push(first.promise, 'unheard', 'unheard');
+  editor.queueBlockChange(1, { config: { title: '一' } });
+  await vi.advanceTimersByTimeAsync(700);
+  editor.queueBlockChange(1, { config: { text: '二' } });
+  editor.close();
+  first.resolve();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([config(1), drafts()]).toEqual([{ title: '一', text: '' }, ['mini_draft_creator_card']]);
+
+  const again = await open();
+  expect([again.saves.isOffered.value, again.blockById(1)?.config.text]).toEqual([true, '']);
+  again.queueBlockChange(1, { config: { title: '三' } });
+  again.saves.restore();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([config(1), drafts(), again.saves.isOffered.value]).toEqual([
+    { title: '三', text: '二' },
+    [],
+    false,
+  ]);
+});
+
+test('what the service has after a lost answer is offered to nobody', async () => {
+  const { open, faults, config, drafts } = await openService();
+  const editor = await open();
+  faults.push('lost');
+  editor.queueBlockChange(1, { config: { title: '一 ' } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([editor.status.value, config(1).title]).toEqual(['failed', '一']);
+  editor.close();
+  await vi.advanceTimersByTimeAsync(700);
+  const again = await open();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([again.saves.isOffered.value, drafts(), again.status.value]).toEqual([false, [], 'saved']);
+});
+
+test('a refused change goes with its reason, one for members asks once; a lost session refuses nothing', async () => {
+  const { open, faults, recovered, blocks } = await openService();
+  const editor = await open();
+  const membership = { status: 403, json: { ok: false, code: 'membership_required', message: '会员' } };
+  faults.push({ status: 401, json: { ok: false, code: 'busy', message: '' } });
+  editor.queueBlockChange(1, { config: { title: '一' } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([editor.status.value, titleOf(editor)]).toEqual(['failed', '一']);
+  faults.push(membership, membership);
+  editor.queueBlockChange(1, { config: { text: '二' } });
+  editor.queueBlockChange(2, { enabled: false });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([editor.status.value, titleOf(editor), blocks[1]?.enabled]).toEqual(['saved', '你好', true]);
+  expect(recovered.map(({ message }) => message)).toEqual(['会员']);
+});
+
+test('an open form keeps what was typed, while others change the card', async () => {
+  const { open, config, blocks } = await openService();
+  const editor = await open();
+  const release = editor.saves.hold(2);
+  const rows = () => asJsonMapList(editor.blockById(2)?.config.items);
+  editor.queueBlockChange(2, { config: { items: [...rows(), { title: '双人 ', price: '' }] } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect(rows()[1]?.title).toBe('双人 ');
+  // On a computer, meanwhile:
+  blocks[1]!.config = {
+    items: [{ title: '单人', price: '350' }, ...asJsonMapList(config(2).items).slice(1)],
+  };
+  await editor.refresh();
+  editor.queueBlockChange(2, { config: { items: [rows()[0], { ...rows()[1], price: '500' }] } });
+  await vi.advanceTimersByTimeAsync(700);
+  release();
+  await editor.reload();
+  expect([rows(), config(2).items]).toEqual(
+    Array(2).fill([
+      { title: '单人', price: '350' },
+      { title: '双人', price: '500' },
+    ]),
+  );
+});
+
+test('an action waits for the words before it, and the next words for the action', async () => {
+  const { open, saves, blocks } = await openService();
+  const editor = await open();
+  editor.queueBlockChange(1, { config: { title: '一' } });
+  const deleted = editor.runAction(async (api) => {
+    editor.queueBlockChange(2, { enabled: false });
+    await api.deleteBlock(1);
+    editor.saves.forget(1);
+    expect(saves).toHaveLength(1);
+  });
+  expect(await deleted).toBeTruthy();
+  await vi.advanceTimersByTimeAsync(700);
+  expect(blocks).toMatchObject([{ block_id: 2, enabled: false }]);
+  expect(editor.status.value).toBe('saved');
+});
+
+test('a block whose answer was lost is added once, also when nobody could look at first', async () => {
+  const { open, faults, blocks, phone } = await openService();
+  const editor = await open();
+  const add = () =>
+    editor.runAction((api) => api.createBlock('faq', {}), { once: { what: 'faq', find: newBlockOf('faq') } });
+  faults.push('lost');
+  expect(await add()).toEqual({ value: 12 });
+  faults.push('lost');
+  const service = phone.service!;
+  let isCut = false;
+  phone.service = (request) => {
+    const answer = isCut ? ({ fault: 'socket' } as const) : service(request);
+    if (request.method === 'POST') isCut = true;
+    return answer;
+  };
+  expect(await add()).toBeUndefined();
+  phone.service = service;
+  expect(await add()).toEqual({ value: 13 });
+  expect(blocks).toHaveLength(4);
+});

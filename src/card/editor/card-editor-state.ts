@@ -1,0 +1,267 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { CardView } from '../model/card-view.ts';
+import { CreatorCardApi } from '../service/creator-card-api.ts';
+import { platformIcons } from '../service/platform-icons.ts';
+import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
+import { CreatorApi } from './creator-api.ts';
+import { CardEditorData, EditorCardBlock } from './editor-data.ts';
+import { keepEqual, keepEqualRecords } from './keep-equal.ts';
+
+export const editorPath = '/creator/edit';
+
+export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
+
+interface ActionOptions<T> {
+  /** Said when all is done. */
+  readonly success?: string;
+  /** It is about the whole card, as a version of it: without all words it must not begin. */
+  readonly needsAllWords?: boolean;
+  /**
+   * For what may be added only once. When an answer was lost, this looks whether it is there: it gives what the
+   * lost answer would have said, or nothing.
+   */
+  readonly once?: {
+    /** Tells one thing to be added from another. */
+    readonly what: string;
+    readonly find: (before: CardEditorData, now: CardEditorData) => T | undefined;
+  };
+}
+
+const savesOf = new WeakMap<ApiClient, { readonly epoch: number; readonly saves: CardSaves }>();
+
+/** What the signed-in user has changed on the own card, whether the editor is open or not. */
+export function cardSavesOf({ api, deps }: Pick<AppScope, 'api' | 'deps'>): CardSaves {
+  const { epoch } = api.tokens;
+  const known = savesOf.get(api);
+  if (known?.epoch === epoch) return known.saves;
+  known?.saves.stop();
+  const saves = new CardSaves(new CreatorApi(api, { epoch }), deps, () => api.tokens.epoch === epoch);
+  savesOf.set(api, { epoch, saves });
+  return saves;
+}
+
+/** The own card while it is edited: what the service says of it, and the way to change it. */
+export class CardEditorState extends ScreenState {
+  readonly #app: CardEditorApp;
+  readonly api: CreatorApi;
+  readonly #cardApi: CreatorCardApi;
+  readonly saves: CardSaves;
+  readonly #data = signal<CardEditorData | undefined>(undefined);
+  readonly data: ReadonlySignal<CardEditorData | undefined> = this.#data;
+  readonly #card = signal<CardView | undefined>(undefined);
+  /** As visitors see it. */
+  readonly card: ReadonlySignal<CardView | undefined> = this.#card;
+  readonly #loadError = signal('');
+  /** Why there is nothing to edit yet. */
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  readonly #editingBlock = signal<number | undefined>(undefined);
+  /** The block whose form is open. */
+  readonly editingBlock: ReadonlySignal<number | undefined> = this.#editingBlock;
+  readonly status: ReadonlySignal<CardSaveState>;
+  #styleCode: string;
+  /** What is shown of the card is older than what was saved. */
+  #isStale = false;
+  /** What was to be added when the answer was lost, with the card as it was before. */
+  readonly #unsure = new Map<string, CardEditorData>();
+
+  constructor(app: CardEditorApp, styleCode = '') {
+    super();
+    this.#app = app;
+    this.#styleCode = styleCode;
+    this.saves = cardSavesOf(app);
+    this.status = computed(() => this.saves.state.value);
+    this.api = new CreatorApi(app.api, { epoch: app.api.tokens.epoch });
+    this.#cardApi = new CreatorCardApi(app.api);
+    this.saves.onRound = (outcome) => this.#afterRound(outcome);
+    this.register(() => {
+      this.saves.onRound = undefined;
+      // Its page has gone; the words still go out.
+      void this.saves.flush();
+    });
+    // Meanwhile the card may have been changed elsewhere, and a list is saved as a whole.
+    this.register(app.deps.lifecycle.onResumed(() => void this.refresh()));
+  }
+
+  async load(): Promise<void> {
+    await Promise.all([this.saves.open(), this.reload()]);
+  }
+
+  /** The style code that the page was opened with: handed out once. */
+  takeStyleCode(): string {
+    const code = this.#styleCode;
+    this.#styleCode = '';
+    return code;
+  }
+
+  /** After a return, unless words are on their way: a reload follows those anyway. */
+  async refresh(): Promise<void> {
+    if (this.#data.peek() && this.saves.isIdle.peek()) await this.reload();
+  }
+
+  async reload(): Promise<void> {
+    this.#loadError.value = '';
+    void platformIcons.loadPlatformIconsOnce(this.#app.api);
+    try {
+      await this.#fetch();
+    } catch (error) {
+      if (!this.#data.peek())
+        this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      if (!(error instanceof ApiError)) throw error;
+      if (this.#data.peek() || error.isSessionEnded) await this.#present(error);
+    }
+  }
+
+  async #fetch(): Promise<void> {
+    const loaded = await this.newest('card', async (signal) => {
+      const mark = this.saves.mark;
+      this.#isStale = false;
+      const data = await this.#fetchData(signal);
+      const address = { username: data.username, code: '', source: 'site' } as const;
+      const card = await this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
+        if (!(error instanceof ApiError)) throw error;
+        return undefined;
+      });
+      return { data, card, mark };
+    });
+    if (!loaded) return;
+    const { data, mark } = loaded;
+    const shown = this.#card.peek();
+    const card = loaded.card && shown ? this.#cardLike(shown, loaded.card) : (loaded.card ?? shown);
+    batch(() => {
+      this.saves.take(data, mark);
+      this.#data.value = data;
+      this.#card.value = card;
+    });
+  }
+
+  async #fetchData(signal?: AbortSignal): Promise<CardEditorData> {
+    const before = this.#data.peek()?.json;
+    const reply = await this.api.fetchPage(signal);
+    return new CardEditorData(
+      keepEqual(before, {
+        ...reply,
+        blocks: keepEqualRecords(before?.blocks, reply.blocks, 'block_id'),
+        app_blocks: keepEqualRecords(before?.app_blocks, reply.app_blocks, 'id'),
+      }),
+    );
+  }
+
+  #cardLike(shown: CardView, { json, source, follow }: CardView): CardView {
+    const kept = keepEqual(shown.json, json);
+    return kept === shown.json ? shown : new CardView(kept, { source, follow });
+  }
+
+  async #afterRound(outcome: SaveOutcome): Promise<void> {
+    this.#isStale ||= outcome.isChanged;
+    // Whoever still types gets one reload, at the end.
+    if (this.#isStale && this.saves.state.peek() !== 'saving') await this.reload();
+    await this.#tell(outcome);
+  }
+
+  async #tell({ refusals, membershipMessage }: SaveOutcome): Promise<void> {
+    if (!this.isShown) return;
+    if (refusals.length > 0) showSnackMessage(refusals.at(-1)!);
+    if (membershipMessage !== undefined) await this.showMembershipPrompt(membershipMessage);
+  }
+
+  async showMembershipPrompt(message: string): Promise<void> {
+    const text = message || '这是会员功能，开通会员后才能保存。';
+    await this.#app.handleApiErrorWithRecovery(new ApiError(403, 'membership_required', text), {
+      returnTo: editorPath,
+    });
+  }
+
+  async #present(error: ApiError): Promise<void> {
+    if (error.code === 'membership_required') return this.showMembershipPrompt(error.message);
+    const isHandled = await this.#app.handleApiErrorWithRecovery(error, { returnTo: editorPath });
+    if (!isHandled && this.isShown) showSnackMessage(error.message);
+  }
+
+  /** A block as the user has left it: what the service said, with what was changed since. */
+  blockById(id: number): EditorCardBlock | undefined {
+    const block = this.#data.value?.blockById(id);
+    return block && new EditorCardBlock(this.saves.recordOf(id), block.shown);
+  }
+
+  /** The same of the card's head: its texts, tags, alignment and avatar. */
+  get header(): JsonObject {
+    return this.saves.recordOf('header');
+  }
+
+  queueBlockChange(id: number, changes: JsonObject, isImmediate = false): void {
+    this.saves.change(id, changes, { isImmediate });
+  }
+
+  queueHeaderChange(changes: JsonObject): void {
+    this.saves.change('header', changes);
+  }
+
+  /** Sends what waits, and shows what came of it. */
+  async flushSave(): Promise<void> {
+    await this.#afterRound(await this.saves.flush());
+  }
+
+  markEditing(id: number | undefined): void {
+    this.#editingBlock.value = id;
+  }
+
+  /**
+   * Whatever else the user wants of the service, after all words have been sent. Gives what the action gave, or
+   * nothing when it failed: the user has been told then.
+   */
+  async runAction<T>(
+    action: (api: CreatorApi) => Promise<T>,
+    { success, needsAllWords = false, once }: ActionOptions<T> = {},
+  ): Promise<{ readonly value: T } | undefined> {
+    try {
+      const value = await this.saves.act(async (outcome) => {
+        await this.#tell(outcome);
+        const { failure } = outcome;
+        if (needsAllWords && failure) throw failure;
+        const done = await (once ? this.#addOnce(action, once) : action(this.api));
+        if (this.isShown) await this.reload();
+        return done;
+      });
+      if (success && this.isShown) showSnackMessage(success);
+      return { value };
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (this.isShown || error.isSessionEnded) await this.#present(error);
+      return undefined;
+    }
+  }
+
+  async #addOnce<T>(
+    action: (api: CreatorApi) => Promise<T>,
+    { what, find }: NonNullable<ActionOptions<T>['once']>,
+  ): Promise<T> {
+    const now = await this.#fetchData();
+    const unsure = this.#unsure.get(what);
+    const added = unsure && find(unsure, now);
+    this.#unsure.delete(what);
+    if (added !== undefined) return added;
+    try {
+      return await action(this.api);
+    } catch (error) {
+      if (!(error instanceof ApiError && error.isOutage)) throw error;
+      this.#unsure.set(what, now);
+      const after = await this.#fetchData().catch(() => undefined);
+      const found = after && find(now, after);
+      if (found === undefined) throw error;
+      this.#unsure.delete(what);
+      return found;
+    }
+  }
+}
+
+/** Finds a block that was not there before, of that kind. */
+export const newBlockOf =
+  (type: string) =>
+  (before: CardEditorData, now: CardEditorData): number | undefined =>
+    now.blocks.find((block) => block.type === type && !before.blockById(block.id))?.id;

@@ -1,0 +1,424 @@
+import { batch, computed, type ReadonlySignal, type Signal, signal, untracked } from '@preact/signals';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import { MiniAppDraftStore } from '../../state/draft-store.ts';
+import {
+  applied,
+  type Change,
+  type Changes,
+  layOver,
+  noChanges,
+  overlaid,
+  readChanges,
+  recordOf,
+  stillNew,
+  valuesByPath,
+  without,
+  withoutRow,
+  writeChanges,
+} from './card-changes.ts';
+import type { CreatorApi } from './creator-api.ts';
+import type { CardEditorData } from './editor-data.ts';
+
+export type CardSaveState = 'saved' | 'saving' | 'failed';
+
+/** Whose changes they are: the card's head, or a block by its id. */
+export type CardPart = 'header' | number;
+
+/** What a round of saving came to. */
+export interface SaveOutcome {
+  /** The service was changed, or refused something: what is shown of it is old. */
+  readonly isChanged: boolean;
+  /** Said when something is for members alone. */
+  readonly membershipMessage?: string;
+  /** In the service's words, why it refused something. */
+  readonly refusals: readonly string[];
+  /** Why something still waits. */
+  readonly failure?: ApiError;
+}
+
+const pauseMs = 600;
+
+/** What the service will refuse again, and the words were at fault; a lost session or a full service is no such thing. */
+const isRefusal = (error: unknown): error is ApiError =>
+  error instanceof ApiError &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  ![401, 408, 429].includes(error.status);
+
+type Layer = Signal<ReadonlyMap<CardPart, Changes>>;
+
+const changed = (layer: Layer, part: CardPart, changes: Changes) => {
+  const next = new Map(layer.peek());
+  if (changes.size > 0) next.set(part, changes);
+  else next.delete(part);
+  layer.value = next;
+};
+
+/** The changes of the head as the service takes them: the two texts stand beside the rest. */
+export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
+  const texts = { ...(headline !== undefined && { headline }), ...(bio !== undefined && { bio }) };
+  return Object.keys(header).length > 0 ? { ...texts, header } : texts;
+}
+
+/**
+ * Everything that the user has changed on the own card and the service may not have yet. It outlives the editor:
+ * what was typed last is sent after the page has closed, or kept on the phone and offered the next time.
+ */
+export class CardSaves {
+  readonly #api: CreatorApi;
+  readonly #lifecycle: AppDependencies['lifecycle'];
+  readonly #draft: MiniAppDraftStore;
+  readonly #isSignedIn: () => boolean;
+  readonly #undo: () => void;
+  /** From the phone's storage, or failed before the editor was opened again: until the user decides. */
+  readonly #offered: Layer = signal(new Map());
+  /** The service has them; what is shown of it doesn't, or a form still stands open over them. */
+  readonly #arrived: Layer = signal(new Map());
+  readonly #sending: Layer = signal(new Map());
+  readonly #waiting: Layer = signal(new Map());
+  readonly #failed = signal<ReadonlySet<CardPart>>(new Set());
+  readonly #isActing = signal(false);
+  readonly #isUnderWay = signal(false);
+  /** Parts whose form is open: nothing is to change under the writer's finger. */
+  readonly #held = new Map<CardPart, number>();
+  readonly #data = signal<CardEditorData | undefined>(undefined);
+  /** Counts what has arrived: a reply that was asked for earlier doesn't know of it. */
+  #arrivals = 0;
+  readonly #arrivedAs = new Map<CardPart, number>();
+  #isDraftRead = false;
+  #turn: Promise<unknown> = Promise.resolve();
+  #round: Promise<SaveOutcome> | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  /** What runs after each round that began by itself. */
+  onRound: ((outcome: SaveOutcome) => Promise<void>) | undefined;
+
+  readonly state: ReadonlySignal<CardSaveState> = computed(() => {
+    const isBusy = this.#isActing.value || this.#isUnderWay.value;
+    if (isBusy || [...this.#waiting.value.keys()].some((part) => !this.#failed.value.has(part)))
+      return 'saving';
+    return this.#waiting.value.size > 0 ? 'failed' : 'saved';
+  });
+  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value.size > 0);
+  /** Nothing waits, nothing is under way. */
+  readonly isIdle: ReadonlySignal<boolean> = computed(() => this.state.value === 'saved');
+
+  constructor(
+    api: CreatorApi,
+    deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle'>,
+    isSignedIn: () => boolean,
+  ) {
+    this.#api = api;
+    this.#lifecycle = deps.lifecycle;
+    this.#isSignedIn = isSignedIn;
+    this.#draft = new MiniAppDraftStore(deps, 'creator', 'card', 'v1');
+    this.#undo = deps.lifecycle.onPaused(() => void this.flush());
+  }
+
+  /** The session has ended: what was not sent waits on the phone. */
+  stop(): void {
+    this.#undo();
+    clearTimeout(this.#timer);
+    this.#draft.close();
+  }
+
+  /** The editor opens: what could not be saved before is offered now. */
+  async open(): Promise<void> {
+    const stored = this.#draft.load();
+    batch(() => {
+      for (const part of this.#failed.peek()) {
+        this.#offer(part, this.#waiting.peek().get(part) ?? noChanges);
+        changed(this.#waiting, part, noChanges);
+      }
+      this.#failed.value = new Set();
+    });
+    if (this.#isDraftRead) return;
+    const left = Object.entries((await stored) ?? {});
+    this.#isDraftRead = true;
+    batch(() => {
+      for (const [key, changes] of left) {
+        const part = key === 'header' ? key : jsonIntOrNull(key);
+        if (part !== undefined) this.#offer(part, readChanges(changes));
+      }
+      this.#dropKnown();
+    });
+  }
+
+  #offer(part: CardPart, changes: Changes): void {
+    changed(this.#offered, part, layOver(this.#offered.peek().get(part) ?? noChanges, changes));
+  }
+
+  /** To be had before a reply is asked for, and given with it. */
+  get mark(): number {
+    return this.#arrivals;
+  }
+
+  /** The newest reply of the service, and the `mark` from before it was asked for. */
+  take(data: CardEditorData, mark: number): void {
+    batch(() => {
+      this.#data.value = data;
+      for (const part of this.#arrived.peek().keys()) {
+        const isKnown = (this.#arrivedAs.get(part) ?? 0) <= mark;
+        if (isKnown && !this.#held.has(part)) changed(this.#arrived, part, noChanges);
+      }
+      this.#dropKnown();
+    });
+  }
+
+  /**
+   * What has failed may have arrived all the same, or was saved elsewhere: nobody needs to be asked about it. The
+   * rest is about to be sent.
+   */
+  #dropKnown(): void {
+    if (this.#data.peek()) {
+      for (const [part, changes] of this.#offered.peek())
+        changed(this.#offered, part, this.#stillNew(part, changes));
+      for (const part of this.#failed.peek()) {
+        const changes = this.#waiting.peek().get(part);
+        if (changes) changed(this.#waiting, part, this.#stillNew(part, changes));
+      }
+      this.#settleFailures();
+    }
+    this.#keepDraft();
+  }
+
+  /** Nothing of a block that is no more. */
+  #stillNew(part: CardPart, changes: Changes): Changes {
+    const isThere = part === 'header' || this.#data.peek()?.blockById(part) !== undefined;
+    return isThere ? stillNew(changes, this.#serviceRecord(part)) : noChanges;
+  }
+
+  #settleFailures(): void {
+    const waiting = this.#waiting.peek();
+    this.#failed.value = new Set([...this.#failed.peek()].filter((part) => waiting.has(part)));
+  }
+
+  /** What the service last said of that part. */
+  #serviceRecord(part: CardPart): JsonObject {
+    const data = this.#data.value;
+    if (part !== 'header') return asJsonMap(data?.blockById(part)?.json);
+    const page = asJsonMap(data?.page);
+    const header = asJsonMap(page.header);
+    return { ...header, headline: page.headline || header.headline, bio: page.bio || header.bio };
+  }
+
+  /** That part as the user has left it: what the service said, with all that was changed since. */
+  recordOf(part: CardPart): JsonObject {
+    const layers = [this.#arrived, this.#sending, this.#waiting].map(
+      (layer) => layer.value.get(part) ?? noChanges,
+    );
+    return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
+  }
+
+  /** While a form is open, its words stay as they were typed. Gives back what ends that. */
+  hold(part: CardPart): () => void {
+    this.#held.set(part, (this.#held.get(part) ?? 0) + 1);
+    return () => {
+      const left = this.#held.get(part)! - 1;
+      if (left > 0) this.#held.set(part, left);
+      else this.#held.delete(part);
+    };
+  }
+
+  /** Of "config", only the changed settings are given. */
+  change(part: CardPart, values: JsonObject, { isImmediate = false } = {}): void {
+    const changes = new Map<string, Change>(
+      valuesByPath(values).map(([path, value]) => [
+        path,
+        { value, before: Array.isArray(value) ? this.#listBelow(part, path) : undefined },
+      ]),
+    );
+    batch(() => {
+      changed(this.#waiting, part, layOver(this.#waiting.peek().get(part) ?? noChanges, changes));
+      this.#failed.value = new Set([...this.#failed.peek()].filter((one) => one !== part));
+    });
+    this.#keepDraft();
+    clearTimeout(this.#timer);
+    this.#timer = setTimeout(() => void this.#sendByItself(), isImmediate ? 0 : pauseMs);
+  }
+
+  /** The list that a change begins with. */
+  #listBelow(part: CardPart, path: string): readonly unknown[] {
+    for (const layer of [this.#sending, this.#arrived]) {
+      const below = layer.peek().get(part)?.get(path)?.value;
+      if (Array.isArray(below)) return below;
+    }
+    const known = untracked(() => new Map(valuesByPath(this.#serviceRecord(part))).get(path));
+    return Array.isArray(known) ? known : [];
+  }
+
+  /** The user has deleted a row on the service: words at the others stay with them. */
+  rowDeleted(id: number, path: string, row: number): void {
+    for (const layer of [this.#offered, this.#arrived, this.#sending, this.#waiting]) {
+      const changes = layer.peek().get(id);
+      if (changes) changed(layer, id, withoutRow(changes, path, row));
+    }
+  }
+
+  /** The block is no more, and nothing is to be saved of it. */
+  forget(id: number): void {
+    batch(() => {
+      for (const layer of [this.#offered, this.#arrived, this.#waiting]) changed(layer, id, noChanges);
+      this.#settleFailures();
+    });
+    this.#keepDraft();
+  }
+
+  async #sendByItself(): Promise<void> {
+    const outcome = await this.flush();
+    await this.onRound?.(outcome);
+  }
+
+  /** Sends all that waits, what failed before included, and ends when nothing waits or runs. */
+  flush(): Promise<SaveOutcome> {
+    clearTimeout(this.#timer);
+    this.#round ??= this.#inTurn(() => {
+      this.#round = undefined;
+      return this.#sendAll();
+    });
+    return this.#round;
+  }
+
+  /** The user's other requests wait until all words are sent, and the next words wait for them. */
+  act<T>(action: (outcome: SaveOutcome) => Promise<T>): Promise<T> {
+    clearTimeout(this.#timer);
+    return this.#inTurn(async () => {
+      this.#isActing.value = true;
+      try {
+        return await action(await this.#sendAll());
+      } finally {
+        this.#isActing.value = false;
+        if (this.#waiting.peek().size > this.#failed.peek().size) {
+          this.#timer = setTimeout(() => void this.#sendByItself(), pauseMs);
+        }
+      }
+    });
+  }
+
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const mine = this.#turn.then(work);
+    this.#turn = mine.catch(() => {});
+    return mine;
+  }
+
+  async #sendAll(): Promise<SaveOutcome> {
+    let isChanged = false;
+    let membershipMessage: string | undefined;
+    const refusals: string[] = [];
+    let failure: ApiError | undefined;
+    this.#isUnderWay.value = true;
+    // What fails in this round waits for the next one.
+    const failed = new Set<CardPart>();
+    try {
+      for (;;) {
+        const part = [...this.#waiting.peek().keys()].sort(headerFirst).find((one) => !failed.has(one));
+        if (part === undefined || !this.#isSignedIn()) break;
+        const error = await this.#send(part);
+        isChanged ||= !error || isRefusal(error);
+        if (!error) continue;
+        if (!isRefusal(error)) {
+          failed.add(part);
+          if (!(error instanceof ApiError)) throw error;
+          failure = error;
+        } else if (error.code === 'membership_required') membershipMessage = error.message;
+        else refusals.push(error.message);
+      }
+    } finally {
+      batch(() => {
+        this.#isUnderWay.value = false;
+        this.#failed.value = new Set([...this.#failed.peek(), ...failed]);
+        this.#settleFailures();
+      });
+      // Whoever leaves now comes back to all that the service doesn't have.
+      if (this.#waiting.peek().size > 0) await this.#draft.flush();
+    }
+    return { isChanged, membershipMessage, refusals, failure };
+  }
+
+  /** Gives why it failed. */
+  async #send(part: CardPart): Promise<unknown> {
+    const mine = this.#waiting.peek().get(part)!;
+    const known = new Map(untracked(() => valuesByPath(this.#serviceRecord(part))));
+    const arrived = this.#arrived.peek().get(part) ?? noChanges;
+    const all = layOver(arrived, mine);
+    const values = recordOf([...mine.keys()].map((path) => [path, applied(all.get(path)!, known.get(path))]));
+    batch(() => {
+      changed(this.#sending, part, mine);
+      changed(this.#waiting, part, noChanges);
+    });
+    let failure: unknown;
+    try {
+      const options = {
+        keepalive: !this.#lifecycle.isInForeground && JSON.stringify(values).length < 20_000,
+      };
+      if (part === 'header') await this.#api.savePage(splitCardPagePatch(values), options);
+      else await this.#api.saveBlock(part, values, options);
+    } catch (error) {
+      failure = error;
+    }
+    const sent = this.#sending.peek().get(part) ?? noChanges;
+    const isKept = failure && !isRefusal(failure);
+    batch(() => {
+      changed(this.#sending, part, noChanges);
+      if (isKept) {
+        const tried = new Map([...sent].map(([path, change]) => [path, asTried(change)] as const));
+        changed(this.#waiting, part, layOver(tried, this.#waiting.peek().get(part) ?? noChanges));
+      } else {
+        if (!failure) {
+          this.#arrivedAs.set(part, ++this.#arrivals);
+          const ground = new Map(
+            [...sent].map(([path, change]) => [path, asGround(change, known.get(path))] as const),
+          );
+          changed(this.#arrived, part, new Map([...arrived, ...ground]));
+        } else if (this.#held.has(part)) changed(this.#arrived, part, layOver(arrived, sent));
+        changed(this.#offered, part, without(this.#offered.peek().get(part) ?? noChanges, sent));
+      }
+    });
+    this.#keepDraft();
+    return failure;
+  }
+
+  /** "恢复": under what was typed since. */
+  restore(): void {
+    batch(() => {
+      for (const [part, changes] of this.#offered.peek()) {
+        changed(this.#waiting, part, layOver(changes, this.#waiting.peek().get(part) ?? noChanges));
+      }
+      this.#offered.value = new Map();
+    });
+    this.#keepDraft();
+    this.#timer = setTimeout(() => void this.#sendByItself());
+  }
+
+  discard(): void {
+    this.#offered.value = new Map();
+    this.#keepDraft();
+  }
+
+  /** The phone keeps everything that the service may not have. */
+  #keepDraft(): void {
+    const parts = new Map<CardPart, Changes>();
+    for (const layer of [this.#offered, this.#sending, this.#waiting]) {
+      for (const [part, changes] of layer.peek())
+        parts.set(part, layOver(parts.get(part) ?? noChanges, changes));
+    }
+    if (parts.size === 0) {
+      // What the last run has left there is not known yet.
+      if (this.#isDraftRead) void this.#draft.clear();
+    } else {
+      this.#draft.saveSoon(
+        Object.fromEntries([...parts].map(([part, changes]) => [String(part), writeChanges(changes)])),
+      );
+    }
+  }
+}
+
+const headerFirst = (a: CardPart, b: CardPart) => Number(b === 'header') - Number(a === 'header');
+
+/** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
+const asGround = (change: Change, old: unknown): Change =>
+  Array.isArray(change.value) ? { value: change.value, before: change.value, tried: [old] } : change;
+
+const asTried = (change: Change): Change =>
+  Array.isArray(change.value) ? { ...change, tried: [...(change.tried ?? []), change.value] } : change;

@@ -9,6 +9,7 @@ import { textOf } from '../core/values.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
 import { cardFontRoutes } from './card-fonts.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
+import { editorRoutes } from './editor/editor-routes.ts';
 import { platformIcons } from './platforms.ts';
 import { filmRoutes } from './sample-film.ts';
 import { type CardPicture, entriesOf, visibleBlocks } from './saved-card.ts';
@@ -59,7 +60,7 @@ export const createCards: CreateArea = (context) => {
     const owner = book.ownerOf(call.params.name ?? '');
     const { pictures } = desk.blockOf(owner, call.userId, wholeOf(call.params.id) ?? 0);
     const picture = pictures[wholeOf(call.params.index ?? '0') ?? -1];
-    if (!picture) throw notFound('图片不存在。');
+    if (!picture || !desk.isOpen(picture, owner.id === call.userId)) throw notFound('图片不存在。');
     const { bytes, type } = await bytesOf(picture);
     return fileReply(call, bytes, type);
   };
@@ -86,6 +87,7 @@ export const createCards: CreateArea = (context) => {
       }),
       openGet('/u/:name/media/:id', media),
       openGet('/u/:name/media/:id/:index', media),
+      ...editorRoutes(desk),
       ...visitRoutes(desk),
       ...cardPictureRoutes(desk),
       ...cardFontRoutes,

@@ -1,0 +1,24 @@
+import { get, post, type Route } from '../../core/area.ts';
+import { RepeatedSaves } from '../../core/repeated-saves.ts';
+import type { CardDesk } from '../shown-card.ts';
+import { blockPictureRoutes } from './block-picture-routes.ts';
+import { blockRoutes } from './block-routes.ts';
+import { describeEditor } from './editor-page.ts';
+import { savePage } from './save-page.ts';
+import { Uploads } from './uploads.ts';
+
+/** What creators do with their own cards. */
+export function editorRoutes(desk: CardDesk): Route[] {
+  const { book, members } = desk;
+  const saves = new RepeatedSaves();
+  const uploads = new Uploads(desk.context);
+  return [
+    get('/api/creator/page', ({ userId }) => describeEditor(desk, userId)),
+    post('/api/creator/page', ({ userId, body }) => {
+      const isOwnWork = (image_id: string) => desk.workOf({ image_id })?.ownerId === userId;
+      return savePage(book.of(userId), body, members.isMember(userId), isOwnWork);
+    }),
+    ...blockPictureRoutes(desk, saves, uploads),
+    ...blockRoutes(desk, saves),
+  ];
+}

@@ -39,6 +39,6 @@ export function statusOf(block: SavedBlock, { now, today, isMember, isAvailable 
     url_blocked: isPlainLink && !isAllowedLink(fullAddress(config.url)),
     member_hidden: !isMember && kindOf(type)?.member === true,
     schedule_state: hasEnded(block, today) ? 'ended' : '',
-    unavailable: kindOf(type)?.slots === 1 && pictures.some((picture) => !isAvailable(picture)),
+    unavailable: kindOf(type)?.slots === 1 && !pictures.some(isAvailable),
   };
 }

@@ -10,8 +10,8 @@ import { drawSize } from '../works/uploaded-picture.ts';
 import { cardFontRoutes } from './card-fonts.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
 import { editorRoutes } from './editor/editor-routes.ts';
+import { filmRoutes } from './films.ts';
 import { platformIcons } from './platforms.ts';
-import { filmRoutes } from './sample-film.ts';
 import { type CardPicture, entriesOf, visibleBlocks } from './saved-card.ts';
 import { hiddenContactOf } from './shown-blocks.ts';
 import { CardDesk } from './shown-card.ts';
@@ -68,6 +68,8 @@ export const createCards: CreateArea = (context) => {
   return {
     switches: { native_card: true },
     routes: [
+      // First: their paths would also do for a card's owner.
+      ...editorRoutes(desk),
       openGet('/api/app/v1/creator/code/:code/card', ({ params, userId }) => ({
         card: desk.describe(book.ownerByCode(params.code ?? ''), userId),
       })),
@@ -87,11 +89,10 @@ export const createCards: CreateArea = (context) => {
       }),
       openGet('/u/:name/media/:id', media),
       openGet('/u/:name/media/:id/:index', media),
-      ...editorRoutes(desk),
       ...visitRoutes(desk),
       ...cardPictureRoutes(desk),
       ...cardFontRoutes,
-      ...filmRoutes,
+      ...filmRoutes(context.store),
     ],
   };
 };

@@ -2,7 +2,7 @@ import { addDays } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { bodyLines } from './block-lines.ts';
-import { sampleFilm } from './sample-film.ts';
+import { sampleFilm } from './films.ts';
 import {
   type CardLooks,
   type CardPageSettings,

@@ -31,7 +31,7 @@ export const platformOf = (config: Json) => {
 };
 
 /** Whether it stands among the signs under the owner's name. */
-export const isSocial = ({ block_type, config }: SavedBlock): boolean =>
+export const isSocial = ({ block_type, config }: Pick<SavedBlock, 'block_type' | 'config'>): boolean =>
   block_type === 'link' && config.display_mode === 'icon';
 
 /** People leave out how a web address begins. */

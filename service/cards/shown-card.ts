@@ -4,7 +4,7 @@ import { openDaysOf } from '../bookings/availability.ts';
 import { Ledgers } from '../bookings/ledger.ts';
 import { regionByCode } from '../catalog/regions.ts';
 import { serviceAddress } from '../core/address.ts';
-import { type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { badRequest, type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
 import { openAddress } from '../core/picture-files.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { QueueBook } from '../queues/queue-book.ts';
@@ -14,6 +14,7 @@ import { WorkBook } from '../works/work-book.ts';
 import { kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
+import { CardHistory } from './card-history.ts';
 import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
 import { paginate } from './pagination.ts';
@@ -34,6 +35,7 @@ const disclaimer = '约拍前请先确认档期与价格。双方自行约定，
 export class CardDesk {
   readonly context: ServiceContext;
   readonly book: CardBook;
+  readonly history: CardHistory;
   readonly works: WorkBook;
   readonly #follows: Follows;
   readonly members: Members;
@@ -43,6 +45,7 @@ export class CardDesk {
   constructor(context: ServiceContext) {
     this.context = context;
     this.book = new CardBook(context);
+    this.history = new CardHistory(context, this.book);
     this.works = new WorkBook(context);
     this.#follows = new Follows(context);
     this.members = new Members(context);
@@ -63,6 +66,12 @@ export class CardDesk {
   workOf(picture: CardPicture) {
     const work = 'image_id' in picture ? this.works.find(picture.image_id) : undefined;
     return work?.state === 'public' ? work : undefined;
+  }
+
+  /** One of the user's own works that everybody may see, as a picture for the card. */
+  ownWork(image_id: string, userId: number): CardPicture {
+    if (this.workOf({ image_id })?.ownerId !== userId) throw badRequest('只能选择自己公开的作品。');
+    return { image_id };
   }
 
   isOpen(picture: CardPicture, isOwner: boolean): boolean {
@@ -197,11 +206,13 @@ export class CardDesk {
     return { type, src: work ? pictureUrl(work.picture.id) : '', fit: 'cover', x: 50, y: 50, duration };
   }
 
-  /** The block with that id, as far as the caller may see it: owners see hidden ones too. */
+  /** The block with that id, as far as the caller may see it: owners see hidden and earlier ones too. */
   blockOf(owner: Account, userId: number, id: number): SavedBlock {
+    const isOwner = owner.id === userId;
     const block = blockById(this.open(owner, userId), id);
-    if (!block || !(block.enabled || owner.id === userId)) throw notFound();
-    return block;
+    const found = isOwner ? (block ?? this.history.blockOf(userId, id)) : block?.enabled && block;
+    if (!found) throw notFound();
+    return found;
   }
 }
 

@@ -13,12 +13,6 @@ import type { Uploads } from './uploads.ts';
 export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Uploads): Route[] {
   const { book, members, context } = desk;
 
-  /** One of the user's own works that everybody may see. */
-  const readWork = (id: string, userId: number): CardPicture => {
-    if (desk.workOf({ image_id: id })?.ownerId !== userId) throw badRequest('只能选择自己公开的作品。');
-    return { image_id: id };
-  };
-
   const addWith = (call: Call, type: string, picture: CardPicture): Json => {
     if (!singlePictureTypes.includes(type)) throw badRequest('没有这种图片版块。');
     const { config } = kindOf(type)!;
@@ -55,14 +49,14 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
     post(`${path}/ref`, (call) =>
       saves.once(call, () => {
         const { body, userId } = call;
-        return addWith(call, textOf(body.block_type), readWork(textOf(body.image_id), userId));
+        return addWith(call, textOf(body.block_type), desk.ownWork(textOf(body.image_id), userId));
       }),
     ),
     post(`${path}/:id/images/batch`, upload),
     post(`${path}/:id/image`, upload),
     post(`${path}/:id/refs`, (call) =>
       saves.once(call, () => {
-        const pictures = textsOf(call.body.image_ids).map((id) => readWork(id, call.userId));
+        const pictures = textsOf(call.body.image_ids).map((id) => desk.ownWork(id, call.userId));
         return put(ownBlock(book.of(call.userId), call), pictures);
       }),
     ),

@@ -1,9 +1,11 @@
 import { get, post, type Route } from '../../core/area.ts';
 import { RepeatedSaves } from '../../core/repeated-saves.ts';
 import type { CardDesk } from '../shown-card.ts';
+import { styleRoutes } from '../styles/style-routes.ts';
 import { blockPictureRoutes } from './block-picture-routes.ts';
 import { blockRoutes } from './block-routes.ts';
 import { describeEditor } from './editor-page.ts';
+import { lookRoutes } from './look-routes.ts';
 import { savePage } from './save-page.ts';
 import { Uploads } from './uploads.ts';
 
@@ -15,9 +17,11 @@ export function editorRoutes(desk: CardDesk): Route[] {
   return [
     get('/api/creator/page', ({ userId }) => describeEditor(desk, userId)),
     post('/api/creator/page', ({ userId, body }) => {
-      const isOwnWork = (image_id: string) => desk.workOf({ image_id })?.ownerId === userId;
-      return savePage(book.of(userId), body, members.isMember(userId), isOwnWork);
+      const checkWork = (id: string) => desk.ownWork(id, userId);
+      return savePage(book.of(userId), body, members.isMember(userId), checkWork);
     }),
+    ...lookRoutes(desk, saves, uploads),
+    ...styleRoutes(desk, saves),
     ...blockPictureRoutes(desk, saves, uploads),
     ...blockRoutes(desk, saves),
   ];

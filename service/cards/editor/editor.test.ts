@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Json } from '../../core/area.ts';
 import { startService } from '../../test-service.ts';
@@ -27,14 +28,17 @@ const cardOf = async (name: string, token?: string) =>
   };
 const add = async (block_type: string, config: Json = {}, token = free) =>
   Number((await send('POST', 'blocks', token, { block_type, config })).block_id);
+const form = (field: string, bytes: Uint8Array, name: string, fields: Record<string, string> = {}) => {
+  const made = new FormData();
+  for (const [key, value] of Object.entries(fields)) made.append(key, value);
+  made.append(field, new File([new Uint8Array(bytes)], name));
+  return made;
+};
 const picture = async (field: string) => {
-  const { default: sharp } = await import('sharp');
   const bytes = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#a1b2c3' } })
     .jpeg()
     .toBuffer();
-  const form = new FormData();
-  form.append(field, new File([new Uint8Array(bytes)], 'photo.jpg', { type: 'image/jpeg' }));
-  return form;
+  return form(field, bytes, 'photo.jpg');
 };
 
 test('a change of the header leaves alone what it does not name', async () => {
@@ -186,4 +190,33 @@ test('a block that is sent again after its answer was lost is there once', async
   const headers = { 'x-tavlo-idempotency-key': 'card-1' };
   const once = () => service.call('POST', '/api/creator/blocks', { token: free, body, headers });
   expect((await once()).json.block_id).toBe((await once()).json.block_id);
+});
+
+test('an own picture lies behind the card once it has been looked at, whatever the layout', async () => {
+  const { review_pending } = await send('POST', 'background', member, await picture('background'));
+  expect(review_pending).toBe(true);
+  await send('POST', 'page', member, { layout: 'portfolio', background_follow: true });
+  const ground = async (token?: string) => {
+    const { background } = (await cardOf('xingye24', token)).theme as { background: { layers: Json[] } };
+    return background.layers.find(({ type }) => type === 'image')?.url;
+  };
+  const url = String(await ground(member));
+  expect((await service.call('GET', url)).headers.get('content-type')).toBe('image/webp');
+  expect(await ground()).toBeUndefined();
+  service.pass(5);
+  expect(await ground()).toBe(url);
+  expect((await send('POST', 'background', free, await picture('background'))).code).toBe(
+    'membership_required',
+  );
+});
+
+test('an uploaded film opens the card and plays in pieces', async () => {
+  const film = Buffer.from('1a45dfa3000102030405060708', 'hex');
+  const sent = await send('POST', 'looks/video', member, form('video', film, 'a.webm', { slot: 'intro' }));
+  expect(sent.ok).toBe(true);
+  const { src } = (await cardOf('xingye24')).intro as { src: string };
+  const piece = await service.call('GET', src, { headers: { range: 'bytes=0-3' } });
+  expect([piece.status, piece.headers.get('content-type')]).toEqual([206, 'video/webm']);
+  const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
+  expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
 });

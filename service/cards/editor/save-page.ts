@@ -31,8 +31,8 @@ function oneOf<const T>(value: unknown, choices: readonly T[]): T {
 
 interface Change extends CardStyle {
   readonly body: Json;
-  /** Whether the picture may open the card. */
-  readonly isOwnWork: (id: string) => boolean;
+  /** Refuses a picture that may not open the card. */
+  readonly checkWork: (id: string) => void;
 }
 
 /** What each key of a change does, in this order. */
@@ -95,9 +95,9 @@ const savers: Readonly<Record<string, (change: Change) => void>> = {
     looks.motion_bg = oneOf(body.motion_bg, ['', 'flow', 'stars', 'video']);
     if (looks.motion_bg === 'video' && !looks.motion_video_url) throw badRequest('请先上传视频。');
   },
-  intro_image_id: ({ looks, body, isOwnWork }) => {
+  intro_image_id: ({ looks, body, checkWork }) => {
     looks.intro_image_id = trimmed(body.intro_image_id);
-    if (!isOwnWork(looks.intro_image_id)) throw badRequest('这张作品没有公开，不能用作开场。');
+    checkWork(looks.intro_image_id);
   },
   intro_type: ({ looks, body }) => {
     looks.intro_type = oneOf(body.intro_type, ['', 'none', 'layout', 'photo', 'video']);
@@ -132,11 +132,11 @@ export function savePage(
   card: SavedCard,
   body: Json,
   isMember: boolean,
-  isOwnWork: Change['isOwnWork'],
+  checkWork: Change['checkWork'],
 ): Json {
   const { page, looks } = structuredClone({ page: card.page, looks: card.looks });
   for (const [key, save] of Object.entries(savers)) {
-    if (body[key] !== undefined) save({ page, looks, body, isOwnWork });
+    if (body[key] !== undefined) save({ page, looks, body, checkWork });
   }
   if (!isMember) {
     // What a card has kept from a membership that has ended may stay.

@@ -1,7 +1,17 @@
+import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { badRequest, type Call, type ServiceContext, type UploadedFile } from '../../core/area.ts';
 import { typeOfPicture } from '../../core/picture-files.ts';
+import { filmAddress } from '../films.ts';
 import type { CardPicture } from '../saved-card.ts';
+
+const mostFilmBytes = 20 * 1024 * 1024;
+
+/** What a film's file begins with, from the first or the fifth byte on. */
+const filmHeads = [
+  ['webm', 0, '1a45dfa3'],
+  ['mp4', 4, Buffer.from('ftyp').toString('hex')],
+] as const;
 
 /** How long somebody takes to look at a picture. */
 const reviewMs = 2 * 60_000;
@@ -23,6 +33,16 @@ export class Uploads {
     const names = await Promise.all(files.map((file) => this.#read(file)));
     const reviewedAt = this.#context.now().getTime() + reviewMs;
     return () => names.map((keep) => ({ file: keep(), reviewedAt }));
+  }
+
+  /** Gives the address at which a film plays. */
+  async film({ files: [file] }: Call): Promise<() => string> {
+    if (!file) throw badRequest('请选择视频。');
+    if (file.size > mostFilmBytes) throw badRequest('视频不能超过 20MB');
+    const bytes = await readFile(file.path);
+    const [ending] = filmHeads.find(([, at, head]) => bytes.toString('hex', at, at + 4) === head) ?? [];
+    if (!ending) throw badRequest('只支持 MP4 和 WebM 视频。');
+    return () => filmAddress(this.#context.store.keepFile(file, ending));
   }
 
   async #read(file: UploadedFile): Promise<() => string> {

@@ -8,6 +8,7 @@ import { describeEditor } from './editor-page.ts';
 import { lookRoutes } from './look-routes.ts';
 import { savePage } from './save-page.ts';
 import { Uploads } from './uploads.ts';
+import { versionRoutes } from './version-routes.ts';
 
 /** What creators do with their own cards. */
 export function editorRoutes(desk: CardDesk): Route[] {
@@ -22,6 +23,7 @@ export function editorRoutes(desk: CardDesk): Route[] {
     }),
     ...lookRoutes(desk, saves, uploads),
     ...styleRoutes(desk, saves),
+    ...versionRoutes(desk, saves),
     ...blockPictureRoutes(desk, saves, uploads),
     ...blockRoutes(desk, saves),
   ];

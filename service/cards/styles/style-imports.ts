@@ -1,5 +1,4 @@
-import type { ServiceContext } from '../../core/area.ts';
-import { Refusal } from '../../core/area.ts';
+import { Refusal, type ServiceContext } from '../../core/area.ts';
 import { type CardSnapshot, snapshotOf } from '../card-history.ts';
 import { membershipRequired } from '../editor/save-page.ts';
 import { freeStyle } from '../member-looks.ts';

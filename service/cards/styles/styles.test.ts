@@ -54,3 +54,53 @@ test('a structure puts the own blocks in its order and keeps the others behind t
   // What still has to be filled in is for the owner alone.
   expect(blocks.find(({ block_type }) => block_type === 'product')?.enabled).toBe(false);
 });
+
+const stateOf = async (token: string) =>
+  (await send('GET', 'style-share/state', token)) as Json & {
+    backup: { available: boolean; import_id: number };
+    original: { available: boolean; count: number };
+    shares: Json[];
+  };
+
+test.each(['undo', 'restore-backup', 'restore-original'])('%s brings back the whole card', async (way) => {
+  const before = await open(member);
+  await send('POST', 'templates/apply', member, { id: 'diary', mode: 'structure' });
+  const { backup } = await stateOf(member);
+  expect(backup.available).toBe(true);
+  const { import_id } = backup;
+  expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(true);
+  expect(await open(member)).toEqual(before);
+  // Sent again after a lost answer, an undo has been done; a restore tells that nothing is left to do.
+  expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(way === 'undo');
+  expect(await open(member)).toEqual(before);
+  expect(await stateOf(member)).toMatchObject({
+    backup: { available: false },
+    original: { available: false },
+  });
+});
+
+test('a shared style leads from any text to the looks of its card, until it is stopped', async () => {
+  await send('POST', 'page', member, { layout: 'journal', page_style: { button_preset: 'glass' } });
+  const { code, path } = await send('POST', 'style-share', member, { name: '手帐风', show_author: true });
+  expect(code).toMatch(/^TV-[0-9A-HJKMNP-TV-Z]{4}-[0-9A-HJKMNP-TV-Z]{4}$/);
+  const lookup = () =>
+    send('POST', 'style-share/lookup', free, { text: `看这个：https://tavlo.test${path}?f=1` });
+  expect(await lookup()).toMatchObject({
+    own: false,
+    share: {
+      code,
+      author: 'xingye24',
+      summary: { layout_label: '手帐', background_label: '夜色', button_label: '玻璃' },
+      member_items: { appearance: ['版式：手帐', '按钮：玻璃'] },
+    },
+  });
+  const preview = `/api/app/v1/creator/style-preview/card?code=${code}&mode=appearance`;
+  const { card } = (await service.call('GET', preview, { token: free })).json as { card: Json };
+  await send('POST', 'style-share/apply', free, { code, mode: 'appearance' });
+  const shown = (await service.call('GET', '/api/app/v1/creator/linxia/card', { token: free })).json.card;
+  expect(shown).toEqual(card);
+
+  await send('POST', `style-share/${code}/revoke`, member);
+  expect((await lookup()).code).toBe('not_found');
+  expect((await stateOf(member)).shares).toEqual([{ code, name: '手帐风', revoked: true }]);
+});

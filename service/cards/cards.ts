@@ -66,7 +66,7 @@ export const createCards: CreateArea = (context) => {
   };
 
   return {
-    switches: { native_card: true },
+    switches: { native_card: true, native_creator: true },
     routes: [
       // First: their paths would also do for a card's owner.
       ...editorRoutes(desk),

@@ -21,6 +21,11 @@ export function editorRoutes(desk: CardDesk): Route[] {
       const checkWork = (id: string) => desk.ownWork(id, userId);
       return savePage(book.of(userId), body, members.isMember(userId), checkWork);
     }),
+    get('/api/app/v1/creator/home', ({ userId }) => {
+      const owner = book.ownerById(userId);
+      const { short_url: url, layout } = desk.describe(owner, userId);
+      return { home: { url, username: owner.handle, visibility: book.of(userId).page.visibility, layout } };
+    }),
     ...lookRoutes(desk, saves, uploads),
     ...styleRoutes(desk, saves),
     ...versionRoutes(desk, saves),

@@ -220,3 +220,13 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
 });
+
+test('page, home and public card agree on who may see the card', async () => {
+  await send('POST', 'page', member, { visibility: 'paused' });
+  const home = (await service.call('GET', '/api/app/v1/creator/home', { token: member })).json.home as Json;
+  expect(home).toMatchObject({ username: 'xingye24', visibility: 'paused', layout: { key: 'portfolio' } });
+  expect([await cardOf('xingye24'), (await cardOf('xingye24', member)).short_url]).toEqual([
+    undefined,
+    home.url,
+  ]);
+});

@@ -7,8 +7,12 @@ const member = 1010;
 const formerMember = 1011;
 const spent = 1012;
 
+/** Creators whose cards have looks for members. */
+const creators = [1102, 1103, 1104, 1105];
+
 /** When the memberships of the sample accounts end. */
 export const sampleMembers = (now: number): Record<string, number> => ({
+  ...Object.fromEntries(creators.map((id) => [id, now + 300 * day])),
   [member]: now + 200 * day,
   [formerMember]: now - 12 * day,
 });

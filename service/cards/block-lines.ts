@@ -2,6 +2,10 @@ import type { Json } from '../core/area.ts';
 import { textOf } from '../core/values.ts';
 import { runsText } from './pagination.ts';
 
+/** A formatted text without its formats, line by line. */
+export const bodyLines = (blocks: readonly Json[]): string[] =>
+  blocks.flatMap(({ runs, items }) => (Array.isArray(items) ? items.map(runsText) : [runsText(runs)]));
+
 /** What a shown block says, line by line; nothing for pictures and links. */
 export function linesOf({ type, config, text: body }: Json): string[] {
   const { items } = config as Json;
@@ -11,8 +15,6 @@ export function linesOf({ type, config, text: body }: Json): string[] {
   if (type === 'faq') return entries.flatMap(({ q, a }) => [textOf(q), textOf(a)]);
   if (type !== 'text') return [];
   const { title, doc } = (body ?? {}) as Json;
-  const said = ((doc ?? []) as Json[]).flatMap(({ runs, items: points }) =>
-    Array.isArray(points) ? points.map(runsText) : [runsText(runs)],
-  );
+  const said = bodyLines((doc ?? []) as Json[]);
   return textOf(title) === '' ? said : [textOf(title), ...said];
 }

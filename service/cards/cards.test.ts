@@ -108,17 +108,20 @@ test('a picture is sent again only when it has changed, a film in pieces', async
   expect(beyond.status).toBe(416);
 });
 
-test('visits and taps of others are counted, the own ones are not', async () => {
-  const hit = (token: string, e: string, b = 0) =>
-    service.call('POST', '/api/app/v1/card-stats/hit', { token, body: { u: 'linxia', e, b, s: 'qr' } });
-  const block = (await cardOf('linxia')).blocks[0]!.id;
-  await hit(demo, 'view');
-  for (const e of ['view', 'view', 'click']) await hit(other, e, e === 'click' ? block : 0);
-  const stats = (await get('/api/creator/stats?days=7', demo)).json;
+test('visits and taps of others are counted, those of guests and the own ones are not', async () => {
+  const owner = (await service.signIn('13800138009')).access_token;
+  const { blocks } = await cardOf('xingye24');
+  const { id, config } = blocks.find(({ type }) => type === 'link')!;
+  const hit = (token: string | undefined, e: string, b = 0) =>
+    service.call('POST', '/api/app/v1/card-stats/hit', { token, body: { u: 'xingye24', e, b, s: 'qr' } });
+  for (const token of [owner, undefined]) await hit(token, 'view');
+  for (const e of ['view', 'view', 'click']) await hit(other, e, e === 'click' ? id : 0);
+  const stats = (await get('/api/creator/stats?days=90', owner)).json;
   expect(stats).toMatchObject({
+    options: [7, 30, 90].map((days) => ({ days, allowed: true })),
     totals: { views: 2, visitors: 1, clicks: 1 },
     sources: { direct: 0, qr: 2, site: 0 },
-    buttons: [{ label: '加微信约拍', clicks: 1 }],
+    buttons: [{ label: config.label, clicks: 1 }],
   });
   expect((await get('/api/creator/stats?days=90', other)).json.code).toBe('membership_required');
 });

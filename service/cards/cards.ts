@@ -9,8 +9,9 @@ import { textOf } from '../core/values.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
 import { cardFontRoutes } from './card-fonts.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
+import { editorRoutes } from './editor/editor-routes.ts';
+import { filmRoutes } from './films.ts';
 import { platformIcons } from './platforms.ts';
-import { filmRoutes } from './sample-film.ts';
 import { type CardPicture, entriesOf, visibleBlocks } from './saved-card.ts';
 import { hiddenContactOf } from './shown-blocks.ts';
 import { CardDesk } from './shown-card.ts';
@@ -59,14 +60,16 @@ export const createCards: CreateArea = (context) => {
     const owner = book.ownerOf(call.params.name ?? '');
     const { pictures } = desk.blockOf(owner, call.userId, wholeOf(call.params.id) ?? 0);
     const picture = pictures[wholeOf(call.params.index ?? '0') ?? -1];
-    if (!picture) throw notFound('图片不存在。');
+    if (!picture || !desk.isOpen(picture, owner.id === call.userId)) throw notFound('图片不存在。');
     const { bytes, type } = await bytesOf(picture);
     return fileReply(call, bytes, type);
   };
 
   return {
-    switches: { native_card: true },
+    switches: { native_card: true, native_creator: true },
     routes: [
+      // First: their paths would also do for a card's owner.
+      ...editorRoutes(desk),
       openGet('/api/app/v1/creator/code/:code/card', ({ params, userId }) => ({
         card: desk.describe(book.ownerByCode(params.code ?? ''), userId),
       })),
@@ -89,7 +92,7 @@ export const createCards: CreateArea = (context) => {
       ...visitRoutes(desk),
       ...cardPictureRoutes(desk),
       ...cardFontRoutes,
-      ...filmRoutes,
+      ...filmRoutes(context.store),
     ],
   };
 };

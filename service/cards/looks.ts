@@ -1,4 +1,5 @@
 import type { Json } from '../core/area.ts';
+import type { CardPageSettings } from './saved-card.ts';
 
 interface CardLayout {
   readonly key: string;
@@ -91,3 +92,32 @@ export const cardThemes: readonly CardTheme[] = [
   { id: 'newsprint', label: '新闻纸', dark: false, member: true, layers: [solid('#E9EAE6')] },
   { id: 'wall', label: '木墙', dark: false, member: true, layers: [linear(180, '#E9DCC6', '#D8C4A4')] },
 ];
+
+export const buttonPresets = [
+  { code: 'soft', label: '柔和', member: false },
+  { code: 'solid', label: '实心', member: false },
+  { code: 'outline', label: '描边', member: false },
+  { code: 'glass', label: '玻璃', member: true },
+  { code: 'sticker', label: '贴纸', member: true },
+];
+
+/** Fonts that only members may choose. */
+export const memberFonts: readonly string[] = ['klee_one', 'lxgw_wenkai'];
+
+/** The theme that a card shows: a chosen one, or the one that belongs to its layout. */
+export function themeOf({ layout, background: { kind, theme } }: CardPageSettings): CardTheme {
+  const own = cardLayouts.find(({ key }) => key === layout)?.theme;
+  return cardThemes.find(({ id }) => id === (kind === 'follow' ? own : theme)) ?? cardThemes[0]!;
+}
+
+/** Whether texts on a gradient have to be light. */
+export function isDarkGradient({ stops }: Json): boolean {
+  const colors = Array.isArray(stops) ? stops.map(({ color }: Json) => String(color)) : [];
+  const lights = colors.map((color) => {
+    const [red = 255, green = 255, blue = 255] = (color.match(/[\da-f]{2}/gi) ?? []).map((two) =>
+      parseInt(two, 16),
+    );
+    return 0.3 * red + 0.59 * green + 0.11 * blue;
+  });
+  return lights.reduce((sum, light) => sum + light, 0) < 128 * lights.length;
+}

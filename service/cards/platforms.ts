@@ -44,6 +44,12 @@ export const platforms: readonly Platform[] = [
     accent: '#B4532C',
     sign: 'M12 3 C17 3 21 7 21 12 C21 17 17 21 12 21 C7 21 3 17 3 12 C3 7 7 3 12 3 Z M7 11 L7 13 L17 13 L17 11 Z',
   },
+  {
+    code: 'custom',
+    label: '自定义链接',
+    accent: '#64748B',
+    sign: 'M4 9 L14 9 L14 5 L21 12 L14 19 L14 15 L4 15 Z',
+  },
 ];
 
 /** "M4 5 L20 5 Z" taken apart into letters with their numbers. */

@@ -1,7 +1,8 @@
 import { addDays } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import { sampleFilm } from './sample-film.ts';
+import { bodyLines } from './block-lines.ts';
+import { sampleFilm } from './films.ts';
 import {
   type CardLooks,
   type CardPageSettings,
@@ -41,7 +42,11 @@ const work = (index: number): CardPicture => ({ image_id: String(202609180001 + 
 
 const paragraph = (text: string, marks: Json = {}): Json => ({ type: 'p', runs: [{ text, marks }] });
 const text = (title: string, ...blocks: Json[]): NewBlock =>
-  block('text', { title, align: 'left', font_size: 15 }, { content: { body: { blocks } } });
+  block(
+    'text',
+    { title, text: bodyLines(blocks).join('\n'), align: 'left', font_size: 15 },
+    { content: { body: { blocks } } },
+  );
 
 function card(
   page: Partial<CardPageSettings>,
@@ -299,11 +304,11 @@ const film = (): SavedCard =>
     ],
   );
 
-/** As long as cards get. */
+/** As long as cards get. Its owner's membership has run out: what only members have doesn't show. */
 const long = (): SavedCard =>
   card(
     { headline: '五十个模块' },
-    {},
+    { motion_bg: 'stars', show_brand: false },
     Array.from({ length: 10 }, (_, index) => [
       section(`第 ${index + 1} 组`),
       pictures('image_grid', [8, 19, 27, 43, 44, 51], { columns: 3, gap: 6, corner: 'small' }),

@@ -1,7 +1,18 @@
 import type { Json } from '../core/area.ts';
 
-/** A picture of a block: one of the owner's works, or a file that was uploaded for it. */
-export type CardPicture = { readonly image_id: string } | { readonly file: string };
+/** Others see an uploaded picture once it has been looked at. */
+interface Reviewed {
+  /** When that is done, in milliseconds. */
+  readonly reviewedAt?: number;
+  readonly isRejected?: boolean;
+}
+
+/** One of the owner's works, a file that was uploaded for the card, or the sign of a platform. */
+export type CardPicture = Reviewed &
+  ({ readonly image_id: string } | { readonly file: string } | { readonly platform: string });
+
+export const reviewOf = ({ isRejected, reviewedAt = 0 }: CardPicture, now: number) =>
+  isRejected ? 'rejected' : reviewedAt > now ? 'pending' : '';
 
 /** One block as the editor saves it; what visitors see is made from it. */
 export interface SavedBlock {
@@ -85,6 +96,18 @@ export const emptyCard = (): SavedCard => ({
 export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filter(({ enabled }) => enabled);
 
 export const itemsOf = ({ config }: SavedBlock): Json[] => (Array.isArray(config.items) ? config.items : []);
+
+/** What the editor has written beside each picture. */
+export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {
+  const texts: Json[] = Array.isArray(config.images) ? config.images : [];
+  return pictures.map((picture, index) => ({
+    ...texts[index],
+    ...('platform' in picture && { kind: 'icon', platform: picture.platform }),
+  }));
+};
+
+export const blockById = (card: SavedCard, id: unknown): SavedBlock | undefined =>
+  card.blocks.find(({ block_id }) => block_id === id);
 
 /** The entries of all visible blocks of one type, each with an id that no other has. */
 export const entriesOf = (card: SavedCard, type: string) =>

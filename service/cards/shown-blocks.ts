@@ -6,7 +6,7 @@ import { pictureUrl } from '../samples/pictures.ts';
 import type { Work } from '../works/work.ts';
 import type { ShownBlock } from './pagination.ts';
 import { platforms } from './platforms.ts';
-import { type CardPicture, itemsOf, type SavedBlock } from './saved-card.ts';
+import { type CardPicture, itemsOf, pictureTextsOf, type SavedBlock } from './saved-card.ts';
 
 /** What a card shows that other areas keep. */
 export interface CardSources {
@@ -18,6 +18,8 @@ export interface CardSources {
   /** The works in one of the owner's queues. */
   readonly worksInQueue: (id: number) => readonly Work[];
   readonly isAvailable: (picture: CardPicture) => boolean;
+  /** Whether the caller may see it already. */
+  readonly isOpen: (picture: CardPicture) => boolean;
   /** Days with a state, as the ledger has them. */
   readonly openDays: (first: string, last: string) => ReadonlyMap<string, number>;
 }
@@ -27,6 +29,16 @@ export const platformOf = (config: Json) => {
   const unknown = { code, label: code || '自定义链接', accent: '#64748B', isContact: false };
   return platforms.find((one) => one.code === code) ?? unknown;
 };
+
+/** Whether it stands among the signs under the owner's name. */
+export const isSocial = ({ block_type, config }: Pick<SavedBlock, 'block_type' | 'config'>): boolean =>
+  block_type === 'link' && config.display_mode === 'icon';
+
+/** People leave out how a web address begins. */
+export function fullAddress(value: unknown): string {
+  const address = textOf(value).trim();
+  return address === '' || /^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`;
+}
 
 /** A contact that visitors get only when they ask for it; none for any other block. */
 export function hiddenContactOf({
@@ -49,7 +61,8 @@ const showLink: Show = (block, { isOwner }) => {
   const { platform, display_mode, url, account, label, description } = block.config;
   const { label: platform_label, accent, isContact } = platformOf(block.config);
   const head = { platform, platform_label, accent, label, description, display_mode };
-  if (!isContact) return { ...head, link_kind: 'link', href: url, web_url: url, resolved_account: account };
+  const href = fullAddress(url);
+  if (!isContact) return { ...head, link_kind: 'link', href, web_url: href, resolved_account: account };
   if (!isOwner) return { ...head, link_kind: 'copy', contact_locked: true };
   return { ...head, link_kind: 'copy', copy_value: account, resolved_account: account };
 };
@@ -109,15 +122,17 @@ const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable }) => 
   unavailable: picture !== undefined && !isAvailable(picture),
 });
 
-/** The editor's texts beside each picture, with the picture itself. */
-const showPictures: Show = ({ block_id, config, pictures }, { ownerName, isAvailable }) => {
-  const texts = Array.isArray(config.images) ? config.images : [];
-  const images = pictures.map((picture, index) => ({
-    ...texts[index],
-    image_url: `${mediaPath(ownerName, block_id)}/${index}`,
-    unavailable: !isAvailable(picture),
-  }));
-  return { ...config, images };
+/** The editor's texts beside each picture, with the picture itself. Its address tells its place among all. */
+const showPictures: Show = (block, { ownerName, isAvailable, isOpen }) => {
+  const texts = pictureTextsOf(block);
+  const images = block.pictures.flatMap((picture, index): Json[] => {
+    if (!isOpen(picture)) return [];
+    if ('platform' in picture)
+      return [{ ...texts[index], accent: platformOf({ platform: picture.platform }).accent }];
+    const image_url = `${mediaPath(ownerName, block.block_id)}/${index}`;
+    return [{ ...texts[index], image_url, unavailable: !isAvailable(picture) }];
+  });
+  return { ...block.config, images };
 };
 
 const showFilm: Show = ({ config }) => ({ ...config, watch_url: config.url });

@@ -4,17 +4,29 @@ import { openDaysOf } from '../bookings/availability.ts';
 import { Ledgers } from '../bookings/ledger.ts';
 import { regionByCode } from '../catalog/regions.ts';
 import { serviceAddress } from '../core/address.ts';
-import { type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { badRequest, type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { openAddress } from '../core/picture-files.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { QueueBook } from '../queues/queue-book.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
+import { kindOf } from './block-catalogue.ts';
+import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
-import { cardLayouts, cardThemes } from './looks.ts';
+import { CardHistory } from './card-history.ts';
+import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
+import { freeStyle } from './member-looks.ts';
 import { paginate } from './pagination.ts';
-import { type CardPicture, type SavedCard, visibleBlocks } from './saved-card.ts';
-import { type CardSources, showBlock } from './shown-blocks.ts';
+import {
+  blockById,
+  type CardPicture,
+  reviewOf,
+  type SavedBlock,
+  type SavedCard,
+  visibleBlocks,
+} from './saved-card.ts';
+import { type CardSources, isSocial, showBlock } from './shown-blocks.ts';
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
 const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
@@ -23,20 +35,22 @@ const disclaimer = '约拍前请先确认档期与价格。双方自行约定，
 export class CardDesk {
   readonly context: ServiceContext;
   readonly book: CardBook;
+  readonly history: CardHistory;
   readonly works: WorkBook;
   readonly #follows: Follows;
-  readonly #members: Members;
+  readonly members: Members;
   readonly #ledgers: Ledgers;
-  readonly #queues: QueueBook;
+  readonly queues: QueueBook;
 
   constructor(context: ServiceContext) {
     this.context = context;
     this.book = new CardBook(context);
+    this.history = new CardHistory(context, this.book);
     this.works = new WorkBook(context);
     this.#follows = new Follows(context);
-    this.#members = new Members(context);
+    this.members = new Members(context);
     this.#ledgers = new Ledgers(context);
-    this.#queues = new QueueBook(context);
+    this.queues = new QueueBook(context);
   }
 
   /** The card, unless its owner has closed it to everybody else. */
@@ -54,6 +68,46 @@ export class CardDesk {
     return work?.state === 'public' ? work : undefined;
   }
 
+  /** One of the user's own works that everybody may see, as a picture for the card. */
+  ownWork(image_id: string, userId: number): CardPicture {
+    if (this.workOf({ image_id })?.ownerId !== userId) throw badRequest('只能选择自己公开的作品。');
+    return { image_id };
+  }
+
+  isOpen(picture: CardPicture, isOwner: boolean): boolean {
+    return isOwner || reviewOf(picture, this.context.now().getTime()) === '';
+  }
+
+  /** Where the picture behind a card lies; empty when it can't be shown. */
+  #backgroundUrl(picture: CardPicture | undefined, isOwner: boolean): string {
+    if (!picture || !this.isOpen(picture, isOwner)) return '';
+    if ('file' in picture) return openAddress(picture.file);
+    const work = this.workOf(picture);
+    return work ? pictureUrl(work.picture.id) : '';
+  }
+
+  #statusOf(block: SavedBlock, owner: Account, { today, isAvailable }: CardSources) {
+    const now = this.context.now().getTime();
+    return statusOf(block, { now, today, isMember: this.members.isMember(owner.id), isAvailable });
+  }
+
+  /** All blocks as their owner's editor draws them, with what it says about each. */
+  describeForEditor(owner: Account): Json[] {
+    const sources = this.#sources(owner, owner.id);
+    return this.book
+      .of(owner.id)
+      .blocks.map((block) => ({ ...showBlock(block, sources), ...this.#statusOf(block, owner, sources) }));
+  }
+
+  /** What the public page shows: a block without a picture that it needs is not there yet. */
+  #publicBlocks(card: SavedCard, owner: Account, sources: CardSources): SavedBlock[] {
+    return visibleBlocks(card).filter((block) => {
+      const { url_blocked, member_hidden } = this.#statusOf(block, owner, sources);
+      const isBare = kindOf(block.block_type)?.slots && !block.pictures.some(sources.isOpen);
+      return !url_blocked && !member_hidden && !isBare;
+    });
+  }
+
   #sources(owner: Account, userId: number): CardSources {
     const works = this.works.madeBy(owner.id, 0).sort((a, b) => b.createdAt - a.createdAt);
     return {
@@ -62,24 +116,26 @@ export class CardDesk {
       today: chinaDay(this.context.now()),
       works,
       worksInQueue: (id) => {
-        const queue = this.#queues.ownedBy(owner.id).find(({ queue_id }) => queue_id === id);
-        return queue ? this.#queues.worksIn(queue).filter(({ state }) => state === 'public') : [];
+        const queue = this.queues.ownedBy(owner.id).find(({ queue_id }) => queue_id === id);
+        return queue ? this.queues.worksIn(queue).filter(({ state }) => state === 'public') : [];
       },
-      isAvailable: (picture) => 'file' in picture || this.workOf(picture) !== undefined,
+      isAvailable: (picture) => !('image_id' in picture) || this.workOf(picture) !== undefined,
+      isOpen: (picture) => this.isOpen(picture, owner.id === userId),
       openDays: (first, last) =>
         new Map(openDaysOf(this.#ledgers.of(owner.id), first, last).map(({ day, state }) => [day, state])),
     };
   }
 
-  describe(owner: Account, userId: number): Json {
-    const card = this.open(owner, userId);
+  describe(owner: Account, userId: number, saved: SavedCard = this.open(owner, userId)): Json {
+    const card = this.members.isMember(owner.id) ? saved : { ...saved, ...freeStyle(saved).style };
     const { page, looks } = card;
     const sources = this.#sources(owner, userId);
     const pictures = sources.works.map(({ picture }) => pictureUrl(picture.id));
-    const shown = visibleBlocks(card).map((block) => ({ block, shown: showBlock(block, sources) }));
-    const isSocial = ({ block: { block_type, config } }: (typeof shown)[number]) =>
-      block_type === 'link' && config.display_mode === 'icon';
-    const blocks = shown.filter((one) => !isSocial(one)).map((one) => one.shown);
+    const shown = this.#publicBlocks(card, owner, sources).map((block) => ({
+      block,
+      shown: showBlock(block, sources),
+    }));
+    const blocks = shown.filter(({ block }) => !isSocial(block)).map((one) => one.shown);
     const layout = cardLayouts.find(({ key }) => key === page.layout);
     const isOwner = owner.id === userId;
     return {
@@ -98,32 +154,30 @@ export class CardDesk {
         avatar: describeAvatar(page.header.avatar as Json | undefined),
         headline: page.headline,
         bio: page.bio,
-        member_badge: this.#members.isMember(owner.id),
+        member_badge: this.members.isMember(owner.id),
         cover_images: pictures.slice(0, 3),
       },
-      theme: this.#describeTheme(card, layout?.theme ?? ''),
+      theme: this.#describeTheme(card, isOwner),
       layout: { key: page.layout, ...(layout?.paging && { mode: 'paged', ...layout.paging }) },
       ...(layout?.paging && { pagination: { pages: paginate(blocks, page.layout) } }),
       ...(page.layout === 'polaroid' && { polaroid_works: pictures.slice(0, 2) }),
       intro: this.#describeIntro(card),
-      socials: shown.filter(isSocial).map((one) => one.shown),
+      socials: shown.filter(({ block }) => isSocial(block)).map((one) => one.shown),
       blocks,
     };
   }
 
-  #describeTheme({ page, looks }: SavedCard, own: string): Json {
-    const { kind, theme: chosen, picture } = page.background;
-    const theme = cardThemes.find(({ id }) => id === (kind === 'follow' ? own : chosen)) ?? cardThemes[0]!;
-    const { gradient } = (page.page_style.background ?? {}) as Json;
-    const work = picture && this.workOf(picture);
-    const layers =
-      kind === 'gradient' && gradient
-        ? [{ type: 'linear', ...(gradient as Json) }]
-        : kind === 'image' && work
-          ? [...theme.layers, { type: 'image', url: pictureUrl(work.picture.id), fit: 'cover', x: 50, y: 50 }]
-          : theme.layers;
+  #describeTheme({ page, looks }: SavedCard, isOwner: boolean): Json {
+    const { kind, picture } = page.background;
+    const theme = themeOf(page);
+    const { gradient } = (page.page_style.background ?? {}) as { gradient?: Json };
+    const own = kind === 'gradient' ? gradient : undefined;
+    const url = kind === 'image' ? this.#backgroundUrl(picture, isOwner) : '';
+    const layers = own
+      ? [{ type: 'linear', ...own }]
+      : [...theme.layers, ...(url ? [{ type: 'image', url, fit: 'cover', x: 50, y: 50 }] : [])];
     return {
-      dark: theme.dark,
+      dark: own ? isDarkGradient(own) : theme.dark,
       text_color: page.text_color,
       card_opacity: page.card_opacity,
       block_gap: 12,
@@ -152,11 +206,13 @@ export class CardDesk {
     return { type, src: work ? pictureUrl(work.picture.id) : '', fit: 'cover', x: 50, y: 50, duration };
   }
 
-  /** The block with that id, as far as the caller may see it. */
-  blockOf(owner: Account, userId: number, id: number) {
-    const block = visibleBlocks(this.open(owner, userId)).find(({ block_id }) => block_id === id);
-    if (!block) throw notFound();
-    return block;
+  /** The block with that id, as far as the caller may see it: owners see hidden and earlier ones too. */
+  blockOf(owner: Account, userId: number, id: number): SavedBlock {
+    const isOwner = owner.id === userId;
+    const block = blockById(this.open(owner, userId), id);
+    const found = isOwner ? (block ?? this.history.blockOf(userId, id)) : block?.enabled && block;
+    if (!found) throw notFound();
+    return found;
   }
 }
 

@@ -1,12 +1,13 @@
 import { addDays } from '../../src/state/days.ts';
-import { Members } from '../billing/members.ts';
 import { get, type Json, openPost, Refusal, type Route } from '../core/area.ts';
 import { chinaDay, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
+import { kindOf } from './block-catalogue.ts';
+import { sampleHits } from './sample-hits.ts';
 import { platformOf } from './shown-blocks.ts';
 import type { CardDesk } from './shown-card.ts';
 
-interface Hit {
+export interface Hit {
   readonly day: string;
   readonly userId: number;
   readonly event: 'view' | 'click';
@@ -23,22 +24,23 @@ const periods = [
 ];
 
 /** Who has looked at a card, and what they tapped there. */
-export function visitRoutes({ context, book }: CardDesk): Route[] {
-  const members = new Members(context);
+export function visitRoutes({ context, book, members }: CardDesk): Route[] {
+  const today = () => chinaDay(context.now());
   const hitsOf = (ownerId: number): Hit[] => {
-    const all = context.store.section<Record<string, Hit[]>>('card-hits', () => ({}));
+    const all = context.store.section<Record<string, Hit[]>>('card-hits', () => sampleHits(today()));
     all[ownerId] ??= [];
     return all[ownerId];
   };
-  const today = () => chinaDay(context.now());
-
   const describe = (ownerId: number, days: number): Json => {
     const first = addDays(today(), 1 - days);
     const hits = hitsOf(ownerId).filter(({ day }) => day >= first);
     const views = hits.filter(({ event }) => event === 'view');
     const clicks = hits.filter(({ event }) => event === 'click');
-    const buttons = book.of(ownerId).blocks.map(({ block_id, config }) => ({
-      label: textOf(config.label) || textOf(config.title) || platformOf(config).label,
+    const buttons = book.of(ownerId).blocks.map(({ block_id, block_type, config }) => ({
+      label:
+        textOf(config.label) ||
+        textOf(config.title) ||
+        (block_type === 'link' ? platformOf(config).label : kindOf(block_type)?.label),
       clicks: clicks.filter(({ block }) => block === block_id).length,
     }));
     return {
@@ -65,8 +67,10 @@ export function visitRoutes({ context, book }: CardDesk): Route[] {
       const block = wholeOf(body.b) ?? 0;
       const event = body.e === 'click' ? 'click' : 'view';
       const isKnown = event === 'view' || book.of(owner.id).blocks.some(({ block_id }) => block_id === block);
-      if (owner.id !== userId && isKnown)
+      // Neither guests nor the owner count.
+      if (userId !== 0 && userId !== owner.id && isKnown) {
         hitsOf(owner.id).push({ day: today(), userId, event, block, source });
+      }
       return {};
     }),
 

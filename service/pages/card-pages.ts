@@ -49,5 +49,6 @@ export function cardPages(accounts: AccountDesk): Route[] {
     ),
     openGet('/creator/home', own),
     openGet('/creator/edit', own),
+    openGet('/style/:code', own),
   ];
 }

@@ -1,0 +1,35 @@
+import { get, post, type Route } from '../../core/area.ts';
+import { RepeatedSaves } from '../../core/repeated-saves.ts';
+import type { CardDesk } from '../shown-card.ts';
+import { styleRoutes } from '../styles/style-routes.ts';
+import { blockPictureRoutes } from './block-picture-routes.ts';
+import { blockRoutes } from './block-routes.ts';
+import { describeEditor } from './editor-page.ts';
+import { lookRoutes } from './look-routes.ts';
+import { savePage } from './save-page.ts';
+import { Uploads } from './uploads.ts';
+import { versionRoutes } from './version-routes.ts';
+
+/** What creators do with their own cards. */
+export function editorRoutes(desk: CardDesk): Route[] {
+  const { book, members } = desk;
+  const saves = new RepeatedSaves();
+  const uploads = new Uploads(desk.context);
+  return [
+    get('/api/creator/page', ({ userId }) => describeEditor(desk, userId)),
+    post('/api/creator/page', ({ userId, body }) => {
+      const checkWork = (id: string) => desk.ownWork(id, userId);
+      return savePage(book.of(userId), body, members.isMember(userId), checkWork);
+    }),
+    get('/api/app/v1/creator/home', ({ userId }) => {
+      const owner = book.ownerById(userId);
+      const { short_url: url, layout } = desk.describe(owner, userId);
+      return { home: { url, username: owner.handle, visibility: book.of(userId).page.visibility, layout } };
+    }),
+    ...lookRoutes(desk, saves, uploads),
+    ...styleRoutes(desk, saves),
+    ...versionRoutes(desk, saves),
+    ...blockPictureRoutes(desk, saves, uploads),
+    ...blockRoutes(desk, saves),
+  ];
+}

@@ -1,0 +1,232 @@
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Json } from '../../core/area.ts';
+import { startService } from '../../test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+let free: string;
+let member: string;
+beforeAll(async () => {
+  service = await startService();
+  free = (await service.signIn()).access_token;
+  member = (await service.signIn('13800138009')).access_token;
+});
+afterAll(() => service.close());
+
+interface Editor extends Json {
+  readonly page: Json;
+  readonly blocks: { block_id: number; block_type: string; config: Json; content: Json; social: boolean }[];
+  readonly app_blocks: (Json & { id: number; config: Json })[];
+}
+
+const send = async (method: string, path: string, token: string, body?: Json | FormData) =>
+  (await service.call(method, `/api/creator/${path}`, { token, body })).json;
+const open = async (token = free) => (await send('GET', 'page', token)) as unknown as Editor;
+const cardOf = async (name: string, token?: string) =>
+  (await service.call('GET', `/api/app/v1/creator/${name}/card`, { token })).json.card as Json & {
+    blocks: { id: number; type: string; config: Json; text: Json }[];
+  };
+const add = async (block_type: string, config: Json = {}, token = free) =>
+  Number((await send('POST', 'blocks', token, { block_type, config })).block_id);
+const form = (field: string, bytes: Uint8Array, name: string, fields: Record<string, string> = {}) => {
+  const made = new FormData();
+  for (const [key, value] of Object.entries(fields)) made.append(key, value);
+  made.append(field, new File([new Uint8Array(bytes)], name));
+  return made;
+};
+const picture = async (field: string) => {
+  const bytes = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#a1b2c3' } })
+    .jpeg()
+    .toBuffer();
+  return form(field, bytes, 'photo.jpg');
+};
+
+test('a change of the header leaves alone what it does not name', async () => {
+  await send('POST', 'page', free, { header: { avatar: { shape: 'square' } } });
+  await send('POST', 'page', free, {
+    headline: ' 新的身份 ',
+    header: { avatar: { size: 'l' }, tags: ['原神'] },
+  });
+  expect((await open()).page).toMatchObject({
+    headline: '新的身份',
+    header: { align: 'center', tags: ['原神'], avatar: { shape: 'square', size: 'l' } },
+  });
+  expect((await cardOf('linxia')).header).toMatchObject({ avatar: { shape: 'square', size: 104 } });
+});
+
+test('a font of null goes back to the usual one', async () => {
+  const fonts = async (change: Json) => {
+    await send('POST', 'page', free, { page_style: { fonts: change } });
+    return ((await open()).page.page_style as Json).fonts;
+  };
+  expect(await fonts({ body: 'serif', name: 'song' })).toEqual({ body: 'serif', name: 'song' });
+  expect(await fonts({ body: null })).toEqual({ name: 'song' });
+});
+
+test('what only members may have is refused whole, and what a membership has left behind may stay', async () => {
+  const change = { headline: '不该留下', layout: 'ticket', background_follow: true };
+  expect((await send('POST', 'page', free, change)).code).toBe('membership_required');
+  expect((await open()).page).not.toMatchObject({ headline: '不该留下' });
+  expect((await send('POST', 'blocks', free, { block_type: 'product' })).code).toBe('membership_required');
+
+  const former = (await service.signIn('13800138010')).access_token;
+  expect((await send('POST', 'page', former, { headline: '照常编辑' })).ok).toBe(true);
+  expect((await open(former)).looks).toMatchObject({ show_brand: false, member_expired: true });
+  expect((await cardOf('jiuyue09')).brand).toMatchObject({ show: true });
+});
+
+test('a layout brings its own background, and the former one can be taken back', async () => {
+  const { background_followed } = await send('POST', 'page', member, {
+    layout: 'journal',
+    background_follow: true,
+  });
+  expect(background_followed).toEqual({ from: 'night' });
+  expect((await open(member)).page.background_state).toMatchObject({
+    kind: 'follow',
+    effective_theme: 'kraft',
+  });
+  const back = { background_type: 'gradient', background_theme: 'night', text_color: '#F8FAFC' };
+  await send('POST', 'page', member, back);
+  expect((await cardOf('xingye24')).theme).toMatchObject({ dark: true, text_color: '#F8FAFC' });
+});
+
+test('a block is what visitors see of it, under one id', async () => {
+  const id = await add('faq', { items: [{ title: '问', body: '答' }] });
+  await send('POST', `blocks/${id}`, free, { config: { open_first: true } });
+  const [{ blocks, app_blocks }, seen] = [await open(), await cardOf('linxia')];
+  expect(blocks.find(({ block_id }) => block_id === id)?.config).toMatchObject({
+    items: [{ title: '问', body: '答' }],
+    open_first: true,
+  });
+  const shown = { items: [{ q: '问', a: '答' }], open_first: true };
+  expect(app_blocks.find((block) => block.id === id)?.config).toEqual(shown);
+  expect(seen.blocks.find((block) => block.id === id)?.config).toEqual(shown);
+
+  await send('POST', `blocks/${id}`, free, { enabled: false });
+  expect((await cardOf('linxia')).blocks.some((block) => block.id === id)).toBe(false);
+  for (const _ of [1, 2]) expect((await send('DELETE', `blocks/${id}`, free)).ok).toBe(true);
+});
+
+test('a text shows its newest words, whichever way they were sent', async () => {
+  const id = await add('text', { text: '一\n二' });
+  const lines = async () => {
+    const { text } = (await cardOf('linxia')).blocks.find((block) => block.id === id)!;
+    return (text.doc as { runs: { text: string }[] }[]).map(({ runs }) => runs[0]?.text);
+  };
+  expect(await lines()).toEqual(['一', '二']);
+  const content = { body: { blocks: [{ type: 'p', runs: [{ text: '三' }] }] } };
+  await send('POST', `blocks/${id}`, free, { config: { text: '三' }, content });
+  expect(await lines()).toEqual(['三']);
+  await send('POST', `blocks/${id}`, free, { config: { text: '四' } });
+  expect(await lines()).toEqual(['四']);
+});
+
+test('a new order leaves blocks in their place that it does not know', async () => {
+  const ids = async () => (await open()).blocks.map(({ block_id }) => block_id);
+  const before = await ids();
+  const late = await add('divider');
+  await send('POST', 'blocks/reorder', free, { ids: [99_999, ...before.toReversed()] });
+  expect(await ids()).toEqual([...before.toReversed(), late]);
+});
+
+test('an uploaded picture is for its owner alone until it has been looked at', async () => {
+  const { block_id, review_pending } = await send('POST', 'blocks/image', free, await picture('image'));
+  expect(review_pending).toBe(true);
+  const seenBy = async (token?: string) => [
+    (await cardOf('linxia', token)).blocks.some(({ id }) => id === block_id),
+    (await service.call('GET', `/u/linxia/media/${block_id}`, { token })).status,
+  ];
+  expect([await seenBy(free), await seenBy()]).toEqual([
+    [true, 200],
+    [false, 404],
+  ]);
+  const status = (await open()).app_blocks.find(({ id }) => id === block_id);
+  expect(status).toMatchObject({ review_status: 'pending', unavailable: false });
+  service.pass(5);
+  expect(await seenBy()).toEqual([true, 200]);
+});
+
+test('words stay with their pictures when one of them goes', async () => {
+  const { items } = await send('GET', 'picker/works?offset=0', free);
+  const works = (items as { image_id: string }[]).slice(0, 3).map(({ image_id }) => image_id);
+  const id = await add('image_grid');
+  await send('POST', `blocks/${id}/refs`, free, { image_ids: works.slice(0, 2) });
+  await send('POST', `blocks/${id}/images/batch`, free, await picture('images'));
+  const images = [{ caption: '甲' }, { caption: '乙' }, { caption: '丙' }];
+  await send('POST', `blocks/${id}`, free, { config: { images } });
+  await send('DELETE', `blocks/${id}/images/1`, free);
+  const { blocks, app_blocks } = await open();
+  expect(blocks.find(({ block_id }) => block_id === id)?.config.images).toEqual([images[0], images[2]]);
+  expect(app_blocks.find((block) => block.id === id)?.config.images).toMatchObject([
+    { caption: '甲', image_url: `/u/linxia/media/${id}/0` },
+    { caption: '丙', image_url: `/u/linxia/media/${id}/1` },
+  ]);
+  const many = Array.from({ length: 11 }, () => works[0]);
+  expect((await send('POST', `blocks/${id}/refs`, free, { image_ids: many })).code).toBe('slots_full');
+  const foreign = { image_ids: ['202609180001'] };
+  expect((await send('POST', `blocks/${id}/refs`, free, foreign)).code).toBe('bad_request');
+});
+
+test.each([
+  ['video', 'https://www.bilibili.com/video/BV1xx411c7mD?p=1', { video_id: 'BV1xx411c7mD' }],
+  ['video', 'https://b23.tv/abc', { video_id: '' }],
+  ['music', 'https://music.163.com/#/song?id=1234', { music_id: '1234' }],
+])('%s %s is recognised as %o', async (type, url, found) => {
+  const id = await add(type, { url });
+  expect((await open()).blocks.find(({ block_id }) => block_id === id)?.config).toMatchObject(found);
+});
+
+test('a button that leads to a blocked address is on no public card', async () => {
+  const id = await add('link', { platform: 'site', url: 'phishing.example/login' });
+  expect((await open()).app_blocks.find((block) => block.id === id)).toMatchObject({ url_blocked: true });
+  const isShown = async () => (await cardOf('linxia', free)).blocks.some((block) => block.id === id);
+  expect(await isShown()).toBe(false);
+  await send('POST', `blocks/${id}`, free, { config: { url: 'linxia.example' } });
+  expect(await isShown()).toBe(true);
+});
+
+test('a block that is sent again after its answer was lost is there once', async () => {
+  const body = { block_type: 'spacer', config: { height: 56 } };
+  const headers = { 'x-tavlo-idempotency-key': 'card-1' };
+  const once = () => service.call('POST', '/api/creator/blocks', { token: free, body, headers });
+  expect((await once()).json.block_id).toBe((await once()).json.block_id);
+});
+
+test('an own picture lies behind the card once it has been looked at, whatever the layout', async () => {
+  const { review_pending } = await send('POST', 'background', member, await picture('background'));
+  expect(review_pending).toBe(true);
+  await send('POST', 'page', member, { layout: 'portfolio', background_follow: true });
+  const ground = async (token?: string) => {
+    const { background } = (await cardOf('xingye24', token)).theme as { background: { layers: Json[] } };
+    return background.layers.find(({ type }) => type === 'image')?.url;
+  };
+  const url = String(await ground(member));
+  expect((await service.call('GET', url)).headers.get('content-type')).toBe('image/webp');
+  expect(await ground()).toBeUndefined();
+  service.pass(5);
+  expect(await ground()).toBe(url);
+  expect((await send('POST', 'background', free, await picture('background'))).code).toBe(
+    'membership_required',
+  );
+});
+
+test('an uploaded film opens the card and plays in pieces', async () => {
+  const film = Buffer.from('1a45dfa3000102030405060708', 'hex');
+  const sent = await send('POST', 'looks/video', member, form('video', film, 'a.webm', { slot: 'intro' }));
+  expect(sent.ok).toBe(true);
+  const { src } = (await cardOf('xingye24')).intro as { src: string };
+  const piece = await service.call('GET', src, { headers: { range: 'bytes=0-3' } });
+  expect([piece.status, piece.headers.get('content-type')]).toEqual([206, 'video/webm']);
+  const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
+  expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
+});
+
+test('page, home and public card agree on who may see the card', async () => {
+  await send('POST', 'page', member, { visibility: 'paused' });
+  const home = (await service.call('GET', '/api/app/v1/creator/home', { token: member })).json.home as Json;
+  expect(home).toMatchObject({ username: 'xingye24', visibility: 'paused', layout: { key: 'portfolio' } });
+  expect([await cardOf('xingye24'), (await cardOf('xingye24', member)).short_url]).toEqual([
+    undefined,
+    home.url,
+  ]);
+});

@@ -1,0 +1,28 @@
+import { readFile } from 'node:fs/promises';
+import { notFound, openGet, type Route } from '../core/area.ts';
+import { fileReply } from '../core/file-reply.ts';
+import type { Store } from '../core/store.ts';
+
+const samples = import.meta.glob<string>('./films/*.webm', { query: '?inline', import: 'default' });
+
+const folder = '/media/films/';
+/** Where a stored film plays. */
+export const filmAddress = (name: string): string => `${folder}${name}`;
+/** A few seconds of drawn waves. */
+export const sampleFilm = filmAddress('waves.webm');
+
+const types: Readonly<Record<string, string>> = { webm: 'video/webm', mp4: 'video/mp4' };
+
+export const filmRoutes = (store: Store): Route[] => [
+  openGet(`${folder}:name`, async (call) => {
+    const { name = '' } = call.params;
+    const type = types[name.split('.').pop() ?? ''];
+    const dataUrl = await samples[`./films/${name}`]?.();
+    const file = type && store.findFile(name);
+    if (!type || !(dataUrl || file)) throw notFound('视频不存在。');
+    const bytes = file
+      ? await readFile(file.path)
+      : Buffer.from(String(dataUrl).slice(String(dataUrl).indexOf(',') + 1), 'base64');
+    return fileReply(call, bytes, type);
+  }),
+];

@@ -1,0 +1,55 @@
+import { randomInt } from 'node:crypto';
+import { notFound, type ServiceContext } from '../../core/area.ts';
+import type { CardPattern } from './card-pattern.ts';
+
+/** A card's style that its owner has published under a code. */
+export interface StyleShare {
+  readonly code: string;
+  readonly ownerId: number;
+  readonly name: string;
+  readonly showsAuthor: boolean;
+  readonly pattern: CardPattern;
+  revoked: boolean;
+}
+
+/** Without letters that are taken for digits or for one another. */
+const characters = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
+const group = (): string =>
+  Array.from({ length: 4 }, () => characters[randomInt(characters.length)]).join('');
+const written = new RegExp(`TV-([${characters}]{4})-([${characters}]{4})`, 'i');
+
+/** All styles that have been published. */
+export class StyleShares {
+  readonly #context: ServiceContext;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+  }
+
+  get #all(): StyleShare[] {
+    return this.#context.store.section('style-shares', () => ({ all: [] as StyleShare[] })).all;
+  }
+
+  /** The newest first. */
+  of(userId: number): StyleShare[] {
+    return this.#all.filter(({ ownerId }) => ownerId === userId).reverse();
+  }
+
+  add(fields: Omit<StyleShare, 'code' | 'revoked'>): StyleShare {
+    let code = '';
+    do code = `TV-${group()}-${group()}`;
+    while (this.#all.some((one) => one.code === code));
+    const share = { code, ...fields, revoked: false };
+    this.#all.push(share);
+    return share;
+  }
+
+  /** The share whose code stands somewhere in the text. */
+  find(text: string): StyleShare {
+    const code = written.exec(text)?.[0].toUpperCase();
+    if (!code) throw notFound('没有认出分享码，格式是 TV-XXXX-XXXX。');
+    const share = this.#all.find((one) => one.code === code);
+    if (!share || share.revoked) throw notFound('这个分享码不存在或已停止分享。');
+    return share;
+  }
+}

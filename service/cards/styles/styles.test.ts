@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../../core/area.ts';
+import { startService } from '../../test-service.ts';
+
+let service: Awaited<ReturnType<typeof startService>>;
+let free: string;
+let member: string;
+beforeEach(async () => {
+  service = await startService();
+  free = (await service.signIn()).access_token;
+  member = (await service.signIn('13800138009')).access_token;
+});
+afterEach(() => service.close());
+
+const send = async (method: string, path: string, token: string, body?: Json) =>
+  (await service.call(method, `/api/creator/${path}`, { token, body })).json;
+const open = async (token: string) =>
+  (await send('GET', 'page', token)) as Json & {
+    page: Json;
+    blocks: { block_id: number; block_type: string; config: Json; enabled: boolean }[];
+  };
+
+test('a template changes how the card looks and nothing that it says', async () => {
+  const before = await open(member);
+  const { downgraded } = await send('POST', 'templates/apply', member, {
+    id: 'convention',
+    mode: 'appearance',
+  });
+  const after = await open(member);
+  expect([downgraded, after.page.layout, after.page.headline]).toEqual([[], 'ticket', before.page.headline]);
+  const words = ({ blocks }: typeof after) =>
+    blocks.map(({ block_id, config }) => [block_id, config.url, config.label, config.items]);
+  expect(words(after)).toEqual(words(before));
+});
+
+test('without a membership a template comes with free looks', async () => {
+  const { downgraded } = await send('POST', 'templates/apply', free, { id: 'cover', mode: 'structure' });
+  expect(downgraded).toEqual(['版式：杂志', '版块：切图拼接']);
+  const { page, blocks } = await open(free);
+  expect([page.layout, blocks.some(({ block_type }) => block_type === 'image_split')]).toEqual([
+    'classic',
+    false,
+  ]);
+});
+
+test('a structure puts the own blocks in its order and keeps the others behind them', async () => {
+  const before = await open(member);
+  await send('POST', 'templates/apply', member, { id: 'wall', mode: 'structure' });
+  const { blocks } = await open(member);
+  const types = 'link section product section price_list'.split(' ');
+  expect(blocks.slice(0, 5).map(({ block_type }) => block_type)).toEqual(types);
+  const ids = blocks.map(({ block_id }) => block_id);
+  expect(ids).toEqual(expect.arrayContaining(before.blocks.map(({ block_id }) => block_id)));
+  // What still has to be filled in is for the owner alone.
+  expect(blocks.find(({ block_type }) => block_type === 'product')?.enabled).toBe(false);
+});
+
+const stateOf = async (token: string) =>
+  (await send('GET', 'style-share/state', token)) as Json & {
+    backup: { available: boolean; import_id: number };
+    original: { available: boolean; count: number };
+    shares: Json[];
+  };
+
+test.each(['undo', 'restore-backup', 'restore-original'])('%s brings back the whole card', async (way) => {
+  const before = await open(member);
+  await send('POST', 'templates/apply', member, { id: 'diary', mode: 'structure' });
+  const { backup } = await stateOf(member);
+  expect(backup.available).toBe(true);
+  const { import_id } = backup;
+  expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(true);
+  expect(await open(member)).toEqual(before);
+  // Sent again after a lost answer, an undo has been done; a restore tells that nothing is left to do.
+  expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(way === 'undo');
+  expect(await open(member)).toEqual(before);
+  expect(await stateOf(member)).toMatchObject({
+    backup: { available: false },
+    original: { available: false },
+  });
+});
+
+test('a shared style leads from any text to the looks of its card, until it is stopped', async () => {
+  await send('POST', 'page', member, { layout: 'journal', page_style: { button_preset: 'glass' } });
+  const { code, path } = await send('POST', 'style-share', member, { name: '手帐风', show_author: true });
+  expect(code).toMatch(/^TV-[0-9A-HJKMNP-TV-Z]{4}-[0-9A-HJKMNP-TV-Z]{4}$/);
+  const lookup = () =>
+    send('POST', 'style-share/lookup', free, { text: `看这个：https://tavlo.test${path}?f=1` });
+  expect(await lookup()).toMatchObject({
+    own: false,
+    share: {
+      code,
+      author: 'xingye24',
+      summary: { layout_label: '手帐', background_label: '夜色', button_label: '玻璃' },
+      member_items: { appearance: ['版式：手帐', '按钮：玻璃'] },
+    },
+  });
+  const preview = `/api/app/v1/creator/style-preview/card?code=${code}&mode=appearance`;
+  const { card } = (await service.call('GET', preview, { token: free })).json as { card: Json };
+  await send('POST', 'style-share/apply', free, { code, mode: 'appearance' });
+  const shown = (await service.call('GET', '/api/app/v1/creator/linxia/card', { token: free })).json.card;
+  expect(shown).toEqual(card);
+
+  await send('POST', `style-share/${code}/revoke`, member);
+  expect((await lookup()).code).toBe('not_found');
+  expect((await stateOf(member)).shares).toEqual([{ code, name: '手帐风', revoked: true }]);
+});

@@ -1,0 +1,62 @@
+import type { ComponentChildren } from 'preact';
+import { useRef, useState } from 'preact/hooks';
+import { type LayerOptions, layers } from '../../../ui/layers/layer-stack.ts';
+import { AxisDragListener, AxisDragTracker } from '../../../ui/touch/drag-tracking.tsx';
+import css from './editor-sheet.module.css';
+
+/** Opens a sheet of the card's editor; resolves to what it was closed with, to nothing when it was dismissed. */
+export function showAppBottomSheet<T = true>(
+  render: (close: (result?: T) => void) => ComponentChildren,
+  options?: LayerOptions,
+): Promise<T | undefined> {
+  return layers.open<T>('sheet', (close) => <EditorSheetFrame>{render(close)}</EditorSheetFrame>, options);
+}
+
+/** Pixels a second. */
+const fling = 150;
+
+/**
+ * A sheet that can be made taller by its grab bar. What it holds stands in a column: a `SheetScroller` in it
+ * takes the height that the rest leaves; without one everything scrolls together.
+ */
+export function EditorSheetFrame({ children }: { children: ComponentChildren }) {
+  const [isExpanded, setExpanded] = useState(false);
+  const frame = useRef<HTMLDivElement>(null);
+  const [tracker] = useState(() => new AxisDragTracker('vertical'));
+  const onDragEnd = (velocity: number) => {
+    if (velocity < -fling) setExpanded(true);
+    else if (velocity > fling && isExpanded) setExpanded(false);
+    else if (velocity > fling) layers.leave();
+  };
+  const follow = (way: number) => {
+    frame.current!.style.translate = way > 0 ? `0 ${way}px` : '';
+  };
+  return (
+    <div ref={frame} class={`${css.frame} ${isExpanded ? css.expanded : ''}`} data-testid="editor-sheet">
+      <AxisDragListener
+        class={css.grab}
+        tracker={tracker}
+        onUpdate={follow}
+        onEnd={(velocity = 0) => {
+          follow(0);
+          onDragEnd(velocity * 1000);
+        }}
+      >
+        <button
+          type="button"
+          class={css.grabButton}
+          aria-label="放大面板"
+          aria-pressed={isExpanded}
+          data-testid="editor-sheet-grab"
+          onClick={() => !tracker.justEnded && setExpanded(!isExpanded)}
+        />
+      </AxisDragListener>
+      <div class={css.content}>{children}</div>
+    </div>
+  );
+}
+
+/** Scrolls, while what stands above and below it in the sheet stays. */
+export function SheetScroller({ children }: { children: ComponentChildren }) {
+  return <div class={css.scroller}>{children}</div>;
+}

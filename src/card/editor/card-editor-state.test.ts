@@ -1,75 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList } from '../../net/json.ts';
-import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
-import { testApp } from '../../test-app.ts';
-import { CardEditorState, newBlockOf } from './card-editor-state.ts';
+import { asJsonMapList } from '../../net/json.ts';
+import { deferred } from '../../platform/test-dependencies.ts';
+import { addedOnce, type CardEditorState } from './card-editor-state.ts';
+import { openService } from './test-card.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-
-/** Answers to a save, before or after the service has taken it. */
-type Fault = 'lost' | 'unheard' | TestAnswer | Promise<unknown>;
-
-/** A service that keeps one card and trims what it is sent, and a phone with its editor. */
-async function openService() {
-  const header: Record<string, unknown> = { tags: ['原神'], align: 'left' };
-  const page: Record<string, unknown> = { headline: '', bio: '', header };
-  const blocks: Record<string, unknown>[] = [
-    { block_id: 1, block_type: 'text', enabled: true, config: { title: '你好', text: '' } },
-    {
-      block_id: 2,
-      block_type: 'price_list',
-      enabled: true,
-      config: { items: [{ title: '单人', price: '300' }] },
-    },
-  ];
-  const faults: Fault[] = [];
-  const saves: JsonObject[] = [];
-  const trimmed = (value: unknown): unknown =>
-    JSON.parse(JSON.stringify(value), (_key, entry) => (typeof entry === 'string' ? entry.trim() : entry));
-  const keep = (path: string, sent: JsonObject) => {
-    const { config, header: head, ...rest } = trimmed(sent) as JsonObject;
-    if (path.endsWith('/page')) {
-      Object.assign(header, head);
-      return Object.assign(page, rest);
-    }
-    if (path.endsWith('/blocks')) {
-      return blocks.push({ block_id: 10 + blocks.length, config, enabled: true, ...rest });
-    }
-    const block = blocks.find(({ block_id }) => path.endsWith(`/${block_id}`))!;
-    return Object.assign(block, { config: { ...asJsonMap(block.config), ...asJsonMap(config) } }, rest);
-  };
-  const { app, phone, recovered } = await testApp(async ({ method, url, json }) => {
-    const path = url.pathname;
-    if (method === 'GET' && path.endsWith('/card')) return { json: { ok: true, card: {} } };
-    if (method === 'GET') {
-      return { json: structuredClone({ ok: true, username: 'lin', page, blocks, app_blocks: [] }) };
-    }
-    if (method === 'DELETE') {
-      blocks.splice(
-        blocks.findIndex(({ block_id }) => path.endsWith(`/${block_id}`)),
-        1,
-      );
-      return { json: { ok: true } };
-    }
-    const fault = faults.shift();
-    if (fault instanceof Promise) await fault;
-    else if (fault === 'unheard') return { fault: 'socket' };
-    else if (fault && fault !== 'lost') return fault;
-    saves.push(json as JsonObject);
-    keep(path, json as JsonObject);
-    return fault === 'lost' ? { fault: 'socket' } : { json: { ok: true, block_id: 9 + blocks.length } };
-  });
-  const open = async () => {
-    const editor = new CardEditorState(app);
-    await editor.load();
-    return editor;
-  };
-  const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
-  const config = (id: number) => asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
-  return { faults, saves, page, header, blocks, config, phone, open, drafts, recovered };
-}
 
 const titleOf = (editor: CardEditorState) => editor.blockById(1)?.config.title;
 
@@ -186,17 +122,16 @@ test('an action waits for the words before it, and the next words for the action
   });
   expect(await deleted).toBeTruthy();
   await vi.advanceTimersByTimeAsync(700);
-  expect(blocks).toMatchObject([{ block_id: 2, enabled: false }]);
+  expect(blocks).toMatchObject([{ block_id: 2, enabled: false }, { block_id: 3 }]);
   expect(editor.status.value).toBe('saved');
 });
 
 test('a block whose answer was lost is added once, also when nobody could look at first', async () => {
   const { open, faults, blocks, phone } = await openService();
   const editor = await open();
-  const add = () =>
-    editor.runAction((api) => api.createBlock('faq', {}), { once: { what: 'faq', find: newBlockOf('faq') } });
+  const add = () => editor.runAction((api) => api.createBlock('faq', {}), { once: addedOnce('faq', '') });
   faults.push('lost');
-  expect(await add()).toEqual({ value: 12 });
+  expect(await add()).toEqual({ value: 13 });
   faults.push('lost');
   const service = phone.service!;
   let isCut = false;
@@ -207,6 +142,6 @@ test('a block whose answer was lost is added once, also when nobody could look a
   };
   expect(await add()).toBeUndefined();
   phone.service = service;
-  expect(await add()).toEqual({ value: 13 });
-  expect(blocks).toHaveLength(4);
+  expect(await add()).toEqual({ value: 14 });
+  expect(blocks).toHaveLength(5);
 });

@@ -17,20 +17,24 @@ export const editorPath = '/creator/edit';
 
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
-interface ActionOptions<T> {
+/**
+ * For what must not be done twice. When an answer was lost, this looks whether it has happened all the same.
+ */
+interface Once<T> {
+  /** Tells one thing to be done from another. */
+  readonly what: string;
+  /** Gives what the lost answer would have said, or nothing when nothing has happened. */
+  readonly find: (before: CardEditorData, now: CardEditorData) => { readonly value: T } | undefined;
+}
+
+export interface ActionOptions<T> {
   /** Said when all is done. */
   readonly success?: string;
   /** It is about the whole card, as a version of it: without all words it must not begin. */
   readonly needsAllWords?: boolean;
-  /**
-   * For what may be added only once. When an answer was lost, this looks whether it is there: it gives what the
-   * lost answer would have said, or nothing.
-   */
-  readonly once?: {
-    /** Tells one thing to be added from another. */
-    readonly what: string;
-    readonly find: (before: CardEditorData, now: CardEditorData) => T | undefined;
-  };
+  readonly once?: Once<T>;
+  /** Runs before the card is loaded again. */
+  readonly onDone?: () => void;
 }
 
 const savesOf = new WeakMap<ApiClient, { readonly epoch: number; readonly saves: CardSaves }>();
@@ -217,14 +221,15 @@ export class CardEditorState extends ScreenState {
    */
   async runAction<T>(
     action: (api: CreatorApi) => Promise<T>,
-    { success, needsAllWords = false, once }: ActionOptions<T> = {},
+    { success, needsAllWords = false, once, onDone }: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
     try {
       const value = await this.saves.act(async (outcome) => {
         await this.#tell(outcome);
         const { failure } = outcome;
         if (needsAllWords && failure) throw failure;
-        const done = await (once ? this.#addOnce(action, once) : action(this.api));
+        const done = await (once ? this.#doOnce(action, once) : action(this.api));
+        onDone?.();
         if (this.isShown) await this.reload();
         return done;
       });
@@ -237,15 +242,12 @@ export class CardEditorState extends ScreenState {
     }
   }
 
-  async #addOnce<T>(
-    action: (api: CreatorApi) => Promise<T>,
-    { what, find }: NonNullable<ActionOptions<T>['once']>,
-  ): Promise<T> {
+  async #doOnce<T>(action: (api: CreatorApi) => Promise<T>, { what, find }: Once<T>): Promise<T> {
     const now = await this.#fetchData();
     const unsure = this.#unsure.get(what);
-    const added = unsure && find(unsure, now);
+    const earlier = unsure && find(unsure, now);
     this.#unsure.delete(what);
-    if (added !== undefined) return added;
+    if (earlier) return earlier.value;
     try {
       return await action(this.api);
     } catch (error) {
@@ -253,15 +255,27 @@ export class CardEditorState extends ScreenState {
       this.#unsure.set(what, now);
       const after = await this.#fetchData().catch(() => undefined);
       const found = after && find(now, after);
-      if (found === undefined) throw error;
+      if (!found) throw error;
       this.#unsure.delete(what);
-      return found;
+      return found.value;
     }
   }
 }
 
-/** Finds a block that was not there before, of that kind. */
-export const newBlockOf =
-  (type: string) =>
-  (before: CardEditorData, now: CardEditorData): number | undefined =>
-    now.blocks.find((block) => block.type === type && !before.blockById(block.id))?.id;
+/** For a new block of that kind: whatever was not there before. Gives its id. */
+export const addedOnce = (type: string, what: string): Once<number> => ({
+  what: `${type} ${what}`,
+  find: (before, now) => {
+    const added = now.blocks.find((block) => block.type === type && !before.blockById(block.id));
+    return added && { value: added.id };
+  },
+});
+
+/** For what gives no answer of its own. */
+export const doneOnce = (
+  what: string,
+  hasHappened: (before: CardEditorData, now: CardEditorData) => boolean,
+): Once<void> => ({
+  what,
+  find: (before, now) => (hasHappened(before, now) ? { value: undefined } : undefined),
+});

@@ -5,7 +5,7 @@ import { WorkerCalls } from './worker-calls.ts';
 /** In bytes: smaller ones are hardly ever a camera's original. */
 export const largeFile = 1_000_000;
 /** Enough for five times the width of a phone, and no phone's graphics take less. */
-const longerSide = 4096;
+const viewedSide = 4096;
 
 const worker = new WorkerCalls<ShrinkFunctions>(
   () => new Worker(new URL('./shrink-worker.ts', import.meta.url), { type: 'module' }),
@@ -16,13 +16,17 @@ let running = 0;
  * A large picture as it is to be shown: the original of a camera would hold up the page and fill the phone's
  * memory. What cannot be made smaller stays as it is, for the browser may show it all the same.
  */
-export async function lightenPicture(picture: Blob, signal: AbortSignal): Promise<Blob> {
-  const lighter = await shrink(picture, signal).catch(() => undefined);
+export async function lightenPicture(
+  picture: Blob,
+  signal: AbortSignal,
+  longerSide = viewedSide,
+): Promise<Blob> {
+  const lighter = await shrink(picture, signal, longerSide).catch(() => undefined);
   signal.throwIfAborted();
   return lighter ?? picture;
 }
 
-async function shrink(picture: Blob, signal: AbortSignal): Promise<Blob | undefined> {
+async function shrink(picture: Blob, signal: AbortSignal, longerSide: number): Promise<Blob | undefined> {
   const size = await jpegSize(picture);
   if (size && Math.max(size.width, size.height) <= longerSide) return undefined;
   running++;

@@ -1,4 +1,4 @@
-import type { ReadonlySignal } from '@preact/signals';
+import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import { onNetworkBack } from '../../platform/phone-events.ts';
@@ -26,6 +26,21 @@ let source: PictureSource | undefined;
 
 export function connectImages(pictures: PictureSource): void {
   source = pictures;
+}
+
+/** How often another picture took the place of the one at that address. */
+const replacements = signal<ReadonlyMap<string, number>>(new Map());
+
+/** Another picture stands at this address now: whoever shows the old one asks again. */
+export function showReplaced(link: string): void {
+  const url = source?.resolveLink(link);
+  const address = url && source?.addressInMemory(url);
+  if (!url) return;
+  if (address) source?.drop(url, address);
+  replacements.value = new Map(replacements.peek()).set(
+    url.href,
+    (replacements.peek().get(url.href) ?? 0) + 1,
+  );
 }
 
 export const isGuestBrowsing = (): boolean => source?.isGuest.value ?? false;
@@ -131,6 +146,7 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
     return () => source?.release(wanted);
   }, [href]);
   const inMemory = url && source?.addressInMemory(url);
+  const replaced = replacements.value.get(href);
   const [attempt, setAttempt] = useState(0);
   const [refused, setRefused] = useState({ href, times: 0 });
   const timesRefused = refused.href === href ? refused.times : 0;
@@ -156,7 +172,7 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
       isWanted = false;
       stopWaiting();
     };
-  }, [href, inMemory, priority, attempt, timesRefused]);
+  }, [href, inMemory, priority, attempt, timesRefused, replaced]);
   const isLoaded = loaded?.href === href && loaded.address !== undefined;
   const address = isLoaded ? loaded.address : inMemory;
   const refuse = () => {

@@ -57,6 +57,10 @@ export function EditorSheetFrame({ children }: { children: ComponentChildren }) 
 }
 
 /** Scrolls, while what stands above and below it in the sheet stays. */
-export function SheetScroller({ children }: { children: ComponentChildren }) {
-  return <div class={css.scroller}>{children}</div>;
+export function SheetScroller({ children, testId }: { children: ComponentChildren; testId?: string }) {
+  return (
+    <div class={css.scroller} data-testid={testId}>
+      {children}
+    </div>
+  );
 }

@@ -1,0 +1,183 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
+import { ScreenState } from '../../../state/screen-state.ts';
+import { showReplaced } from '../../../ui/pictures/images.tsx';
+import { type ActionOptions, addedOnce, type CardEditorState, doneOnce } from '../card-editor-state.ts';
+import type { CreatorApi } from '../creator-api.ts';
+import type { CardEditorData, EditorCardBlock } from '../editor-data.ts';
+import type { PickedBlockImages } from './pick-block-images.tsx';
+
+/** The form of one block. What it shows is what the service has, with all that was typed laid over it. */
+export class BlockEditorState extends ScreenState {
+  readonly editor: CardEditorState;
+  readonly id: number;
+  readonly block: ReadonlySignal<EditorCardBlock>;
+  readonly config: ReadonlySignal<JsonObject> = computed(() => this.block.value.config);
+  /** Rows keep their keys when one before them goes, so that the focus stays where it is. */
+  readonly #rowKeys = signal<readonly number[]>([]);
+  #deletedRows = 0;
+  readonly #isSending = signal(false);
+  /** One request for pictures at a time. */
+  readonly isSending: ReadonlySignal<boolean> = this.#isSending;
+
+  constructor(editor: CardEditorState, opened: EditorCardBlock) {
+    super();
+    this.editor = editor;
+    this.id = opened.id;
+    // Deleted elsewhere, it stays as it was seen last.
+    let last = opened;
+    this.block = computed(() => {
+      last = editor.blockById(opened.id) ?? last;
+      return last;
+    });
+    this.register(editor.saves.hold(opened.id));
+  }
+
+  get type(): string {
+    return this.block.value.type;
+  }
+
+  text(key: string): string {
+    return textOrEmpty(this.config.value[key]);
+  }
+
+  setConfigValue(key: string, value: unknown, isImmediate = false): void {
+    this.editor.queueBlockChange(this.id, { config: { [key]: value } }, isImmediate);
+  }
+
+  toggleEnabled(): void {
+    this.editor.queueBlockChange(this.id, { enabled: !this.block.peek().isEnabled }, true);
+  }
+
+  rows(key: string): JsonObject[] {
+    return asJsonMapList(this.config.value[key]);
+  }
+
+  keyOfRow(row: number): number {
+    return this.#rowKeys.value[row] ?? row + this.#deletedRows;
+  }
+
+  addRow(key: string): void {
+    this.setConfigValue(key, [...this.rows(key), {}]);
+  }
+
+  deleteRow(key: string, row: number): void {
+    const rows = this.rows(key);
+    const isLeft = (_: unknown, place: number) => place !== row;
+    this.#rowKeys.value = rows.map((_, place) => this.keyOfRow(place)).filter(isLeft);
+    this.#deletedRows++;
+    this.setConfigValue(key, rows.filter(isLeft));
+  }
+
+  /** `count`: how many rows there must be at least. */
+  setInRow(key: string, row: number, field: string, value: string, count = 0): void {
+    const rows = this.rows(key);
+    while (rows.length < count) rows.push({});
+    this.setConfigValue(
+      key,
+      rows.map((one, place) => (place === row ? { ...one, [field]: value } : one)),
+    );
+  }
+
+  copy(): Promise<unknown> {
+    const { type, config, content } = this.block.peek();
+    const body = type === 'text' && Object.keys(content).length > 0 ? { body: content.body } : undefined;
+    return this.editor.runAction((api) => api.createBlock(type, structuredClone(config), body), {
+      success: '已复制',
+      once: addedOnce(type, `copy of ${this.id}`),
+    });
+  }
+
+  delete(): Promise<unknown> {
+    return this.editor.runAction(async (api) => void (await api.deleteBlock(this.id)), {
+      success: '已删除',
+      onDone: () => this.editor.saves.forget(this.id),
+      once: doneOnce(`delete ${this.id}`, (_, now) => now.blockById(this.id) === undefined),
+    });
+  }
+
+  get mediaPath(): string {
+    return `/u/${encodeURIComponent(this.editor.data.value?.username ?? '')}/media/${this.id}`;
+  }
+
+  /** Where the picture of that place is to be seen. */
+  picturePath(place: number): string {
+    const shown = asJsonMapList(asJsonMap(this.block.value.shown?.config).images);
+    return place < shown.length ? textOrEmpty(shown[place]!.image_url) : `${this.mediaPath}/${place}`;
+  }
+
+  /** How many more pictures the block takes. */
+  get freeSlots(): number {
+    return (this.editor.data.value?.catalog.slotsOf(this.type) ?? 9) - this.rows('images').length;
+  }
+
+  addImages(picked: PickedBlockImages): Promise<void> {
+    return this.#runImageAction(
+      async (api) => {
+        if (picked.imageIds.length > 0) await api.addBlockImageRefs(this.id, picked.imageIds);
+        else await api.uploadBlockImages(this.id, picked.files);
+      },
+      {
+        success: '图片已添加',
+        once: doneOnce(
+          `add ${this.id} ${signOf(picked)}`,
+          (before, now) => this.#picturesIn(now) > this.#picturesIn(before),
+        ),
+      },
+    );
+  }
+
+  replaceImage({ files, imageIds }: PickedBlockImages): Promise<void> {
+    return this.#runImageAction(
+      async (api) => {
+        if (imageIds.length > 0) await api.addBlockImageRefs(this.id, imageIds);
+        else await api.uploadBlockImage(this.id, files[0]!);
+      },
+      { success: '图片已更换', onDone: () => this.#showReplaced() },
+    );
+  }
+
+  deleteImage(place: number): Promise<void> {
+    return this.#runImageAction((api) => api.deleteBlockImage(this.id, place), {
+      onDone: () => {
+        this.editor.saves.rowDeleted(this.id, 'config.images', place);
+        this.#showReplaced();
+      },
+      once: doneOnce(
+        `remove ${this.id} ${place}`,
+        (before, now) => this.#picturesIn(now) < this.#picturesIn(before),
+      ),
+    });
+  }
+
+  /** Pictures keep their addresses when others take their places. */
+  #showReplaced(): void {
+    showReplaced(this.mediaPath);
+    for (const place of this.rows('images').keys()) showReplaced(`${this.mediaPath}/${place}`);
+  }
+
+  #picturesIn(data: CardEditorData): number {
+    return asJsonMapList(data.blockById(this.id)?.config.images).length;
+  }
+
+  async #runImageAction(
+    action: (api: CreatorApi) => Promise<void>,
+    options: ActionOptions<void>,
+  ): Promise<void> {
+    if (this.#isSending.peek()) return;
+    this.#isSending.value = true;
+    try {
+      await this.editor.runAction(action, options);
+    } finally {
+      this.#isSending.value = false;
+    }
+  }
+}
+
+/** Tells one choice of pictures from another. */
+const signOf = ({ files, imageIds }: PickedBlockImages): string =>
+  [...imageIds, ...files.map(({ fileName, content }) => `${fileName} ${sizeOf(content)}`)].join();
+
+const sizeOf = (content: Blob | Uint8Array): number =>
+  content instanceof Blob ? content.size : content.byteLength;

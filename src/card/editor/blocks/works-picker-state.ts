@@ -1,0 +1,48 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../../app-scope.ts';
+import type { JsonObject } from '../../../net/api-error.ts';
+import { textOrEmpty } from '../../../net/json.ts';
+import { PagedList } from '../../../state/paged-list.ts';
+import { ScreenState } from '../../../state/screen-state.ts';
+import { CreatorApi } from '../creator-api.ts';
+
+class WorksList extends PagedList<JsonObject, undefined, number> {
+  /** New works move the pages on: none shows twice. */
+  protected override join(held: readonly JsonObject[], more: readonly JsonObject[]): readonly JsonObject[] {
+    const known = new Set(held.map(({ image_id }) => textOrEmpty(image_id)));
+    return [...held, ...more.filter(({ image_id }) => !known.has(textOrEmpty(image_id)))];
+  }
+}
+
+export class WorksPickerState extends ScreenState {
+  readonly #most: number;
+  readonly list: PagedList<JsonObject, undefined, number>;
+  readonly #chosen = signal<readonly string[]>([]);
+  /** The ids in the order in which they were chosen. */
+  readonly chosen: ReadonlySignal<readonly string[]> = this.#chosen;
+
+  constructor({ api }: Pick<AppScope, 'api'>, most: number) {
+    super();
+    this.#most = most;
+    const creator = new CreatorApi(api);
+    this.list = new WorksList({
+      fetch: async (_query, from = 0, signal) => {
+        const { items, hasMore, nextOffset } = await creator.fetchPickerWorks(from, signal);
+        // An offset that doesn't grow would bring the same works for ever.
+        return { items, next: hasMore && nextOffset > from ? nextOffset : undefined };
+      },
+    });
+    this.register(() => this.list.close());
+  }
+
+  load(): Promise<void> {
+    return this.list.load(undefined);
+  }
+
+  toggle(id: string): void {
+    const chosen = this.#chosen.peek();
+    if (chosen.includes(id)) this.#chosen.value = chosen.filter((one) => one !== id);
+    else if (this.#most === 1) this.#chosen.value = [id];
+    else if (chosen.length < this.#most) this.#chosen.value = [...chosen, id];
+  }
+}

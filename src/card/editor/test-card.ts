@@ -1,0 +1,88 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { CardEditorState } from './card-editor-state.ts';
+
+/** Answers to a save, before or after the service has taken it. */
+type Fault = 'lost' | 'unheard' | TestAnswer | Promise<unknown>;
+
+/** A service that keeps one card and trims what it is sent, and a phone with its editor. */
+export async function openService() {
+  const header: Record<string, unknown> = { tags: ['原神'], align: 'left' };
+  const page: Record<string, unknown> = { headline: '', bio: '', header };
+  const blocks: Record<string, unknown>[] = [
+    { block_id: 1, block_type: 'text', enabled: true, config: { title: '你好', text: '' } },
+    {
+      block_id: 2,
+      block_type: 'price_list',
+      enabled: true,
+      config: { items: [{ title: '单人', price: '300' }] },
+    },
+    {
+      block_id: 3,
+      block_type: 'image_grid',
+      enabled: true,
+      config: { images: [{ caption: '' }, { caption: '' }, { caption: '' }] },
+    },
+  ];
+  const faults: Fault[] = [];
+  const saves: JsonObject[] = [];
+  const trimmed = (value: unknown): unknown =>
+    JSON.parse(JSON.stringify(value), (_key, entry) => (typeof entry === 'string' ? entry.trim() : entry));
+  const keep = (path: string, sent: JsonObject) => {
+    const { config, header: head, ...rest } = trimmed(sent) as JsonObject;
+    if (path.endsWith('/page')) {
+      Object.assign(header, head);
+      return Object.assign(page, rest);
+    }
+    if (path.endsWith('/blocks')) {
+      return blocks.push({ block_id: 10 + blocks.length, config, enabled: true, ...rest });
+    }
+    const block = blocks.find(({ block_id }) => path.endsWith(`/${block_id}`))!;
+    return Object.assign(block, { config: { ...asJsonMap(block.config), ...asJsonMap(config) } }, rest);
+  };
+  const config = (id: number) => asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
+  const { app, phone, recovered } = await testApp(async ({ method, url, json }) => {
+    const path = url.pathname;
+    if (method === 'GET' && path.endsWith('/card')) return { json: { ok: true, card: {} } };
+    if (method === 'GET') {
+      return { json: structuredClone({ ok: true, username: 'lin', page, blocks, app_blocks: [] }) };
+    }
+    const [, id, place] = /(\d+)\/images\/(\d+)$/.exec(path) ?? [];
+    if (id) {
+      const { images } = config(Number(id));
+      Object.assign(config(Number(id)), {
+        images: asJsonMapList(images).filter((_, at) => at !== Number(place)),
+      });
+      return { json: { ok: true } };
+    }
+    if (method === 'DELETE') {
+      blocks.splice(
+        blocks.findIndex(({ block_id }) => path.endsWith(`/${block_id}`)),
+        1,
+      );
+      return { json: { ok: true } };
+    }
+    const fault = faults.shift();
+    if (fault instanceof Promise) await fault;
+    else if (fault === 'unheard') return { fault: 'socket' };
+    else if (fault && fault !== 'lost') return fault;
+    saves.push(json as JsonObject);
+    if (path.endsWith('/refs')) {
+      const block = config(Number(path.split('/').at(-2)));
+      const added = asStringList((json as JsonObject).image_ids).map(() => ({ caption: '' }));
+      Object.assign(block, { images: [...asJsonMapList(block.images), ...added] });
+      return fault === 'lost' ? { fault: 'socket' } : { json: { ok: true } };
+    }
+    keep(path, json as JsonObject);
+    return fault === 'lost' ? { fault: 'socket' } : { json: { ok: true, block_id: 9 + blocks.length } };
+  });
+  const open = async () => {
+    const editor = new CardEditorState(app);
+    await editor.load();
+    return editor;
+  };
+  const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
+  return { faults, saves, page, header, blocks, config, phone, open, drafts, recovered };
+}

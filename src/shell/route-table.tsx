@@ -171,9 +171,14 @@ function cardOf({ segments: [kind, text = ''], query }: RouteLink) {
 }
 
 /** Pages that links open over the shell. */
+const CardHomeScreen = lazyView(() =>
+  import('../card/home/card-home-screen.tsx').then((module) => module.CardHomeScreen),
+);
+
 const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
   artwork: (link, close) => <LinkedArtwork imageId={artworkIdOf(link) ?? ''} onClose={close} />,
   card: (link, close) => <CreatorCardPage address={cardOf(link)} onClose={close} />,
+  cardHome: (_link, close) => <CardHomeScreen onClose={close} />,
 };
 
 const SettingsActionPage = lazyView(() =>

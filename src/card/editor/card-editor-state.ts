@@ -2,6 +2,7 @@ import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -17,14 +18,15 @@ export const editorPath = '/creator/edit';
 
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
-/**
- * For what must not be done twice. When an answer was lost, this looks whether it has happened all the same.
- */
-interface Once<T> {
+/** For what must not be done twice: when an answer was lost, it may have happened all the same. */
+export interface Once<T> {
   /** Tells one thing to be done from another. */
   readonly what: string;
-  /** Gives what the lost answer would have said, or nothing when nothing has happened. */
-  readonly find: (before: CardEditorData, now: CardEditorData) => { readonly value: T } | undefined;
+  /**
+   * What the service has, each with what an answer would have said of it. Something that was not there before
+   * has come of the lost request.
+   */
+  readonly look: (api: CreatorApi) => Promise<ReadonlyMap<unknown, T>>;
 }
 
 export interface ActionOptions<T> {
@@ -71,8 +73,8 @@ export class CardEditorState extends ScreenState {
   #styleCode: string;
   /** What is shown of the card is older than what was saved. */
   #isStale = false;
-  /** What was to be added when the answer was lost, with the card as it was before. */
-  readonly #unsure = new Map<string, CardEditorData>();
+  /** What was to be done when the answer was lost, with what there was before. */
+  readonly #unsure = new Map<string, ReadonlySet<unknown>>();
 
   constructor(app: CardEditorApp, styleCode = '') {
     super();
@@ -198,12 +200,23 @@ export class CardEditorState extends ScreenState {
     return this.saves.recordOf('header');
   }
 
+  /** What the card's link says of it when it is shared. */
+  get share(): JsonObject {
+    return this.saves.recordOf('share');
+  }
+
   queueBlockChange(id: number, changes: JsonObject, isImmediate = false): void {
     this.saves.change(id, changes, { isImmediate });
   }
 
   queueHeaderChange(changes: JsonObject): void {
     this.saves.change('header', changes);
+  }
+
+  /** Both texts go together. */
+  queueShareChange(changes: JsonObject): void {
+    const { title, description } = { ...this.share, ...changes };
+    this.saves.change('share', { title: textOrEmpty(title), description: textOrEmpty(description) });
   }
 
   /** Sends what waits, and shows what came of it. */
@@ -242,40 +255,43 @@ export class CardEditorState extends ScreenState {
     }
   }
 
-  async #doOnce<T>(action: (api: CreatorApi) => Promise<T>, { what, find }: Once<T>): Promise<T> {
-    const now = await this.#fetchData();
-    const unsure = this.#unsure.get(what);
-    const earlier = unsure && find(unsure, now);
+  async #doOnce<T>(action: (api: CreatorApi) => Promise<T>, { what, look }: Once<T>): Promise<T> {
+    const now = await look(this.api);
+    const earlier = this.#unsure.get(what);
     this.#unsure.delete(what);
-    if (earlier) return earlier.value;
+    const found = earlier && newIn(now, earlier);
+    if (found) return found.value;
+    const before = new Set(now.keys());
     try {
       return await action(this.api);
     } catch (error) {
       if (!(error instanceof ApiError && error.isOutage)) throw error;
-      this.#unsure.set(what, now);
-      const after = await this.#fetchData().catch(() => undefined);
-      const found = after && find(now, after);
-      if (!found) throw error;
+      this.#unsure.set(what, before);
+      const after = await look(this.api).catch(() => undefined);
+      const done = after && newIn(after, before);
+      if (!done) throw error;
       this.#unsure.delete(what);
-      return found.value;
+      return done.value;
     }
   }
 }
 
-/** For a new block of that kind: whatever was not there before. Gives its id. */
+function newIn<T>(now: ReadonlyMap<unknown, T>, before: ReadonlySet<unknown>): { value: T } | undefined {
+  const added = [...now].find(([key]) => !before.has(key));
+  return added && { value: added[1] };
+}
+
+/** For a new block of that kind. Gives its id. */
 export const addedOnce = (type: string, what: string): Once<number> => ({
   what: `${type} ${what}`,
-  find: (before, now) => {
-    const added = now.blocks.find((block) => block.type === type && !before.blockById(block.id));
-    return added && { value: added.id };
+  look: async (api) => {
+    const { blocks } = new CardEditorData(await api.fetchPage());
+    return new Map(blocks.filter((block) => block.type === type).map(({ id }) => [id, id]));
   },
 });
 
-/** For what gives no answer of its own. */
-export const doneOnce = (
-  what: string,
-  hasHappened: (before: CardEditorData, now: CardEditorData) => boolean,
-): Once<void> => ({
+/** For what gives no answer of its own: it has been done when `read` gives another text than before. */
+export const doneOnce = (what: string, read: (data: CardEditorData) => unknown): Once<void> => ({
   what,
-  find: (before, now) => (hasHappened(before, now) ? { value: undefined } : undefined),
+  look: async (api) => new Map([[read(new CardEditorData(await api.fetchPage())), undefined]]),
 });

@@ -23,8 +23,11 @@ import type { CardEditorData } from './editor-data.ts';
 
 export type CardSaveState = 'saved' | 'saving' | 'failed';
 
-/** Whose changes they are: the card's head, or a block by its id. */
-export type CardPart = 'header' | number;
+/** Whose changes they are: the card's head, what its link says when it is shared, or a block by its id. */
+export type CardPart = 'header' | 'share' | number;
+
+const partOf = (key: string): CardPart | undefined =>
+  key === 'header' || key === 'share' ? key : jsonIntOrNull(key);
 
 /** What a round of saving came to. */
 export interface SaveOutcome {
@@ -138,7 +141,7 @@ export class CardSaves {
     this.#isDraftRead = true;
     batch(() => {
       for (const [key, changes] of left) {
-        const part = key === 'header' ? key : jsonIntOrNull(key);
+        const part = partOf(key);
         if (part !== undefined) this.#offer(part, readChanges(changes));
       }
       this.#dropKnown();
@@ -185,7 +188,7 @@ export class CardSaves {
 
   /** Nothing of a block that is no more. */
   #stillNew(part: CardPart, changes: Changes): Changes {
-    const isThere = part === 'header' || this.#data.peek()?.blockById(part) !== undefined;
+    const isThere = typeof part === 'string' || this.#data.peek()?.blockById(part) !== undefined;
     return isThere ? stillNew(changes, this.#serviceRecord(part)) : noChanges;
   }
 
@@ -197,8 +200,9 @@ export class CardSaves {
   /** What the service last said of that part. */
   #serviceRecord(part: CardPart): JsonObject {
     const data = this.#data.value;
-    if (part !== 'header') return asJsonMap(data?.blockById(part)?.json);
+    if (typeof part === 'number') return asJsonMap(data?.blockById(part)?.json);
     const page = asJsonMap(data?.page);
+    if (part === 'share') return asJsonMap(page.share);
     const header = asJsonMap(page.header);
     return { ...header, headline: page.headline || header.headline, bio: page.bio || header.bio };
   }
@@ -254,6 +258,11 @@ export class CardSaves {
       const changes = layer.peek().get(id);
       if (changes) changed(layer, id, withoutRow(changes, path, row));
     }
+  }
+
+  /** The whole card was replaced: what was typed before it belongs to the card that was. */
+  giveWay(): void {
+    this.#arrived.value = new Map();
   }
 
   /** The block is no more, and nothing is to be saved of it. */
@@ -312,7 +321,7 @@ export class CardSaves {
     const failed = new Set<CardPart>();
     try {
       for (;;) {
-        const part = [...this.#waiting.peek().keys()].sort(headerFirst).find((one) => !failed.has(one));
+        const part = [...this.#waiting.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || !this.#isSignedIn()) break;
         const error = await this.#send(part);
         isChanged ||= !error || isRefusal(error);
@@ -352,8 +361,9 @@ export class CardSaves {
       const options = {
         keepalive: !this.#lifecycle.isInForeground && JSON.stringify(values).length < 20_000,
       };
-      if (part === 'header') await this.#api.savePage(splitCardPagePatch(values), options);
-      else await this.#api.saveBlock(part, values, options);
+      if (typeof part === 'number') await this.#api.saveBlock(part, values, options);
+      else
+        await this.#api.savePage(part === 'share' ? { share: values } : splitCardPagePatch(values), options);
     } catch (error) {
       failure = error;
     }
@@ -414,7 +424,7 @@ export class CardSaves {
   }
 }
 
-const headerFirst = (a: CardPart, b: CardPart) => Number(b === 'header') - Number(a === 'header');
+const pageFirst = (a: CardPart, b: CardPart) => Number(typeof a === 'number') - Number(typeof b === 'number');
 
 /** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
 const asGround = (change: Change, old: unknown): Change =>

@@ -76,6 +76,17 @@ export class CreatorCardApi {
       .filter((type) => type !== '');
   }
 
+  /** What the card's own start page shows. */
+  async fetchHome(signal?: AbortSignal): Promise<JsonObject> {
+    return asJsonMap((await this.#client.requestJson('GET', '/api/app/v1/creator/home', { signal })).home);
+  }
+
+  /** Who came in the last days. */
+  fetchStats(days: number, signal?: AbortSignal): Promise<JsonObject> {
+    const query = { days: String(days) };
+    return this.#client.requestJson('GET', '/api/creator/stats', { query, signal });
+  }
+
   /** Counts a visit, or a tap on a block. Nobody waits for it, and a failure is nobody's concern. */
   recordHit(card: CardView, event: 'view' | 'click', blockId = 0): void {
     const username = cardOwnerUsername(card);

@@ -21,13 +21,13 @@ interface ShareWay {
   readonly run: (app: ShareApp, card: CardView) => unknown;
 }
 
-const qrSign: IconCommands = [
+export const qrSign: IconCommands = [
   'r:4,4,6,6,1',
   'r:14,4,6,6,1',
   'r:4,14,6,6,1',
   'p:M14 14h2.5v2.5M20 14v2M14 20h2M18.5 20H20v-1.5',
 ];
-const rowsSign: IconCommands = ['r:5,3.5,14,4.5,1', 'r:5,10,14,4.5,1', 'r:5,16.5,14,4,1'];
+export const rowsSign: IconCommands = ['r:5,3.5,14,4.5,1', 'r:5,10,14,4.5,1', 'r:5,16.5,14,4,1'];
 
 const forAll: readonly ShareWay[] = [
   {
@@ -86,20 +86,23 @@ export const cardLink = ({ api }: ShareApp, card: CardView): string =>
     card.shortUrl || card.cardUrl || `/u/${encodeURIComponent(cardOwnerUsername(card))}`,
   );
 
-const openRenderSave = (title: string, render: CardRender) =>
+export const openRenderSave = (title: string, render: CardRender) =>
   pushPage((close) => <RenderSavePage title={title} render={render} onClose={() => close()} />);
 
 /** The whole card as one picture, with the blocks that the service proposes. */
-async function openLongImage({ api }: ShareApp, card: CardView): Promise<void> {
+export async function openLongImage(
+  { api }: Pick<AppScope, 'api'>,
+  asker: { readonly isShown: boolean },
+): Promise<void> {
   try {
     const blocks = await new CreatorCardApi(api).fetchLongImageBlocks();
-    if (!card.isShown) return;
+    if (!asker.isShown) return;
     await openRenderSave('长图', {
       kind: 'card-longimage',
       query: { blocks: blocks.join(','), mode: 'xhs' },
     });
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    if (card.isShown) showSnackMessage(error.message);
+    if (asker.isShown) showSnackMessage(error.message);
   }
 }

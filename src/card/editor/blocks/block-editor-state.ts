@@ -93,7 +93,7 @@ export class BlockEditorState extends ScreenState {
     return this.editor.runAction(async (api) => void (await api.deleteBlock(this.id)), {
       success: '已删除',
       onDone: () => this.editor.saves.forget(this.id),
-      once: doneOnce(`delete ${this.id}`, (_, now) => now.blockById(this.id) === undefined),
+      once: doneOnce(`delete ${this.id}`, (data) => data.blockById(this.id) === undefined),
     });
   }
 
@@ -120,10 +120,7 @@ export class BlockEditorState extends ScreenState {
       },
       {
         success: '图片已添加',
-        once: doneOnce(
-          `add ${this.id} ${signOf(picked)}`,
-          (before, now) => this.#picturesIn(now) > this.#picturesIn(before),
-        ),
+        once: doneOnce(`add ${this.id} ${signOf(picked)}`, (data) => this.#picturesIn(data)),
       },
     );
   }
@@ -144,10 +141,7 @@ export class BlockEditorState extends ScreenState {
         this.editor.saves.rowDeleted(this.id, 'config.images', place);
         this.#showReplaced();
       },
-      once: doneOnce(
-        `remove ${this.id} ${place}`,
-        (before, now) => this.#picturesIn(now) < this.#picturesIn(before),
-      ),
+      once: doneOnce(`remove ${this.id} ${place}`, (data) => this.#picturesIn(data)),
     });
   }
 

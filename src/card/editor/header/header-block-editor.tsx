@@ -1,0 +1,170 @@
+import { useEffect, useState } from 'preact/hooks';
+import { useAppScope } from '../../../app-scope.ts';
+import { asJsonMap, asStringList, textOrEmpty } from '../../../net/json.ts';
+import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
+import { firstCharacters } from '../../../ui/inputs/characters.ts';
+import { type Options, SegmentedChoice } from '../../../ui/inputs/choices.tsx';
+import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
+import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
+import { SheetHeader } from '../../../ui/layers/sheets.tsx';
+import { icons, PathIcon } from '../../../ui/look/icons.tsx';
+import type { CardEditorState } from '../card-editor-state.ts';
+import { SheetScroller } from '../sheets/editor-sheet.tsx';
+import css from './header-block-editor.module.css';
+
+const mostTags = 5;
+const longestTag = 12;
+
+interface HeaderBlockEditorProps {
+  readonly state: CardEditorState;
+  readonly close: () => void;
+  readonly onOpenSocials: () => void;
+}
+
+/** The sheet for what stands in the card's head beside name and picture. */
+export function HeaderBlockEditor({ state, close, onOpenSocials }: HeaderBlockEditorProps) {
+  const app = useAppScope();
+  useEffect(() => state.saves.hold('header'), [state]);
+  const { headline, bio, align, avatar } = state.header;
+  const look = asJsonMap(avatar);
+  const setLook = (change: object) => state.queueHeaderChange({ avatar: { ...look, ...change } });
+  return (
+    <>
+      <SheetHeader title="头部" />
+      <SheetScroller>
+        <FieldSection label="一句话身份">
+          <FormTextInput
+            value={textOrEmpty(headline)}
+            onInput={(text) => state.queueHeaderChange({ headline: text })}
+            hint="如：Coser · 摄影 · 后期"
+            maxLength={30}
+            testId="field-headline"
+          />
+        </FieldSection>
+        <FieldSection label="简介">
+          <FormTextInput
+            value={textOrEmpty(bio)}
+            onInput={(text) => state.queueHeaderChange({ bio: text })}
+            maxLength={360}
+            lines={3}
+            testId="field-bio"
+          />
+        </FieldSection>
+        <FieldSection label="身份小标签（最多 5 个）">
+          <Tags state={state} />
+        </FieldSection>
+        <Choice
+          label="对齐"
+          keyPrefix="h-align"
+          options={[
+            ['center', '居中'],
+            ['left', '左对齐'],
+          ]}
+          value={textOrEmpty(align) || 'center'}
+          onSelect={(value) => state.queueHeaderChange({ align: value })}
+        />
+        <Choice
+          label="头像形状"
+          keyPrefix="h-shape"
+          options={[
+            ['circle', '圆形'],
+            ['rounded', '圆角'],
+            ['square', '方形'],
+          ]}
+          value={textOrEmpty(look.shape) || 'circle'}
+          onSelect={(shape) => setLook({ shape })}
+        />
+        <Choice
+          label="头像大小"
+          keyPrefix="h-size"
+          options={[
+            ['s', '小'],
+            ['m', '中'],
+            ['l', '大'],
+          ]}
+          value={textOrEmpty(look.size) || 'm'}
+          onSelect={(size) => setLook({ size })}
+        />
+        <div class={css.ways}>
+          <ChipWrap>
+            <ActionPillButton
+              label="平台图标"
+              icon={icons.grid}
+              compact
+              testId="open-socials"
+              onTap={() => {
+                close();
+                onOpenSocials();
+              }}
+            />
+            <ActionPillButton
+              label="改昵称 / 头像"
+              compact
+              testId="open-profile"
+              onTap={() => app.openRoute('/settings?section=profile')}
+            />
+          </ChipWrap>
+        </div>
+      </SheetScroller>
+    </>
+  );
+}
+
+interface ChoiceProps {
+  readonly label: string;
+  readonly keyPrefix: string;
+  readonly options: Options<string>;
+  readonly value: string;
+  readonly onSelect: (value: string) => void;
+}
+
+const Choice = ({ label, ...choice }: ChoiceProps) => (
+  <FieldSection label={label}>
+    <SegmentedChoice {...choice} look="compact" />
+  </FieldSection>
+);
+
+function Tags({ state }: { state: CardEditorState }) {
+  const [typed, setTyped] = useState('');
+  const tags = asStringList(state.header.tags);
+  const add = () => {
+    const tag = firstCharacters(typed.trim(), longestTag);
+    if (tag === '' || tags.includes(tag)) return;
+    state.queueHeaderChange({ tags: [...tags, tag] });
+    setTyped('');
+  };
+  return (
+    <>
+      {tags.length > 0 && (
+        <ul class={css.tags}>
+          {tags.map((tag, place) => (
+            <li key={place} class={css.tag} data-testid={`tag-${tag}`}>
+              {tag}
+              <button
+                type="button"
+                class={css.remove}
+                aria-label={`删除 ${tag}`}
+                onClick={() => state.queueHeaderChange({ tags: tags.filter((one) => one !== tag) })}
+              >
+                <PathIcon commands={icons.close} size={14} />
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {tags.length < mostTags && (
+        <div class={css.newTag}>
+          <FormTextInput
+            value={typed}
+            onInput={setTyped}
+            onSubmit={add}
+            hint="如：原神"
+            maxLength={longestTag}
+            testId="field-tag"
+          />
+          <ActionPillButton label="添加" compact testId="tag-add" onTap={add} />
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,95 @@
+import type { JsonObject } from '../../../net/api-error.ts';
+import { asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
+import { PageState } from '../../../state/page-state.ts';
+import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
+import type { CreatorApi } from '../creator-api.ts';
+
+/** A kept state of the card. */
+export interface CardVersion {
+  readonly id: number;
+  readonly createdAt: string;
+  readonly kind: string;
+  /** The card is as it was then. */
+  readonly isCurrent: boolean;
+  readonly note: string;
+  readonly blockCount: number;
+  /** By the user, who may also delete it. */
+  readonly isManual: boolean;
+}
+
+interface Versions {
+  readonly items: readonly CardVersion[];
+  readonly count: number;
+  readonly limit: number;
+  readonly longestNote: number;
+  readonly isFull: boolean;
+}
+
+const readVersion = (json: JsonObject): CardVersion => ({
+  id: jsonIntOrNull(json.version_id) ?? 0,
+  createdAt: textOrEmpty(json.created_at),
+  kind: textOrEmpty(json.kind_label),
+  isCurrent: json.current === true,
+  note: textOrEmpty(json.note),
+  blockCount: jsonIntOrNull(json.block_count) ?? 0,
+  isManual: json.manual === true,
+});
+
+export class VersionHistoryState extends PageState<Versions> {
+  readonly #editor: CardEditorState;
+
+  constructor(editor: CardEditorState) {
+    super();
+    this.#editor = editor;
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<Versions> {
+    const reply = await this.#editor.api.fetchVersions(signal);
+    const items = asJsonMapList(reply.items).map(readVersion);
+    return {
+      items,
+      count: jsonIntOr(reply.count, items.length),
+      limit: jsonIntOr(reply.limit, 0),
+      longestNote: jsonIntOr(reply.note_max, 30),
+      isFull: reply.manual_full === true,
+    };
+  }
+
+  save(note: string): Promise<void> {
+    const text = note.trim();
+    return this.#change((api) => api.saveVersion(text), {
+      success: '已保存版本',
+      once: {
+        what: `version ${text}`,
+        look: async (api) => {
+          const items = asJsonMapList((await api.fetchVersions()).items).map(readVersion);
+          return new Map(items.filter(({ isManual }) => isManual).map(({ id }) => [id, undefined]));
+        },
+      },
+    });
+  }
+
+  delete({ id }: CardVersion): Promise<void> {
+    return this.#change((api) => api.deleteVersion(id), { success: '已删除' });
+  }
+
+  async restore({ id }: CardVersion): Promise<void> {
+    let message = '';
+    await this.#change(
+      async (api) => {
+        message = await api.restoreVersion(id);
+      },
+      { onDone: () => this.#editor.saves.giveWay() },
+    );
+    if (message && this.isShown) showSnackMessage(message);
+  }
+
+  /** One at a time: places are few, and a second tap would take another one. */
+  async #change(request: (api: CreatorApi) => Promise<void>, options?: ActionOptions<void>): Promise<void> {
+    await this.run(async () => {
+      const done = await this.#editor.runAction(request, { ...options, needsAllWords: true });
+      if (done && this.isShown) await this.load();
+    });
+  }
+}

@@ -1,0 +1,62 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { generalFailure, PageState } from '../../state/page-state.ts';
+import { CreatorCardApi } from '../service/creator-card-api.ts';
+
+interface StatsPeriod {
+  readonly days: number;
+  /** The longer ones are for members. */
+  readonly isAllowed: boolean;
+}
+
+const usualPeriods: readonly StatsPeriod[] = [7, 30, 90].map((days) => ({ days, isAllowed: days === 7 }));
+
+/** The start page of the own card: what it is called elsewhere, and who came. */
+export class CardHomeState extends PageState<JsonObject> {
+  readonly #api: CreatorCardApi;
+  readonly #days = signal(7);
+  readonly days: ReadonlySignal<number> = this.#days;
+  readonly #stats = signal<JsonObject | undefined>(undefined);
+  /** Of the last period that has loaded. */
+  readonly stats: ReadonlySignal<JsonObject | undefined> = this.#stats;
+  readonly #statsError = signal('');
+  readonly statsError: ReadonlySignal<string> = this.#statsError;
+  readonly periods: ReadonlySignal<readonly StatsPeriod[]> = computed(() => {
+    const stats = this.#stats.value;
+    if (!stats) return usualPeriods;
+    return asJsonMapList(stats.options).map(({ days, allowed }) => ({
+      days: jsonIntOrNull(days) ?? 7,
+      isAllowed: allowed === true,
+    }));
+  });
+
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
+    super((error) => app.handleApiErrorWithRecovery(error));
+    this.#api = new CreatorCardApi(app.api);
+  }
+
+  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchHome(signal);
+  }
+
+  override async load(): Promise<void> {
+    await Promise.all([super.load(), this.loadStats(this.#days.peek())]);
+  }
+
+  /** The figures of another period; those shown stay until the new ones are there. */
+  async loadStats(days: number): Promise<void> {
+    batch(() => {
+      this.#days.value = days;
+      this.#statsError.value = '';
+    });
+    try {
+      const stats = await this.newest('stats', (signal) => this.#api.fetchStats(days, signal));
+      if (stats) this.#stats.value = stats;
+    } catch (error) {
+      this.#statsError.value = error instanceof ApiError ? error.message : generalFailure;
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+}

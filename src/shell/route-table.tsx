@@ -170,10 +170,19 @@ function cardOf({ segments: [kind, text = ''], query }: RouteLink) {
   return { username: kind === 'u' ? name : '', code: kind === 'c' ? name : '', source } as const;
 }
 
+const CardEditorScreen = lazyView(() =>
+  import('../card/editor/card-editor-screen.tsx').then((module) => module.CardEditorScreen),
+);
+
+/** "/style/" with the code of a shared style, or the editor with one to look at. */
+const styleCodeOf = ({ segments: [kind, code = ''], query }: RouteLink) =>
+  kind === 'style' ? decodeURIComponent(code) : (query.get('style') ?? '');
+
 /** Pages that links open over the shell. */
 const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
   artwork: (link, close) => <LinkedArtwork imageId={artworkIdOf(link) ?? ''} onClose={close} />,
   card: (link, close) => <CreatorCardPage address={cardOf(link)} onClose={close} />,
+  cardStyle: (link, close) => <CardEditorScreen styleCode={styleCodeOf(link)} onClose={close} />,
 };
 
 const SettingsActionPage = lazyView(() =>

@@ -20,7 +20,7 @@ export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithR
 /**
  * For what must not be done twice. When an answer was lost, this looks whether it has happened all the same.
  */
-interface Once<T> {
+export interface Once<T> {
   /** Tells one thing to be done from another. */
   readonly what: string;
   /** Gives what the lost answer would have said, or nothing when nothing has happened. */
@@ -128,7 +128,8 @@ export class CardEditorState extends ScreenState {
       const data = await this.#fetchData(signal);
       const address = { username: data.username, code: '', source: 'site' } as const;
       const card = await this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
-        if (!(error instanceof ApiError)) throw error;
+        // Without one there is nothing to edit on.
+        if (!(error instanceof ApiError) || !this.#card.peek()) throw error;
         return undefined;
       });
       return { data, card, mark };

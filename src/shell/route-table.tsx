@@ -170,15 +170,24 @@ function cardOf({ segments: [kind, text = ''], query }: RouteLink) {
   return { username: kind === 'u' ? name : '', code: kind === 'c' ? name : '', source } as const;
 }
 
-/** Pages that links open over the shell. */
+const CardEditorScreen = lazyView(() =>
+  import('../card/editor/card-editor-screen.tsx').then((module) => module.CardEditorScreen),
+);
+
+/** "/style/" with the code of a shared style, or the editor with one to look at. */
+const styleCodeOf = ({ segments: [kind, code = ''], query }: RouteLink) =>
+  kind === 'style' ? decodeURIComponent(code) : (query.get('style') ?? '');
+
 const CardHomeScreen = lazyView(() =>
   import('../card/home/card-home-screen.tsx').then((module) => module.CardHomeScreen),
 );
 
+/** Pages that links open over the shell. */
 const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
   artwork: (link, close) => <LinkedArtwork imageId={artworkIdOf(link) ?? ''} onClose={close} />,
   card: (link, close) => <CreatorCardPage address={cardOf(link)} onClose={close} />,
   cardHome: (_link, close) => <CardHomeScreen onClose={close} />,
+  cardStyle: (link, close) => <CardEditorScreen styleCode={styleCodeOf(link)} onClose={close} />,
 };
 
 const SettingsActionPage = lazyView(() =>

@@ -130,7 +130,8 @@ export class CardEditorState extends ScreenState {
       const data = await this.#fetchData(signal);
       const address = { username: data.username, code: '', source: 'site' } as const;
       const card = await this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
-        if (!(error instanceof ApiError)) throw error;
+        // Without one there is nothing to edit on.
+        if (!(error instanceof ApiError) || !this.#card.peek()) throw error;
         return undefined;
       });
       return { data, card, mark };

@@ -14,7 +14,10 @@ const isThird = ({ json }: CardBlock) => json.width === 'third';
  * How a card's blocks stand below each other. Narrow ones share rows, and the first of them says with how many: a
  * third begins anew after a half, while a half that comes after thirds joins them.
  */
-export function rowsOf(blocks: readonly CardBlock[], { isPortfolio }: { isPortfolio: boolean }): BlockRow[] {
+export function rowsOf(
+  blocks: readonly CardBlock[],
+  { isPortfolio, hasPageBreaks = false }: { isPortfolio: boolean; hasPageBreaks?: boolean },
+): BlockRow[] {
   const rows: BlockRow[] = [];
   let narrow: CardBlock[] = [];
   const placeNarrow = () => {
@@ -25,8 +28,8 @@ export function rowsOf(blocks: readonly CardBlock[], { isPortfolio }: { isPortfo
     narrow = [];
   };
   for (const block of blocks) {
-    // It matters only where a card has pages.
-    if (block.type === 'page_break') continue;
+    // It matters only where a card has pages, and to whoever edits it.
+    if (block.type === 'page_break' && !hasPageBreaks) continue;
     const isNarrow = block.json.width === 'half' || isThird(block) || (isPortfolio && block.type === 'link');
     if (!isNarrow || (isThird(block) && narrow[0] && !isThird(narrow[0]))) placeNarrow();
     if (isNarrow) narrow.push(block);

@@ -10,12 +10,18 @@ import type { CardView } from '../model/card-view.ts';
 import { cardLayoutKey, sizeOr } from '../model/read-card.ts';
 import { IntroCircleReveal } from './avatar-entrances.tsx';
 import { CardBlockColumn } from './card-block-column.tsx';
+import type { CardEditorHooks } from './card-editor-hooks.ts';
 import { CardHeaderView } from './card-header.tsx';
 import css from './card-scroll-body.module.css';
 import { PortfolioHeaderView } from './portfolio-header.tsx';
 
+interface CardScrollBodyProps {
+  readonly card: CardView;
+  readonly editor?: CardEditorHooks;
+}
+
 /** A card that scrolls: its owner, and all its blocks below each other. */
-export function CardScrollBody({ card }: { card: CardView }) {
+export function CardScrollBody({ card, editor }: CardScrollBodyProps) {
   const isPortfolio = cardLayoutKey(card) === 'portfolio';
   const sections = isPortfolio ? card.blocks.filter((block) => block.isSection) : [];
   const column = useRef<HTMLDivElement>(null);
@@ -26,9 +32,10 @@ export function CardScrollBody({ card }: { card: CardView }) {
   const width = sizeOr(isPortfolio ? 520 : 460, card.themeMap.content_width);
   return (
     <IntroCircleReveal card={card} contentWidth={width}>
-      <ScrollArea class={css.scroller} testId="card-scroll">
+      <ScrollArea class={`${css.scroller} ${editor ? css.edited : ''}`} testId="card-scroll">
         <div ref={column} class={css.column} style={{ maxWidth: `${width}px` }}>
-          {isPortfolio ? <PortfolioHeaderView card={card} /> : <CardHeaderView card={card} />}
+          {editor?.header ??
+            (isPortfolio ? <PortfolioHeaderView card={card} /> : <CardHeaderView card={card} />)}
           {sections.length > 0 && (
             <PortfolioSectionTabs card={card} sections={sections} onTap={scrollToSection} />
           )}
@@ -36,7 +43,9 @@ export function CardScrollBody({ card }: { card: CardView }) {
             card={card}
             isPortfolio={isPortfolio}
             gap={jsonDoubleOrNull(card.themeMap.block_gap) ?? 12}
+            editor={editor}
           />
+          {editor && <div class={css.trailing}>{editor.trailing}</div>}
           {card.disclaimer && (
             <p class={css.disclaimer} style={smallStyle(card, 11)} data-testid="card-disclaimer">
               {card.disclaimer}

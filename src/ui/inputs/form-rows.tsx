@@ -4,7 +4,7 @@ import { SheetBody } from '../layers/sheets.tsx';
 import { type IconCommands, icons, PathIcon } from '../look/icons.tsx';
 import { FeaturePage } from '../pages/page-frames.tsx';
 import { FilledButton, TextLinkButton } from './buttons.tsx';
-import type { Options } from './choices.tsx';
+import { type Options, SegmentedChoice } from './choices.tsx';
 import { FieldNameContext, useInputName, useNewFieldName, useValueName } from './field-name.ts';
 import css from './form-rows.module.css';
 import { TextControl } from './text-control.tsx';
@@ -50,6 +50,29 @@ export function FieldSection(props: LabelledProps) {
     <div class={css.fieldSection}>
       <Labelled {...props} look={css.fieldSectionLabel} />
     </div>
+  );
+}
+
+/** What the controls below it are about, in the card editor's sheets. */
+export const FieldHeading = ({ title }: { title: string }) => <h3 class={css.fieldHeading}>{title}</h3>;
+
+interface LabelledSegmentedProps<T extends string | number> {
+  readonly label: string;
+  readonly options: Options<T>;
+  readonly value: T | undefined;
+  readonly onSelect: (value: T) => void;
+  readonly keyPrefix: string;
+}
+
+/** One of a few, under its label. */
+export function LabelledSegmentedField<T extends string | number>({
+  label,
+  ...choice
+}: LabelledSegmentedProps<T>) {
+  return (
+    <FieldSection label={label}>
+      <SegmentedChoice {...choice} look="compact" />
+    </FieldSection>
   );
 }
 

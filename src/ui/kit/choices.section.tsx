@@ -12,6 +12,7 @@ import {
   ToggleChip,
   WatermarkModeChoice,
 } from '../inputs/choices.tsx';
+import { OptionTile } from '../inputs/option-tile.tsx';
 import {
   GalleryOrderBadge,
   RoundCheckBox,
@@ -74,6 +75,20 @@ export default function Choices() {
       <WatermarkModeChoice {...watermark} fillWidth />
       <ChoiceChipGroup {...shared} keyPrefix="chip" />
       <ChoiceChipGroup options={reasons} value="other" onSelect={nothing} label="举报原因" />
+      <ChipWrap>
+        {options.map(([value, label]) => (
+          <OptionTile
+            key={value}
+            label={label}
+            width={64}
+            aspect={1.2}
+            isForMembers={value === 'past'}
+            isSelected={value === chosen.value}
+            testId={`look-${value}`}
+            onTap={() => choose(value)}
+          />
+        ))}
+      </ChipWrap>
       <RadioOptionTiles {...shared} />
       <RadioOptionTiles options={reasons} value="other" onSelect={nothing} label="举报原因" />
       <ChipWrap>

@@ -1,13 +1,15 @@
 import { signal } from '@preact/signals';
-import { ChoiceChipGroup, SegmentedChoice } from '../inputs/choices.tsx';
+import { ChoiceChipGroup } from '../inputs/choices.tsx';
 import {
   DraftRestoreBar,
   DropDownField,
   FieldGroup,
+  FieldHeading,
   FieldPair,
   FieldSection,
   FormSectionLabel,
   LabeledTextField,
+  LabelledSegmentedField,
   PickerField,
 } from '../inputs/form-rows.tsx';
 import { AppTextInput, BareTextInput, FormTextInput, InputFrame } from '../inputs/text-inputs.tsx';
@@ -84,9 +86,14 @@ export default function Forms() {
         <FieldSection label="标题">
           <FormTextInput value={text} />
         </FieldSection>
-        <FieldSection label="人数">
-          <SegmentedChoice look="compact" options={people} value={2} onSelect={nothing} />
-        </FieldSection>
+        <FieldHeading title="人数" />
+        <LabelledSegmentedField
+          label="人数"
+          keyPrefix="people"
+          options={people}
+          value={2}
+          onSelect={nothing}
+        />
       </div>
       <div>
         <FormSectionLabel label="手机号" first>

@@ -17,12 +17,12 @@ const longestTag = 12;
 
 interface HeaderBlockEditorProps {
   readonly state: CardEditorState;
-  readonly close: () => void;
-  readonly onOpenSocials: () => void;
+  /** Gives where the user wants to go next. */
+  readonly close: (next: 'socials') => void;
 }
 
 /** The sheet for what stands in the card's head beside name and picture. */
-export function HeaderBlockEditor({ state, close, onOpenSocials }: HeaderBlockEditorProps) {
+export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
   const app = useAppScope();
   useEffect(() => state.saves.hold('header'), [state]);
   const { headline, bio, align, avatar } = state.header;
@@ -92,10 +92,7 @@ export function HeaderBlockEditor({ state, close, onOpenSocials }: HeaderBlockEd
               icon={icons.grid}
               compact
               testId="open-socials"
-              onTap={() => {
-                close();
-                onOpenSocials();
-              }}
+              onTap={() => close('socials')}
             />
             <ActionPillButton
               label="改昵称 / 头像"

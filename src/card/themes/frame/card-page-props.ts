@@ -2,6 +2,7 @@ import type { ReadonlySignal } from '@preact/signals';
 import type { DeckState } from '../../deck/deck-state.ts';
 import type { CardPage } from '../../model/card-block.ts';
 import type { CardView } from '../../model/card-view.ts';
+import type { CardEditorHooks } from '../../view/card-editor-hooks.ts';
 
 /** What every look draws a page from. */
 export interface CardPageProps {
@@ -18,6 +19,8 @@ export interface CardPageProps {
    * changes with every frame, too often to draw the page again.
    */
   readonly tear?: ReadonlySignal<number>;
+  /** The page stands in the card's editor. */
+  readonly editor?: CardEditorHooks;
 }
 
 /** The page introduces the card's owner. */

@@ -42,9 +42,12 @@ export function leadingSection({ card, page }: Pick<CardPageProps, 'card' | 'pag
 export function partViews(props: CardPageProps, isWhole = false): VNode[] {
   const heading = isWhole ? undefined : leadingSection(props);
   const parts = partsOf(props);
-  return (heading ? parts.slice(1) : parts).map(({ block, id, from, to }) => (
-    <div key={`${id}-${from ?? 0}`} class={css.part} data-testid={`card-part-${id}-${from ?? 0}`}>
-      <CardBlockView card={props.card} block={block} from={from} to={to} />
-    </div>
-  ));
+  return (heading ? parts.slice(1) : parts).map(({ block, id, from, to }) => {
+    const view = <CardBlockView card={props.card} block={block} from={from} to={to} />;
+    return (
+      <div key={`${id}-${from ?? 0}`} class={css.part} data-testid={`card-part-${id}-${from ?? 0}`}>
+        {props.editor ? props.editor.wrapBlock(block, view) : view}
+      </div>
+    );
+  });
 }

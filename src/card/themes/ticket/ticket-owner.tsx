@@ -1,12 +1,15 @@
+import type { VNode } from 'preact';
 import { interTextStyle } from '../../../ui/look/text-styles.ts';
 import { CardSocialRow, FollowButton } from '../../blocks/card-header-parts.tsx';
 import { IntroSlideUp } from '../../intro/intro-entrances.tsx';
 import { displayTitleStyle } from '../../model/card-theme.ts';
+import type { CardView } from '../../model/card-view.ts';
 import { cardOwnerUsername } from '../../model/read-card.ts';
 import { staggeredDelays } from '../../view/staggered-delays.ts';
 import type { CardPageProps } from '../frame/card-page-props.ts';
 import { PageFooter } from '../frame/page-footer.tsx';
 import { partViews } from '../frame/page-parts.tsx';
+import { DashedTapTarget } from './dashed-tap-target.tsx';
 import css from './ticket-owner.module.css';
 import { TicketTagRow } from './ticket-pieces.tsx';
 
@@ -22,8 +25,36 @@ export function TicketOwner(props: CardPageProps) {
   ));
 }
 
-function linesOf(props: CardPageProps) {
-  const { card } = props;
+/** The same in the card's editor, where a tap leads to what can be changed. */
+export function EditedTicketOwner(props: CardPageProps) {
+  const { card, editor } = props;
+  return (
+    <>
+      <DashedTapTarget label="编辑身份和标签" testId="edit-ticket-head" onTap={editor?.onHeaderTap}>
+        {introductionOf(card).map(({ space, view }, index) => (
+          <div key={index} class={space}>
+            {view}
+          </div>
+        ))}
+      </DashedTapTarget>
+      <div class={css.editedSocials}>
+        <DashedTapTarget label="编辑平台图标" testId="edit-ticket-socials" onTap={editor?.onSocialsTap}>
+          <CardSocialRow card={card} size={36} align="start" />
+        </DashedTapTarget>
+      </div>
+      {partViews(props, true)}
+      <PageFooter {...props} />
+    </>
+  );
+}
+
+interface Line {
+  /** For the room above it. */
+  readonly space?: string;
+  readonly view: VNode;
+}
+
+function introductionOf(card: CardView): readonly Line[] {
   const { textColour, fadedColour } = card.theme;
   const lines = [
     {
@@ -39,10 +70,17 @@ function linesOf(props: CardPageProps) {
     },
     { view: <p style={interTextStyle(12, { colour: fadedColour })}>@{cardOwnerUsername(card)}</p> },
     card.headerTags.length > 0 && { space: css.tags, view: <TicketTagRow tags={card.headerTags} /> },
-    { space: css.socials, view: <CardSocialRow card={card} size={36} align="start" /> },
-    { space: css.follow, view: <FollowButton card={card} /> },
-    ...partViews(props, true).map((view) => ({ space: undefined, view })),
-    { view: <PageFooter {...props} /> },
   ];
   return lines.filter((line) => typeof line === 'object');
+}
+
+function linesOf(props: CardPageProps): readonly Line[] {
+  const { card } = props;
+  return [
+    ...introductionOf(card),
+    { space: css.socials, view: <CardSocialRow card={card} size={36} align="start" /> },
+    { space: css.follow, view: <FollowButton card={card} /> },
+    ...partViews(props, true).map((view) => ({ view })),
+    { view: <PageFooter {...props} /> },
+  ];
 }

@@ -11,7 +11,7 @@ import { PageFooter } from '../frame/page-footer.tsx';
 import { PageHeading } from '../frame/page-heading.tsx';
 import { partViews } from '../frame/page-parts.tsx';
 import { ScrollColumn } from '../frame/scroll-column.tsx';
-import { TicketOwner } from './ticket-owner.tsx';
+import { EditedTicketOwner, TicketOwner } from './ticket-owner.tsx';
 import css from './ticket-page.module.css';
 import { TicketBarcode, TicketPerforation } from './ticket-pieces.tsx';
 import { type PieceMotion, ticketTear } from './ticket-tear.ts';
@@ -21,6 +21,7 @@ const ink = '#2B1F66';
 /** A pass for an event, with the stub that is torn off it. */
 export function TicketPage(props: CardPageProps) {
   const pieces = useTear(props);
+  const OwnerView = props.editor ? EditedTicketOwner : TicketOwner;
   return (
     <div class={css.ticket}>
       <div ref={pieces.pass} class={css.pass} data-testid="card-ticket-body">
@@ -28,7 +29,7 @@ export function TicketPage(props: CardPageProps) {
           <PassBand {...props} />
           <ScrollColumn class={css.text}>
             {isCoverRole(props) ? (
-              <TicketOwner {...props} />
+              <OwnerView {...props} />
             ) : (
               <>
                 <PageHeading {...props} size={34} />
@@ -44,7 +45,7 @@ export function TicketPage(props: CardPageProps) {
           <div ref={pieces.perforation}>
             <TicketPerforation />
           </div>
-          <StubRow card={props.card} />
+          <StubRow card={props.card} testId={props.editor && 'edit-ticket-stub'} />
         </div>
       </div>
     </div>
@@ -90,14 +91,14 @@ function PassBand({ number, count }: CardPageProps) {
   );
 }
 
-function StubRow({ card }: { card: CardView }) {
+function StubRow({ card, testId }: { card: CardView; testId?: string }) {
   const [avatar, name, bio, barcode] = staggeredDelays(4, 1280, 220, 50).map((delay) => ({
     delay,
     offset: 8,
     duration: 300,
   }));
   return (
-    <div class={css.stubRow}>
+    <div class={css.stubRow} data-testid={testId}>
       <IntroSlideUp {...avatar!} class={css.face}>
         <CardAvatar card={card} size={64} cornerRadius={10} />
       </IntroSlideUp>

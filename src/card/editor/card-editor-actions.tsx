@@ -1,0 +1,213 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { pushPage } from '../../ui/layers/layers.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import { CreatorCardPage } from '../view/card-page.tsx';
+import type { EditorSection } from './bar/card-editor-top-bar.tsx';
+import { orderWith } from './block-order.ts';
+import { addedOnce, type CardEditorState, type Once } from './card-editor-state.ts';
+import type { CreatorApi, PictureReply } from './creator-api.ts';
+import { CardEditorData } from './editor-data.ts';
+import { PlatformPickerSheet } from './pickers/platform-picker-sheet.tsx';
+import { StatementTemplateList } from './pickers/statement-template-list.tsx';
+import { AddBlockSheet } from './sheets/add-block-sheet.tsx';
+import { showAppBottomSheet } from './sheets/editor-sheet.tsx';
+import { ReorderBlocksSheet } from './sheets/reorder-blocks-sheet.tsx';
+import { SocialLinksSheet } from './sheets/social-links-sheet.tsx';
+
+const BlockEditor = lazyView(() => import('./blocks/block-editor.tsx').then((module) => module.BlockEditor));
+const HeaderBlockEditor = lazyView(() =>
+  import('./header/header-block-editor.tsx').then((module) => module.HeaderBlockEditor),
+);
+const sections = {
+  templates: lazyView(() =>
+    import('./styles/style-share-sheet.tsx').then((module) => module.StyleShareSheet),
+  ),
+  design: lazyView(() => import('./design/looks-editor.tsx').then((module) => module.LooksEditor)),
+  settings: lazyView(() =>
+    import('./settings/card-settings-sheet.tsx').then((module) => module.CardSettingsSheet),
+  ),
+};
+
+/** What the editor's screen leads to. All of it lies over the card in sheets. */
+export class CardEditorActions {
+  readonly #app: AppScope;
+  readonly #state: CardEditorState;
+  readonly #close: () => void;
+  /** A new block is on its way to the service. */
+  readonly #isAdding = signal(false);
+  readonly #leaving = signal<'done' | 'preview' | undefined>(undefined);
+  /** Where the user goes once all words have been sent. */
+  readonly leaving: ReadonlySignal<'done' | 'preview' | undefined> = this.#leaving;
+  #opened = 0;
+
+  constructor(app: AppScope, state: CardEditorState, close: () => void) {
+    this.#app = app;
+    this.#state = state;
+    this.#close = close;
+  }
+
+  async openBlockEditor(blockId: number): Promise<void> {
+    const state = this.#state;
+    if (!state.data.peek()?.blockById(blockId)) return;
+    const mine = ++this.#opened;
+    state.markEditing(blockId);
+    await showAppBottomSheet((close) => (
+      <BlockEditor state={state} blockId={blockId} close={() => close()} />
+    ));
+    await state.flushSave();
+    if (mine === this.#opened) state.markEditing(undefined);
+  }
+
+  async editHeader(): Promise<void> {
+    const state = this.#state;
+    if (!state.data.peek()) return;
+    const next = await showAppBottomSheet<'socials'>((close) => (
+      <HeaderBlockEditor state={state} close={close} />
+    ));
+    if (next === 'socials') await this.openSocialLinks();
+    else await state.flushSave();
+  }
+
+  async openSocialLinks(): Promise<void> {
+    const state = this.#state;
+    if (!state.data.peek()) return;
+    const blockId = await showAppBottomSheet<number>((close) => (
+      <SocialLinksSheet
+        state={state}
+        isAdding={this.#isAdding}
+        onOpen={close}
+        onAdd={() => void this.#addSocialLink(() => close())}
+      />
+    ));
+    if (blockId === undefined) await state.flushSave();
+    else await this.openBlockEditor(blockId);
+  }
+
+  async #addSocialLink(closeLinks: () => void): Promise<void> {
+    const platform = await showAppBottomSheet<string>((choose) => (
+      <PlatformPickerSheet data={this.#state.data.peek()!} close={choose} />
+    ));
+    if (platform === undefined) return;
+    const blockId = await this.#createBlock('link', { platform, display_mode: 'icon' });
+    if (blockId === undefined) return;
+    closeLinks();
+    await this.#openNew(blockId);
+  }
+
+  async addContent(): Promise<void> {
+    const data = this.#state.data.peek();
+    if (!data) return;
+    const type = await showAppBottomSheet<string>((close) => (
+      <AddBlockSheet catalog={data.catalog} close={close} />
+    ));
+    if (type !== undefined && this.#state.isShown) await this.#addBlock(data, type);
+  }
+
+  async #addBlock(data: CardEditorData, type: string): Promise<void> {
+    if (type === 'notice') {
+      const texts = await showAppBottomSheet<readonly string[]>((close) => (
+        <StatementTemplateList data={data} close={close} />
+      ));
+      const [title, text] = texts ?? [];
+      if (title === undefined || text === undefined) return;
+      await this.#openNew(await this.#createBlock('text', { title, text }));
+    } else if (data.catalog.imageFirst.has(type)) await this.#openNew(await this.#createFromPicture(type));
+    else await this.#openNew(await this.#createBlock(type));
+  }
+
+  async #openNew(blockId: number | undefined): Promise<void> {
+    if (blockId && this.#state.isShown) await this.openBlockEditor(blockId);
+  }
+
+  /** `preset`: over the settings that a new block of that kind starts with. */
+  async #createBlock(type: string, preset: JsonObject = {}): Promise<number | undefined> {
+    const config = { ...this.#state.data.peek()!.catalog.defaultsOf(type), ...preset };
+    const once = addedOnce(type, JSON.stringify(preset));
+    return this.#add((api) => api.createBlock(type, config), once);
+  }
+
+  async #createFromPicture(type: string): Promise<number | undefined> {
+    const pickers = await import('./blocks/pick-block-images.tsx').catch(() => undefined);
+    if (!pickers) showSnackMessage('请检查网络后重试。');
+    const picked = await pickers?.pickBlockImages(this.#app, { isSingle: true });
+    if (!picked || !this.#state.isShown) return undefined;
+    const [imageId] = picked.imageIds;
+    const reply = await this.#add<PictureReply>(
+      (api) =>
+        imageId ? api.createBlockFromImage(type, imageId) : api.uploadImageBlock(type, picked.files[0]!),
+      {
+        what: `${type} ${imageId ?? picked.files[0]!.fileName}`,
+        look: async (api) => {
+          const { blocks } = new CardEditorData(await api.fetchPage());
+          const known = blocks.filter((block) => block.type === type);
+          return new Map(
+            known.map(({ id, reviewStatus }) => [
+              id,
+              { blockId: id, isReviewPending: reviewStatus === 'pending', message: '' },
+            ]),
+          );
+        },
+      },
+    );
+    if (reply?.isReviewPending && this.#state.isShown) {
+      showSnackMessage('图片已提交审核，通过前只有你能看到');
+    }
+    return reply?.blockId;
+  }
+
+  async #add<T>(action: (api: CreatorApi) => Promise<T>, once: Once<T>): Promise<T | undefined> {
+    this.#isAdding.value = true;
+    try {
+      return (await this.#state.runAction(action, { once }))?.value;
+    } finally {
+      this.#isAdding.value = false;
+    }
+  }
+
+  async reorderBlocks(): Promise<void> {
+    const data = this.#state.data.peek();
+    if (!data) return;
+    const ids = await showAppBottomSheet<readonly number[]>((close) => (
+      <ReorderBlocksSheet data={data} close={close} />
+    ));
+    if (!ids || !this.#state.isShown) return;
+    await this.#state.runAction(
+      async (api) => api.reorderBlocks(orderWith(new CardEditorData(await api.fetchPage()), ids)),
+      { success: '顺序已保存' },
+    );
+  }
+
+  async openSection(section: EditorSection): Promise<void> {
+    const state = this.#state;
+    if (!state.data.peek()) return;
+    const Sheet = sections[section];
+    // What is typed goes first in any case: requests of the sheet take their turn after it.
+    void state.flushSave();
+    await showAppBottomSheet((close) => <Sheet state={state} close={() => close()} />);
+  }
+
+  async openPreview(): Promise<void> {
+    const data = this.#state.data.peek();
+    if (!data || !(await this.#sendAllWords('preview'))) return;
+    const address = { username: data.username, code: '', source: 'site' } as const;
+    await pushPage((close) => <CreatorCardPage address={address} onClose={close} />);
+  }
+
+  async finish(): Promise<void> {
+    if (await this.#sendAllWords('done')) this.#close();
+  }
+
+  /** False when the user has gone elsewhere meanwhile. */
+  async #sendAllWords(leaving: 'done' | 'preview'): Promise<boolean> {
+    this.#leaving.value = leaving;
+    try {
+      await this.#state.flushSave();
+    } finally {
+      this.#leaving.value = undefined;
+    }
+    return this.#state.isShown;
+  }
+}

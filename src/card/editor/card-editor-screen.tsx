@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
+import { useReturn } from '../../ui/layers/layers.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
+import { FeaturePage } from '../../ui/pages/page-frames.tsx';
+import { cardBaseColor } from '../model/card-background.ts';
+import { cardBackgroundLayers } from '../model/read-card.ts';
+import { CardEditorTopBar } from './bar/card-editor-top-bar.tsx';
+import { CardEditorActions } from './card-editor-actions.tsx';
+import css from './card-editor-screen.module.css';
+import { CardEditorState } from './card-editor-state.ts';
+import { CardEditorSurface } from './surface/card-editor-surface.tsx';
+
+interface CardEditorScreenProps {
+  /** Of a shared style that is to be looked at first. */
+  readonly styleCode?: string;
+  readonly onClose: () => void;
+}
+
+/** The own card, with everything on it to be changed by a tap. */
+export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenProps) {
+  const app = useAppScope();
+  const state = useScreenState(() => new CardEditorState(app, styleCode));
+  const [actions] = useState(() => new CardEditorActions(app, state, onClose));
+  useEffect(() => void openWith(state, actions, styleCode), [state, actions, styleCode]);
+  useReturn(() => void state.refresh());
+  const card = state.card.value;
+  return (
+    <FeaturePage title="编辑我的卡片" onBack={onClose} testId="card-editor">
+      <CardEditorTopBar
+        saveState={state.status.value}
+        leaving={actions.leaving.value}
+        onDone={() => void actions.finish()}
+        onSection={(section) => void actions.openSection(section)}
+        onPreview={() => void actions.openPreview()}
+      />
+      {state.saves.isOffered.value && (
+        <DraftRestoreBar onRestore={() => state.saves.restore()} onDiscard={() => state.saves.discard()} />
+      )}
+      <div class={css.body} style={card && { background: cardBaseColor(cardBackgroundLayers(card)) }}>
+        <Body state={state} actions={actions} />
+      </div>
+    </FeaturePage>
+  );
+}
+
+async function openWith(state: CardEditorState, actions: CardEditorActions, styleCode: string) {
+  await state.load();
+  if (styleCode && state.isShown) await actions.openSection('templates');
+}
+
+function Body({ state, actions }: { state: CardEditorState; actions: CardEditorActions }) {
+  if (state.data.value && state.card.value) return <CardEditorSurface state={state} actions={actions} />;
+  const error = state.loadError.value;
+  if (!error) return <Spinner label="正在打开编辑器" testId="editor-loading" />;
+  return (
+    <div class={css.failed}>
+      <InlineMessageBox message={error} />
+      <ActionPillButton label="重试" onTap={() => void state.reload()} />
+    </div>
+  );
+}

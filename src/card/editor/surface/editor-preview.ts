@@ -1,0 +1,123 @@
+import { computed, type ReadonlySignal } from '@preact/signals';
+import type { JsonObject } from '../../../net/api-error.ts';
+import { asJsonMap } from '../../../net/json.ts';
+import { CardView } from '../../model/card-view.ts';
+import { cardLayoutKey, cardPages } from '../../model/read-card.ts';
+import type { CardEditorState } from '../card-editor-state.ts';
+import type { EditorCardBlock } from '../editor-data.ts';
+import { keepEqual } from '../keep-equal.ts';
+import { isSameValue } from '../merge-rows.ts';
+import { blockSummaryLine } from '../sheets/block-summary.ts';
+import { buildEditorPreviewCard, pageMarksForCard } from './preview-card.ts';
+
+/** One block as its row shows it. */
+export interface PreviewRow {
+  /** In the form that is shown. */
+  readonly shown: JsonObject;
+  /** Its kind as it was saved. */
+  readonly type: string;
+  /** Its kind in words, and what tells it from others. */
+  readonly name: string;
+  readonly isEnabled: boolean;
+  /** What its owner should know of it. */
+  readonly badges: readonly string[];
+}
+
+const reviewBadges: Readonly<Record<string, string>> = { pending: '审核中', rejected: '未通过审核' };
+const scheduleBadges: Readonly<Record<string, string>> = { ended: '已过期', upcoming: '未开始' };
+
+const badgesOf = (block: EditorCardBlock): string[] =>
+  [
+    !block.isEnabled && '已隐藏',
+    block.isMemberHidden && '会员已到期 · 公开页不显示',
+    reviewBadges[block.reviewStatus],
+    block.isUrlBlocked && '链接不可用',
+    scheduleBadges[block.scheduleState],
+  ].filter((badge) => typeof badge === 'string');
+
+/**
+ * The settings that are shown, with what was typed since: where the service shows a setting as it was saved, it will
+ * show the new one so too.
+ */
+function withTyped(shown: JsonObject, saved: JsonObject, typed: JsonObject): JsonObject {
+  const changed = Object.entries(typed).filter(
+    ([key, value]) => value !== saved[key] && isSameValue(saved[key], shown[key]),
+  );
+  return changed.length > 0 ? { ...shown, ...Object.fromEntries(changed) } : shown;
+}
+
+/** Gives the former value as long as a new one says the same: whoever reads it is not drawn again. */
+function steady<T>(read: () => T): ReadonlySignal<T> {
+  let last: T | undefined;
+  return computed(() => {
+    last = keepEqual(last, read());
+    return last;
+  });
+}
+
+/** Tickets alone are edited page by page. */
+export const showsPages = (card: CardView): boolean =>
+  cardLayoutKey(card) === 'ticket' && cardPages(card).length > 0;
+
+/** The card on the editor's screen. Each part of it changes by itself. */
+export class EditorPreview {
+  readonly #state: CardEditorState;
+  /** Nothing until the card has been loaded. */
+  readonly card: ReadonlySignal<CardView | undefined>;
+  /** The card without its blocks: what each of them is drawn with. */
+  readonly setting: ReadonlySignal<CardView | undefined>;
+  /** With the owner's texts as they were typed. */
+  readonly head: ReadonlySignal<CardView | undefined>;
+  /** The names of pages, by the id of the block that they begin with. */
+  readonly pageMarks: ReadonlySignal<ReadonlyMap<string, string>>;
+
+  constructor(state: CardEditorState) {
+    this.#state = state;
+    let last: CardView | undefined;
+    this.card = computed(() => {
+      const [data, card] = [state.data.value, state.card.value];
+      if (data && card) {
+        last = buildEditorPreviewCard(data, card, { keepsLayout: showsPages(card), before: last });
+      }
+      return last;
+    });
+    this.setting = this.#variant(({ blocks, socials, pagination, ...json }) => json);
+    this.head = this.#variant((json) => {
+      const { headline, bio, tags, align } = state.header;
+      return { ...json, header: { ...asJsonMap(json.header), headline, bio, tags, align } };
+    });
+    this.pageMarks = computed(() => {
+      const card = state.card.value;
+      return card ? pageMarksForCard(card) : new Map();
+    });
+  }
+
+  #variant(change: (json: JsonObject) => JsonObject): ReadonlySignal<CardView | undefined> {
+    let last: CardView | undefined;
+    return computed(() => {
+      const card = this.card.value;
+      const json = card && keepEqual(last?.json, change(card.json));
+      if (json && json !== last?.json)
+        last = new CardView(json, { source: card.source, follow: card.follow });
+      return last;
+    });
+  }
+
+  rowOf(id: number): ReadonlySignal<PreviewRow | undefined> {
+    const state = this.#state;
+    return steady(() => {
+      const [data, block] = [state.data.value, state.blockById(id)];
+      if (!data || !block) return undefined;
+      const shown = block.toRenderBlock().json;
+      const saved = asJsonMap(data.blockById(id)?.config);
+      const config = withTyped(asJsonMap(shown.config), saved, block.config);
+      return {
+        shown: config === shown.config ? shown : { ...shown, config },
+        type: block.type,
+        name: [data.catalog.titleOf(block.type), blockSummaryLine(block)].filter(Boolean).join('：'),
+        isEnabled: block.isEnabled,
+        badges: badgesOf(block),
+      };
+    });
+  }
+}

@@ -1,0 +1,46 @@
+import type { ComponentChildren } from 'preact';
+import { MemberBadge } from '../pages/cards.tsx';
+import { Pressable } from './buttons.tsx';
+import css from './option-tile.module.css';
+
+interface OptionTileProps {
+  readonly label: string;
+  readonly isSelected: boolean;
+  readonly onTap: () => void;
+  readonly isForMembers?: boolean;
+  /** What the choice looks like; its label in large, unless given. */
+  readonly preview?: ComponentChildren;
+  /** In pixels. */
+  readonly width: number;
+  /** The preview's height by its width. */
+  readonly aspect: number;
+  readonly testId: string;
+}
+
+/** One of several looks or pictures. */
+export function OptionTile(props: OptionTileProps) {
+  const { label, isSelected, isForMembers, preview, width, aspect } = props;
+  return (
+    <Pressable
+      class={css.tile!}
+      style={{ width: `${width}px` }}
+      isOn={isSelected}
+      testId={props.testId}
+      onTap={props.onTap}
+    >
+      <span class={css.preview} style={{ height: `${width * aspect}px` }}>
+        {preview ?? (
+          <span class={css.text} aria-hidden="true">
+            {label}
+          </span>
+        )}
+        {isForMembers && (
+          <span class={css.badge}>
+            <MemberBadge />
+          </span>
+        )}
+      </span>
+      <span class={css.label}>{label}</span>
+    </Pressable>
+  );
+}

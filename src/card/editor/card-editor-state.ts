@@ -11,6 +11,7 @@ import { CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
 import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
 import { CreatorApi } from './creator-api.ts';
+import { LooksDraft } from './design/looks-draft.ts';
 import { CardEditorData, EditorCardBlock } from './editor-data.ts';
 import { keepEqual, keepEqualRecords } from './keep-equal.ts';
 
@@ -70,6 +71,7 @@ export class CardEditorState extends ScreenState {
   /** The block whose form is open. */
   readonly editingBlock: ReadonlySignal<number | undefined> = this.#editingBlock;
   readonly status: ReadonlySignal<CardSaveState>;
+  readonly looksDraft = new LooksDraft();
   #styleCode: string;
   /** What is shown of the card is older than what was saved. */
   #isStale = false;

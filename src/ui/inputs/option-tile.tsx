@@ -10,8 +10,8 @@ interface OptionTileProps {
   readonly isForMembers?: boolean;
   /** What the choice looks like; its label in large, unless given. */
   readonly preview?: ComponentChildren;
-  /** In pixels. */
-  readonly width: number;
+  /** In pixels; without it the tile fills its place. */
+  readonly width?: number;
   /** The preview's height by its width. */
   readonly aspect: number;
   readonly testId: string;
@@ -23,12 +23,12 @@ export function OptionTile(props: OptionTileProps) {
   return (
     <Pressable
       class={css.tile!}
-      style={{ width: `${width}px` }}
+      style={{ width: width === undefined ? '100%' : `${width}px` }}
       isOn={isSelected}
       testId={props.testId}
       onTap={props.onTap}
     >
-      <span class={css.preview} style={{ height: `${width * aspect}px` }}>
+      <span class={css.preview} style={{ aspectRatio: `1 / ${aspect}` }}>
         {preview ?? (
           <span class={css.text} aria-hidden="true">
             {label}

@@ -1,9 +1,154 @@
+import { useAppScope } from '../../../app-scope.ts';
+import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
+import { useLoadedState } from '../../../state/use-screen-state.ts';
+import { FilledButton, TextButton } from '../../../ui/inputs/buttons.tsx';
+import { OptionTile } from '../../../ui/inputs/option-tile.tsx';
+import { ToggleSwitch } from '../../../ui/inputs/switches.tsx';
+import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
+import { Spinner } from '../../../ui/look/spinner.tsx';
+import { MemberBadge } from '../../../ui/pages/cards.tsx';
+import { SectionHeading } from '../../../ui/pages/page-frames.tsx';
+import { CardLayoutArt } from '../../layouts/card-layout-art.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
+import { SheetScroller } from '../sheets/editor-sheet.tsx';
+import { BackgroundSection } from './background-section.tsx';
+import { FontRows } from './font-rows.tsx';
+import { IntroSection } from './intro-section.tsx';
+import css from './looks-editor.module.css';
+import { LooksEditorState } from './looks-editor-state.ts';
 
-export interface LooksEditorProps {
+interface LooksEditorProps {
   readonly state: CardEditorState;
-  readonly close: () => void;
 }
 
-export const LooksEditor = (_: LooksEditorProps) => <SheetHeader title="设计" />;
+/** The sheet in which a card is dressed. */
+export function LooksEditor({ state: editor }: LooksEditorProps) {
+  const app = useAppScope();
+  const state = useLoadedState(() => new LooksEditorState(editor, app));
+  const data = editor.data.value;
+  if (!data) return null;
+  return (
+    <>
+      <SheetHeader title="设计" />
+      <SheetScroller testId="design-form">
+        <SectionHeading title="版式" />
+        <Layouts state={state} />
+        <SectionHeading title="背景" />
+        <BackgroundSection state={state} />
+        <SectionHeading title="按钮样式" />
+        <ButtonPresets state={state} />
+        <SectionHeading title="默认字体" />
+        <FontRows state={state} />
+        <SectionHeading title="开场动画" />
+        <IntroSection state={state} />
+        <SectionHeading title="卡片通透度" />
+        <Opacity state={state} />
+        <Brand state={state} />
+        {state.draft.hasMemberLooks.value && <DraftBar state={state} />}
+        {state.looks.value.member_expired === true && (
+          <InlineMessageBox neutral message="会员已到期：会员外观的设置保留，公开页已回到免费外观。" />
+        )}
+      </SheetScroller>
+    </>
+  );
+}
+
+export interface LooksSectionProps {
+  readonly state: LooksEditorState;
+}
+
+function Layouts({ state }: LooksSectionProps) {
+  const options = state.reply.value;
+  if (!options) {
+    const error = state.loadError.value;
+    return error ? <InlineMessageBox message={error} /> : <Spinner size={20} stroke={2} />;
+  }
+  return (
+    <div class={css.layouts}>
+      {options.layouts.map(({ key, label, member }) => {
+        const layout = textOrEmpty(key);
+        return (
+          <OptionTile
+            key={layout}
+            label={textOrEmpty(label)}
+            isForMembers={member === true}
+            isSelected={layout === state.layout.value}
+            preview={<CardLayoutArt layout={layout} />}
+            aspect={0.8}
+            testId={`layout-${layout}`}
+            onTap={() => state.chooseLayout(layout)}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+function ButtonPresets({ state }: LooksSectionProps) {
+  const chosen = textOrEmpty(state.pageStyle.value.button_preset);
+  return (
+    <div class={css.tiles}>
+      {asJsonMapList(state.editor.data.value!.json.button_presets).map(({ code, label, member }) => (
+        <OptionTile
+          key={textOrEmpty(code)}
+          label={textOrEmpty(label)}
+          isForMembers={member === true}
+          isSelected={textOrEmpty(code) === chosen}
+          width={64}
+          aspect={1.2}
+          testId={`preset-${textOrEmpty(code)}`}
+          onTap={() => void state.applyLooksChange({ page_style: { button_preset: code } })}
+        />
+      ))}
+    </div>
+  );
+}
+
+function Opacity({ state }: LooksSectionProps) {
+  const value = state.opacity.value;
+  return (
+    <div class={css.opacity}>
+      <input
+        type="range"
+        class={css.slider}
+        min={0.55}
+        max={1}
+        step={0.01}
+        value={value}
+        aria-label="卡片通透度"
+        aria-valuetext={`${Math.round(value * 100)}%`}
+        data-testid="design-opacity"
+        onInput={(event) => state.dragOpacity(event.currentTarget.valueAsNumber)}
+        onChange={(event) => state.saveOpacity(event.currentTarget.valueAsNumber)}
+      />
+      <output class={css.percent}>{Math.round(value * 100)}%</output>
+    </div>
+  );
+}
+
+function Brand({ state }: LooksSectionProps) {
+  const { show_brand } = state.looks.value;
+  return (
+    <div class={css.brand}>
+      <span class={css.brandLabel}>显示 Tavlo 标识</span>
+      <MemberBadge />
+      <ToggleSwitch
+        value={show_brand !== false && show_brand !== 0}
+        onChange={(isOn) => void state.applyLooksChange({ show_brand: isOn })}
+        label="显示 Tavlo 标识"
+        testId="design-brand"
+      />
+    </div>
+  );
+}
+
+function DraftBar({ state }: LooksSectionProps) {
+  return (
+    <div class={css.draft} data-testid="looks-draft-bar">
+      <span class={css.draftText}>会员外观 · 预览中，未保存</span>
+      <TextButton label="还原" testId="looks-draft-revert" onTap={() => state.revertDraft()} />
+      <FilledButton label="保存" testId="looks-draft-save" onTap={() => void state.saveDraft()} />
+    </div>
+  );
+}

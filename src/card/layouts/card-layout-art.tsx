@@ -1,0 +1,31 @@
+import css from './card-layout-art.module.css';
+import { CardLayoutThumbnail } from './card-layout-thumbnail.tsx';
+import { layoutDrawings } from './layout-drawings.tsx';
+
+interface CardLayoutArtProps {
+  readonly layout: string;
+  /** Off: something else lies behind it. */
+  readonly hasGround?: boolean;
+  /** The colour of its texts and lines, unless the layout's own. */
+  readonly ink?: string;
+}
+
+/** A drawing of a layout; fills its box. */
+export function CardLayoutArt({ layout, hasGround = true, ink }: CardLayoutArtProps) {
+  const drawing = layoutDrawings.get(layout);
+  if (!drawing) return <CardLayoutThumbnail layout={layout} />;
+  return (
+    <svg
+      class={css.art}
+      viewBox="0 0 100 80"
+      preserveAspectRatio="xMidYMid slice"
+      style={{ color: ink ?? drawing.inkColour }}
+      aria-hidden="true"
+      data-testid={`layout-art-${layout}`}
+    >
+      {hasGround && drawing.ground}
+      {drawing.pieces}
+      {drawing.ink}
+    </svg>
+  );
+}

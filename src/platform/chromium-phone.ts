@@ -45,6 +45,7 @@ export function createChromiumPhone(): AppDependencies {
     systemBack,
     incomingLinks,
     clipboard: {
+      readText: () => navigator.clipboard.readText().catch(() => undefined),
       writeText: (text) =>
         navigator.clipboard.writeText(text).then(
           () => true,

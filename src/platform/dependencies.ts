@@ -73,6 +73,8 @@ export interface IncomingLinks {
 
 export interface Clipboard {
   writeText(text: string): Promise<boolean>;
+  /** Nothing when the phone doesn't hand it out; empty when there is no text. */
+  readText(): Promise<string | undefined>;
 }
 
 export interface UnfinishedWork {

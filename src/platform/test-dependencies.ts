@@ -222,6 +222,7 @@ export class TestPhone {
         },
       },
       clipboard: {
+        readText: async () => this.copied.at(-1),
         writeText: async (text) => {
           this.copied.push(text);
           return true;

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import type { TestAnswer, TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { CardEditorState } from './card-editor-state.ts';
 
@@ -8,7 +8,9 @@ import { CardEditorState } from './card-editor-state.ts';
 type Fault = 'lost' | 'unheard' | TestAnswer | Promise<unknown>;
 
 /** A service that keeps one card and trims what it is sent, and a phone with its editor. */
-export async function openService() {
+export async function openService(
+  answer: (...request: Parameters<TestService>) => TestAnswer | undefined = () => undefined,
+) {
   const header: Record<string, unknown> = { tags: ['原神'], align: 'left' };
   const page: Record<string, unknown> = { headline: '', bio: '', header };
   const blocks: Record<string, unknown>[] = [
@@ -43,7 +45,10 @@ export async function openService() {
     return Object.assign(block, { config: { ...asJsonMap(block.config), ...asJsonMap(config) } }, rest);
   };
   const config = (id: number) => asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
-  const { app, phone, recovered } = await testApp(async ({ method, url, json }) => {
+  const { app, phone, recovered } = await testApp(async (request) => {
+    const own = answer(request);
+    if (own) return own;
+    const { method, url, json } = request;
     const path = url.pathname;
     if (method === 'GET' && path.endsWith('/card')) return { json: { ok: true, card: {} } };
     if (method === 'GET') {
@@ -78,11 +83,11 @@ export async function openService() {
     keep(path, json as JsonObject);
     return fault === 'lost' ? { fault: 'socket' } : { json: { ok: true, block_id: 9 + blocks.length } };
   });
-  const open = async () => {
-    const editor = new CardEditorState(app);
+  const open = async (styleCode?: string) => {
+    const editor = new CardEditorState(app, styleCode);
     await editor.load();
     return editor;
   };
   const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
-  return { faults, saves, page, header, blocks, config, phone, open, drafts, recovered };
+  return { app, faults, saves, page, header, blocks, config, phone, open, drafts, recovered };
 }

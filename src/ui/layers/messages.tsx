@@ -39,7 +39,7 @@ function hideSnackMessage(): void {
  * screen that asked, has fired. True when it was copied.
  */
 export async function copyTextWithSnack(
-  clipboard: Clipboard,
+  clipboard: Pick<Clipboard, 'writeText'>,
   text: string,
   message = '已复制',
   closed?: AbortSignal,

@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../../net/api-error.ts';
+import type { TestAnswer } from '../../../platform/test-dependencies.ts';
+import { openService } from '../test-card.ts';
+import { styleShareSummary } from './import-tab.tsx';
+import { StyleShareState } from './style-share-state.ts';
+
+vi.mock('../../../ui/layers/messages.tsx', async (load) => ({
+  ...(await load<object>()),
+  showSnackMessage: (text: string, options?: { action?: { onTap: () => void } }) =>
+    messages.push({ text, undo: options?.action?.onTap }),
+}));
+const messages: { text: string; undo?: () => void }[] = [];
+
+const templates = [
+  { id: 1, name: '晨光', tags: ['a'] },
+  { id: 2, name: '夜色', tags: ['b'] },
+];
+
+/** A card whose layout is the style that was applied last. */
+async function openStyles(code = '') {
+  const card = { layout: 'classic' };
+  const shares: JsonObject[] = [];
+  const sent: string[] = [];
+  const lost: string[] = [];
+  const answer = (path: string, json: JsonObject): TestAnswer => {
+    sent.push(path.split('/creator/')[1]!);
+    if (path.endsWith('/lookup')) return { json: { ok: true, share: { code: 'TV-AAAA-BBBB' }, own: true } };
+    if (path.endsWith('/apply')) card.layout = String(json.id ?? json.code);
+    if (path.endsWith('/undo')) card.layout = 'classic';
+    if (path.endsWith('/style-share')) shares.push({ code: `TV-${shares.length}`, name: json.name });
+    if (lost.splice(0, 1).length > 0) return { fault: 'socket' };
+    return { json: { ok: true, import_id: 7, code: 'TV-0', path: '/style/TV-0' } };
+  };
+  const service = await openService(({ method, url, json }) => {
+    const { pathname: path } = url;
+    if (method !== 'GET') return answer(path, json as JsonObject);
+    if (path.endsWith('/templates')) return { json: { ok: true, templates, tags: [{ code: 'a' }, 'b'] } };
+    if (path.endsWith('/state')) return { json: { ok: true, shares } };
+    return path.endsWith('/creator/page') ? { json: { ok: true, page: { ...card }, blocks: [] } } : undefined;
+  });
+  const editor = await service.open(code);
+  const close = vi.fn();
+  const styles = new StyleShareState(editor, service.app, close);
+  await styles.load();
+  return { ...service, card, shares, sent, lost, editor, styles, close };
+}
+
+test('a filter keeps a template chosen that can be seen; what was chosen is applied and taken back', async () => {
+  const { styles, card, close, sent } = await openStyles();
+  expect(styles.template.value?.name).toBe('晨光');
+  styles.selectTagFilter('b');
+  expect(styles.template.value?.name).toBe('夜色');
+  await styles.applyChosen();
+  expect([card.layout, close.mock.calls.length, messages.at(-1)?.text]).toEqual(['2', 1, '已套用']);
+  messages.at(-1)!.undo!();
+  await vi.waitFor(() => expect(messages.at(-1)?.text).toBe('已撤销'));
+  expect([card.layout, sent]).toEqual(['classic', ['templates/apply', 'style-share/undo']]);
+});
+
+test('a style whose answer was lost is applied once: the look before it can still be had back', async () => {
+  const { styles, sent, lost, close } = await openStyles();
+  lost.push('apply');
+  await styles.applyChosen();
+  expect([sent, close.mock.calls.length]).toEqual([['templates/apply'], 1]);
+});
+
+test('a code that the editor was opened with is looked up once; one that was made is made once', async () => {
+  const { styles, sent, shares, lost, editor } = await openStyles('TV-AAAA-BBBB');
+  expect([styles.tab.value, styles.chosen.value, styles.notice.value]).toEqual([
+    'import',
+    { code: 'TV-AAAA-BBBB' },
+    '这是你自己分享的排版',
+  ]);
+  expect(editor.takeStyleCode()).toBe('');
+  lost.push('share');
+  await styles.makeShareCode();
+  expect([sent, shares.length, styles.made.value?.code]).toEqual([
+    ['style-share/lookup', 'style-share'],
+    1,
+    'TV-0',
+  ]);
+});
+
+test.each([
+  [{ summary: { layout_label: '票根', font_label: '' }, blocks: 3 }, ['票根', '3 个版块']],
+  [{ button_label: '柔和', blocks: 0 }, ['柔和']],
+])('in short: %j', (share, words) => {
+  expect(styleShareSummary(share)).toEqual(words);
+});

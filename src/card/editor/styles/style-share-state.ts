@@ -1,0 +1,287 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../../app-scope.ts';
+import { ApiError, type JsonObject } from '../../../net/api-error.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  isJsonObject,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../../net/json.ts';
+import { generalFailure, PageState } from '../../../state/page-state.ts';
+import { firstCharacters } from '../../../ui/inputs/characters.ts';
+import { copyTextWithSnack, showSnackMessage } from '../../../ui/layers/messages.tsx';
+import type { CardEditorState, Once } from '../card-editor-state.ts';
+import type { CreatorApi, StyleMode } from '../creator-api.ts';
+
+export type StyleTab = 'presets' | 'import' | 'export';
+
+interface Styles {
+  readonly templates: readonly JsonObject[];
+  readonly tags: readonly TemplateTag[];
+  readonly shares: readonly JsonObject[];
+  readonly backup: JsonObject;
+  readonly original: JsonObject;
+}
+
+export interface TemplateTag {
+  readonly id: string;
+  readonly label: string;
+}
+
+const longestPaste = 200;
+
+const readTag = (tag: unknown): TemplateTag => {
+  if (!isJsonObject(tag)) return { id: textOrEmpty(tag), label: textOrEmpty(tag) };
+  const id = textOrEmpty(tag.code) || textOrEmpty(tag.id);
+  return { id, label: textOrEmpty(tag.label) || id };
+};
+
+export const templateId = ({ id }: JsonObject): string => textOrEmpty(id);
+
+/** Ready-made styles for the card, and those that creators hand to each other as codes. */
+export class StyleShareState extends PageState<Styles> {
+  readonly #editor: CardEditorState;
+  readonly #deps: Pick<AppScope, 'api' | 'deps'>;
+  readonly #closeSheet: () => void;
+  readonly #tab: ReturnType<typeof signal<StyleTab>>;
+  readonly mode = signal<StyleMode>('appearance');
+  readonly tagFilter = signal('');
+  readonly #template = signal('');
+  readonly #found = signal<JsonObject | undefined>(undefined);
+  /** What a code has turned out to be. */
+  readonly found: ReadonlySignal<JsonObject | undefined> = this.#found;
+  readonly #made = signal<JsonObject | undefined>(undefined);
+  /** The code that was made last. */
+  readonly made: ReadonlySignal<JsonObject | undefined> = this.#made;
+  readonly #notice = signal('');
+  readonly notice = computed(() => this.#notice.value || this.loadError.value);
+  readonly #isApplying = signal(false);
+  readonly code = signal('');
+  readonly name = signal('');
+  readonly showsAuthor = signal(true);
+
+  readonly template = computed(() =>
+    this.reply.value?.templates.find((one) => templateId(one) === this.#template.value),
+  );
+  readonly templates = computed(() => {
+    const filter = this.tagFilter.value;
+    const all = this.reply.value?.templates ?? [];
+    if (filter === '') return all;
+    return all.filter(({ tags }) => Array.isArray(tags) && tags.some((tag) => textOrEmpty(tag) === filter));
+  });
+  /** What would be applied. */
+  readonly chosen = computed<{ readonly template: string } | { readonly code: string } | undefined>(() => {
+    const code = textOrEmpty(this.#found.value?.code);
+    if (this.tab.value === 'import') return code ? { code } : undefined;
+    return this.tab.value === 'presets' && this.#template.value
+      ? { template: this.#template.value }
+      : undefined;
+  });
+  readonly isApplying: ReadonlySignal<boolean> = this.#isApplying;
+
+  constructor(editor: CardEditorState, app: Pick<AppScope, 'api' | 'deps'>, closeSheet: () => void) {
+    super();
+    this.#editor = editor;
+    this.#deps = app;
+    this.#closeSheet = closeSheet;
+    this.code.value = editor.takeStyleCode();
+    this.#tab = signal<StyleTab>(this.code.peek() ? 'import' : 'presets');
+  }
+
+  get tab(): ReadonlySignal<StyleTab> {
+    return this.#tab as ReadonlySignal<StyleTab>;
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<Styles> {
+    const { api } = this.#editor;
+    const [templates, state] = await Promise.all([
+      api.fetchTemplates(signal),
+      api.fetchStyleShareState(signal),
+    ]);
+    return {
+      templates: asJsonMapList(templates.templates),
+      tags: Array.isArray(templates.tags) ? templates.tags.map(readTag) : [],
+      shares: asJsonMapList(state.shares),
+      backup: asJsonMap(state.backup),
+      original: asJsonMap(state.original),
+    };
+  }
+
+  protected override accept({ templates: [first] }: Styles): void {
+    if (this.#template.peek() === '' && first) this.#template.value = templateId(first);
+  }
+
+  override async load(): Promise<void> {
+    const isFirst = !this.reply.peek();
+    await Promise.all([super.load(), isFirst && this.code.peek() !== '' && this.lookup()]);
+  }
+
+  chooseTab(tab: StyleTab): void {
+    batch(() => {
+      this.#tab.value = tab;
+      this.#notice.value = '';
+    });
+  }
+
+  chooseTemplate(template: JsonObject): void {
+    this.#template.value = templateId(template);
+  }
+
+  /** A template that is no longer to be seen gives way to the first that is. */
+  selectTagFilter(id: string): void {
+    batch(() => {
+      this.tagFilter.value = id;
+      const shown = this.templates.value;
+      const [first] = shown;
+      if (first && !shown.some((one) => templateId(one) === this.#template.value)) this.chooseTemplate(first);
+    });
+  }
+
+  async pasteCode(): Promise<boolean> {
+    const text = await this.#deps.deps.clipboard.readText();
+    if (text === undefined) return false;
+    if (text !== '') {
+      this.code.value = firstCharacters(text, longestPaste);
+      await this.lookup();
+    }
+    return true;
+  }
+
+  /** The service finds the code in whatever was pasted. */
+  async lookup(): Promise<void> {
+    const text = this.code.peek().trim();
+    if (text === '') return;
+    await this.#try(async () => {
+      const { share, own } = await this.#editor.api.lookupStyleShare(text);
+      if (!this.isShown) return;
+      this.#found.value = asJsonMap(share);
+      if (own === true) this.#notice.value = '这是你自己分享的排版';
+    });
+  }
+
+  /** One request at a time; its failure stands in the notice line. */
+  async #try(action: () => Promise<void>): Promise<void> {
+    this.#notice.value = '';
+    let failure: ApiError | undefined;
+    const isDone = await this.run(action, (error) => {
+      failure = error;
+      return true;
+    });
+    if (isDone || !this.isShown || !failure) return;
+    if (failure.code === 'membership_required') await this.#editor.showMembershipPrompt(failure.message);
+    else this.#notice.value = failure.message || generalFailure;
+  }
+
+  async makeShareCode(): Promise<void> {
+    const name = this.name.peek().trim();
+    const once: Once<JsonObject> = {
+      what: `style share ${name}`,
+      look: async (api) => {
+        const { shares } = await api.fetchStyleShareState();
+        return new Map(
+          asJsonMapList(shares).map(({ code }) => [code, { code, path: `/style/${textOrEmpty(code)}` }]),
+        );
+      },
+    };
+    await this.run(async () => {
+      // The code holds the card as it looks, so all changes go first.
+      const made = await this.#editor.runAction(
+        (api) => api.createStyleShare(name, this.showsAuthor.peek()),
+        {
+          needsAllWords: true,
+          once,
+        },
+      );
+      if (!made || !this.isShown) return;
+      this.#made.value = made.value;
+      await this.load();
+    });
+  }
+
+  copyMade(): Promise<unknown> {
+    const { code, path } = this.#made.peek()!;
+    const link = this.#deps.api.hosts.canonicalSiteUrl(textOrEmpty(path));
+    return copyTextWithSnack(
+      this.#deps.deps.clipboard,
+      `${textOrEmpty(code)} ${link}`,
+      '分享码已复制',
+      this.closed,
+    );
+  }
+
+  async revokeShare(code: string): Promise<void> {
+    try {
+      await this.#editor.api.revokeStyleShare(code);
+      if (this.isShown) showSnackMessage('已停止分享');
+      await this.load();
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (this.isShown) showSnackMessage(error.message);
+    }
+  }
+
+  /** The sheet makes way for the card in its new dress, which can be taken off again for a while. */
+  async applyChosen(): Promise<void> {
+    const chosen = this.chosen.peek();
+    if (!chosen || this.#isApplying.peek()) return;
+    const mode = this.mode.peek();
+    this.#isApplying.value = true;
+    const applied = await this.#replaceCard(
+      (api) =>
+        'template' in chosen
+          ? api.applyTemplate(chosen.template, mode)
+          : api.applyStyleShare(chosen.code, mode),
+      { once: { what: `apply ${JSON.stringify(chosen)} ${mode}`, look: lookAtStyle } },
+    ).finally(() => {
+      this.#isApplying.value = false;
+    });
+    if (!applied) return;
+    if (this.isShown) this.#closeSheet();
+    this.#tellApplied(applied.value);
+  }
+
+  #tellApplied({ import_id, undo_seconds, downgraded }: JsonObject): void {
+    const importId = jsonIntOrNull(import_id);
+    const hasLost = downgraded === true || (Array.isArray(downgraded) && downgraded.length > 0);
+    const undo = () => this.#replaceCard((api) => api.undoStyleImport(importId!), { success: '已撤销' });
+    showSnackMessage(hasLost ? '已套用（会员样式换成了相近的免费样式）' : '已套用', {
+      ms: jsonIntOr(undo_seconds, 10) * 1000,
+      testId: 'style-applied',
+      ...(importId !== undefined && {
+        action: { label: '撤销', testId: 'style-undo', onTap: () => void undo() },
+      }),
+    });
+  }
+
+  async restore(isOriginal: boolean): Promise<void> {
+    await this.run(async () => {
+      const done = await this.#replaceCard(
+        (api) => (isOriginal ? api.restoreOriginalStyle() : api.restoreStyleBackup()),
+        { success: '已恢复' },
+      );
+      if (done && this.isShown) await this.load();
+    });
+  }
+
+  #replaceCard<T>(
+    action: (api: CreatorApi) => Promise<T>,
+    options: { readonly success?: string; readonly once?: Once<T> },
+  ) {
+    const { saves } = this.#editor;
+    return this.#editor.runAction(action, {
+      ...options,
+      needsAllWords: true,
+      onDone: () => saves.giveWay(),
+    });
+  }
+}
+
+/** Another look than before has come of the request whose answer was lost. */
+async function lookAtStyle(api: CreatorApi): Promise<ReadonlyMap<unknown, JsonObject>> {
+  const { page, looks, blocks } = await api.fetchPage();
+  const { layout, page_style, background_state } = asJsonMap(page);
+  const types = asJsonMapList(blocks).map(({ block_type, config }) => [block_type, config]);
+  return new Map([[JSON.stringify([layout, page_style, background_state, looks, types]), {}]]);
+}

@@ -152,6 +152,10 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       type: queryText(link, 'reference_type'),
     }),
   ),
+  plan: screen(
+    () => import('../queues/plan/shoot-plan-editor.tsx').then((module) => module.ShootPlanEditor),
+    (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,

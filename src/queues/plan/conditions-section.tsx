@@ -111,7 +111,7 @@ function Weather({ weather }: { weather: JsonObject }) {
           <Headline text={[textOrEmpty(entry.text), temperatureText(entry)].filter(Boolean).join(' ')} />
           <Line text={weatherDetails(entry)} />
           <Line text={entry.kind === 'hourly' ? '逐小时预报' : '逐日预报（白天）'} />
-          {isTrend && trendNote && <NoticeBanner message={trendNote} />}
+          {isTrend && <Note text={trendNote} />}
         </>
       ) : (
         <NoticeBanner message={textOrEmpty(weather.message) || '暂时查不到天气。'} />
@@ -122,7 +122,6 @@ function Weather({ weather }: { weather: JsonObject }) {
 }
 
 function Sun({ sun, slot }: { sun: JsonObject; slot: JsonObject }) {
-  const note = textOrEmpty(sun.phase_note);
   return (
     <Card title="太阳方向" testId="sp-cond-sun">
       <Headline text={textOrEmpty(sun.headline) || `太阳在${textOrEmpty(sun.direction)}`} />
@@ -132,7 +131,7 @@ function Sun({ sun, slot }: { sun: JsonObject; slot: JsonObject }) {
       )}
       <Line text={sunTimes(sun)} />
       <Line text={blueHour(sun)} />
-      {note && <NoticeBanner message={note} />}
+      <Note text={textOrEmpty(sun.phase_note)} />
     </Card>
   );
 }
@@ -194,4 +193,10 @@ const Card = (props: { title: string; children: ComponentChildren; testId: strin
 );
 
 const Headline = ({ text }: { text: string }) => (text ? <p class={css.headline}>{text}</p> : null);
+const Note = ({ text }: { text: string }) =>
+  text ? (
+    <div class={css.note}>
+      <NoticeBanner message={text} />
+    </div>
+  ) : null;
 const Line = ({ text }: { text: string }) => (text ? <p class={css.line}>{text}</p> : null);

@@ -1,25 +1,39 @@
 import { mergeChanges } from '../../state/merge-changes.ts';
 import type { PlanFields, PlanProp } from '../shoot-plan.ts';
 
-/** What the user has made of the plan that was `shown`, over the plan as it is `now`. */
+/**
+ * What the user has made of the plan that was `shown`, over the plan as it is `now`. Two may write notes and pack
+ * for the same shoot: in both lists, what one adds or takes out stands beside what the other does.
+ */
 export function mergePlan(typed: PlanFields, shown: PlanFields, now: PlanFields): PlanFields {
   const merged = mergeChanges(typed, shown, now);
-  const isChangedElsewhere = JSON.stringify(now.props) !== JSON.stringify(shown.props);
-  return isChangedElsewhere ? { ...merged, props: mergeProps(typed.props, shown.props, now.props) } : merged;
+  return {
+    ...merged,
+    notes: isSame(now.notes, shown.notes) ? merged.notes : mergeNotes(typed.notes, shown.notes, now.notes),
+    props: isSame(now.props, shown.props) ? merged.props : mergeProps(typed.props, shown.props, now.props),
+  };
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+function mergeLines(typed: readonly string[], shown: readonly string[], now: readonly string[]): string[] {
+  const kept = now.filter((line) => typed.includes(line) || !shown.includes(line));
+  return [...kept, ...typed.filter((line) => !shown.includes(line) && !now.includes(line))];
+}
+
+function mergeNotes(...notes: [typed: string, shown: string, now: string]): string {
+  const [typed, shown, now] = notes.map((text) => (text === '' ? [] : text.split('\n')));
+  return mergeLines(typed!, shown!, now!).join('\n');
+}
+
+function mergeProps(...lists: [typed: Props, shown: Props, now: Props]): Props {
+  const [typed, shown, now] = lists.map((props) => props.map(({ text }) => text));
+  const [mine, before, there] = lists.map((props) => new Map(props.map(({ text, done }) => [text, done])));
+  return mergeLines(typed!, shown!, now!).map((text) => {
+    const done = mine!.get(text);
+    const isTicked = done !== undefined && done !== before!.get(text);
+    return { text, done: (isTicked ? done : there!.get(text)) === true };
+  });
 }
 
 type Props = readonly PlanProp[];
-
-/** Two may pack for the same shoot: what one adds, ticks off or takes out stays beside what the other does. */
-function mergeProps(typed: Props, shown: Props, now: Props): Props {
-  const [mine, before, there] = [typed, shown, now].map(
-    (props) => new Map(props.map(({ text, done }) => [text, done])),
-  ) as [Map<string, boolean>, Map<string, boolean>, Map<string, boolean>];
-  const kept = now
-    .filter(({ text }) => mine.has(text) || !before.has(text))
-    .map(({ text, done }) => {
-      const isTicked = mine.has(text) && mine.get(text) !== before.get(text);
-      return { text, done: isTicked ? mine.get(text)! : done };
-    });
-  return [...kept, ...typed.filter(({ text }) => !before.has(text) && !there.has(text))];
-}

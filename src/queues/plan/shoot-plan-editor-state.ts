@@ -27,6 +27,14 @@ export type PlanScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecov
 /** A draft tells itself over which plan it was written: it outlives what others save meanwhile. */
 const draftVersion = 'any';
 
+/** As a draft says it of a form that the service has taken. */
+const draftOf = (fields: PlanFields): JsonObject => ({
+  ...writePlanFields(fields),
+  new_prop: '',
+  over: writePlanFields(fields),
+  sent: [],
+});
+
 /** A queue's plan while it is written. The service gets it with "保存"; until then it is kept as a draft. */
 export class ShootPlanEditorState extends PageState<JsonObject> implements OpenPlan {
   readonly queueId: number;
@@ -42,7 +50,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
   /** What the service had when the form was last filled or saved. */
   readonly #shown = signal<PlanFields>(readPlanFields({}));
   /** What was sent without an answer: the service may have it, and not what it had before. */
-  readonly #unanswered = signal<readonly string[]>([]);
+  readonly #unanswered = signal<readonly PlanFields[]>([]);
   #saving: Promise<void> | undefined;
   readonly #wasSaved = signal(false);
   readonly wasSaved: ReadonlySignal<boolean> = this.#wasSaved;
@@ -76,6 +84,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
         ...writePlanFields(this.form.fields.value),
         new_prop: this.form.newProp.value,
         over: writePlanFields(this.#shown.value),
+        sent: this.#unanswered.value.map(writePlanFields),
       }),
       read: (draft) => {
         this.form.fill(this.#merged(draft));
@@ -85,6 +94,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     this.register(() => this.conditions.close());
     this.register(() => this.polish.close());
     this.register(() => this.#draft.close());
+    this.register(app.deps.network.onBack(() => this.#findColours()));
     this.register(onQueueChanged((id) => void (id === queueId && this.follow())));
   }
 
@@ -112,7 +122,11 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     if (before === undefined || (!this.isDirty.peek() && revision >= before)) this.#show(plan, this.#stored);
     this.#stored = undefined;
     this.polish.show(asStringList(asJsonMap(reply.polished).items));
-    const items = asJsonMapList(reply.items);
+    this.#findColours(reply);
+  }
+
+  #findColours(reply = this.reply.peek()): void {
+    const items = asJsonMapList(reply?.items);
     void this.newest('colours', (signal) => this.colours.find(items, signal));
   }
 
@@ -126,13 +140,18 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     const written = JSON.stringify(writePlanFields(fields));
     // Written back without need it would take a blank from someone typing.
     if (JSON.stringify(this.body) !== written) this.form.fill(fields);
-    this.#draft.begin({ ...writePlanFields(fields), new_prop: '', over: writePlanFields(fields) }, stored);
+    this.#draft.begin(draftOf(fields), stored);
     this.#dropKnownDrafts();
   }
 
   /** The form as it would be with the draft's changes in it. */
   #merged(draft: JsonObject): PlanFields {
-    return mergePlan(readPlanFields(draft), readPlanFields(draft.over), this.form.fields.peek());
+    const now = this.form.fields.peek();
+    // Of what was sent without an answer the service may have taken the last word, and the draft went on from there.
+    const arrived = asJsonMapList(draft.sent)
+      .map(readPlanFields)
+      .find((sent) => shootPlanSignature(sent) === shootPlanSignature(now));
+    return mergePlan(readPlanFields(draft), arrived ?? readPlanFields(draft.over), now);
   }
 
   /** A draft that has reached the service after all is none. */
@@ -190,31 +209,32 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     this.#wasSaved.value = true;
     this.#shown.value = sent;
     this.#changePlan({ exists: true });
-    const body = writePlanFields(sent);
     // Saving is no answer to the question what is to become of older words.
     const offered = this.#draft.offered.peek();
-    await this.#draft.settle({ ...body, new_prop: '', over: body }, this.queueId, draftVersion);
+    await this.#draft.settle(draftOf(sent), this.queueId, draftVersion);
     if (offered) this.#draft.offer(offered);
     this.#dropKnownDrafts();
   }
 
   /** Gives the plan's new revision. */
   async #put(sent: PlanFields): Promise<number> {
-    const signature = shootPlanSignature(sent);
     const revision = this.#revision ?? 0;
+    const unanswered = this.#unanswered.peek();
+    this.#unanswered.value = [...unanswered, sent];
     try {
       const reply = await this.#api.saveShootPlan(this.queueId, writePlanFields(sent), revision);
       return jsonIntOrNull(reply.revision) ?? revision;
     } catch (error) {
-      if (!(error instanceof ApiError)) throw error;
-      if (error.isOutage) this.#unanswered.value = [...this.#unanswered.peek(), signature];
+      if (!(error instanceof ApiError) || error.isOutage) throw error;
+      this.#unanswered.value = unanswered;
       if (error.status !== 409) throw error;
       const plan = asJsonMap((await this.#api.fetchShootPlan(this.queueId)).plan);
       const there = shootPlanSignature(readPlanFields(plan.fields));
       const now = jsonIntOrNull(plan.revision) ?? 0;
-      if (there === signature) return now;
+      if (there === shootPlanSignature(sent)) return now;
       // It was this form that was first, by a save whose answer was lost.
-      if (!this.#unanswered.peek().includes(there) || now === revision) throw error;
+      const isOwn = unanswered.some((earlier) => shootPlanSignature(earlier) === there);
+      if (!isOwn || now === revision) throw error;
       this.#revision = now;
       return this.#put(sent);
     }

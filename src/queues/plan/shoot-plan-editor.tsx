@@ -76,7 +76,7 @@ function Status({ state }: { state: ShootPlanEditorState }) {
   return (
     <div class={css.status}>
       <ErrorSlot message={message} busy={isBusy} testId="sp-error" />
-      {message && state.isOutdated.value && (
+      {state.isOutdated.value && (
         <ActionPillButton
           label="载入最新内容"
           compact

@@ -152,6 +152,10 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       type: queryText(link, 'reference_type'),
     }),
   ),
+  planShare: screen(
+    () => import('../queues/plan-share/shared-plan-screen.tsx').then((module) => module.SharedPlanScreen),
+    (link) => ({ token: link.segments[1] ?? '' }),
+  ),
   plan: screen(
     () => import('../queues/plan/shoot-plan-editor.tsx').then((module) => module.ShootPlanEditor),
     (link) => ({ queueId: numberAt(link, 2) ?? 0 }),

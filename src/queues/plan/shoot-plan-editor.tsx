@@ -11,6 +11,7 @@ import { PillTag } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { ShootPlanReferenceCard } from '../plan-reference-card.tsx';
+import { LongImageButton, PrintPlanButton, SharePlanButton } from '../plan-share/plan-buttons.tsx';
 import { ConditionsSection } from './conditions-section.tsx';
 import { PlanFormCard } from './plan-form-card.tsx';
 import css from './shoot-plan-editor.module.css';
@@ -46,6 +47,9 @@ function Plan({ reply, state }: { reply: JsonObject; state: ShootPlanEditorState
       </ArrivingContent>
       <div class={css.actions}>
         <SaveButton state={state} />
+        <LongImageButton plan={state} />
+        <PrintPlanButton plan={state} />
+        <SharePlanButton plan={state} />
       </div>
       <Status state={state} />
       <PlanFormCard state={state} />

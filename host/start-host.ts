@@ -46,8 +46,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     // A browser that goes away in the middle is no fault of the host's.
     for (const half of [request, response]) half.on('error', () => {});
     handle(request, response).catch((error: unknown) => {
-      // Without the query, which may hold a code that signs in.
-      console.error(`${request.method} ${request.url?.split('?')[0]} failed:`, error);
+      console.error(`${request.method} ${withoutKeys(request.url)} failed:`, error);
       loseConnection(request, response);
     });
   };
@@ -67,6 +66,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
     },
   };
 }
+
+/** A query may hold a code that signs in, and a path the key to what somebody has shared. */
+const withoutKeys = (path = '') => path.split('?')[0]?.replace(/[\w-]{32,}/g, '…');
 
 /** The loopback address has a name that browsers trust; an address for every network includes it. */
 const nameOf = (address: string) =>

@@ -43,7 +43,7 @@ export interface AppScope {
   /** For this phone, whoever signs in. */
   setLowDataMode(isOn: boolean): Promise<void>;
   /** The pictures that this phone keeps. */
-  readonly images: Pick<ImageLoader, 'cacheSizeBytes' | 'clearAll'>;
+  readonly images: Pick<ImageLoader, 'cacheSizeBytes' | 'clearAll' | 'load' | 'retain' | 'release'>;
   /** Rises at each sign-in and each end of a session: what belongs to an older one is dropped. */
   readonly session: ReadonlySignal<number>;
 

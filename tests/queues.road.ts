@@ -1,8 +1,11 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { pullDown, startTavlo } from './tavlo.ts';
+import { pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
 
 const partner = '13800138009';
+
+/** Two phones, one of which walks through half the app. */
+const patience = 150_000;
 
 /** A busy machine takes its time. */
 const becomes = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 });
@@ -96,4 +99,72 @@ test('a fan who is let into a queue adds to it, until the owner takes him out ag
   await fan.on('rq-pill-all').waitFor();
   await pullDown(fan.page, 240);
   await fan.page.getByText('这个例图队列不存在，或不再和你共享。').first().waitFor();
+});
+
+test(
+  'a queue that is shared takes no room, and is found in the bell and in new orders',
+  async () => {
+    const { openApp } = await startTavlo();
+    const owner = hand(await openApp({ width: 360 }));
+    const quota = () => owner.on('rq-quota').innerText();
+    await owner.open(302);
+    await owner.page.keyboard.press('Escape');
+    await becomes(quota).toContain('已用 4 / 5');
+    await owner.tap('rq-queue-302');
+    await owner.tap('rq-share');
+    await owner.tap('rq-fan-1010');
+    await becomes(() => owner.on('rq-fan-1010').innerText()).toBe('已共享');
+    await owner.page.keyboard.press('Escape');
+    await becomes(() => owner.on('rq-detail').innerText()).toContain('已共享');
+    await owner.page.keyboard.press('Escape');
+    await becomes(quota).toContain('已用 3 / 5');
+
+    const fan = hand(await openApp({ account: partner, width: 360 }));
+    await fan.tap('top-bell');
+    const notice = fan.page.getByTestId('notification-row');
+    await notice.filter({ hasText: '把例图队列「展馆外景参考」共享给了你' }).first().tap();
+    await becomes(() => fan.on('rq-detail').innerText()).toContain('展馆外景参考');
+    await fan.page.keyboard.press('Escape');
+    await fan.on('rq-list').waitFor();
+    await fan.page.keyboard.press('Escape');
+    for (const id of ['tab-miniApps', 'more-tile-bookings', 'bk-intro-ok', 'bk-menu', 'bk-nav-home']) {
+      await fan.tap(id);
+    }
+    await fan.tap('bk-home-new-event');
+    await fan.page.getByLabel('标题', { exact: true }).filter({ visible: true }).fill('展馆外拍');
+    await fan.tap('bk-event-save');
+    await fan.tap('bk-event-new');
+    await fan.on('bk-order-queue-null').selectOption({ label: '展馆外景参考（共享给我）' });
+    await fan.on('bk-queue-open').waitFor();
+  },
+  patience,
+);
+
+test('a plan goes round by its link, as it is typed, until another link takes its place', async () => {
+  const { openApp, host, messages } = await startTavlo({ switches: { guest_browse: true } });
+  const owner = hand(await openApp({ as: 'guest', width: 360 }));
+  await owner.tap('tab-miniApps');
+  await signInAsGuest(owner.page);
+  await owner.tap('more-tile-reference_queues');
+  await owner.tap('rq-queue-303');
+  await owner.tap('rq-plan');
+  await owner.on('sp-notes').fill('早上六点在南门集合');
+  await owner.tap('sp-share');
+  await owner.tap('sp-share-create');
+  const link = await owner.on('sp-share-link').innerText();
+
+  const guest = await openApp({ as: 'guest', width: 360, path: `?link=${link}` });
+  await guest.getByText('早上六点在南门集合').waitFor();
+  const browser = await guest.context().newPage();
+  const address = `http://localhost:${host.port + 1}${new URL(link).pathname}`;
+  await browser.goto(address);
+  await browser.getByText('早上六点在南门集合').waitFor();
+
+  await owner.tap('sp-share-create');
+  await becomes(() => owner.on('sp-share-link').innerText()).not.toBe(link);
+  await browser.reload();
+  await browser.getByText('这个分享链接已失效。').waitFor();
+  const late = await openApp({ as: 'guest', path: `?link=${link}` });
+  await late.getByText('这个分享链接已失效。').waitFor();
+  expect(messages.join()).not.toContain(new URL(link).pathname.split('/')[2]);
 });

@@ -57,19 +57,30 @@ export function drawCode(x: number, y: number, size: number, address: string): s
 
 /** In Chinese characters; Latin ones count half. */
 const widthOf = (character: string) => ((character.codePointAt(0) ?? 0) < 0x2e80 ? 0.55 : 1);
+const roomOf = (words: string) => [...words].reduce((sum, character) => sum + widthOf(character), 0);
 
-/** The lines of a text that may be as wide as that many Chinese characters. */
+/** What no line breaks: a word, or a character with the marks around it. */
+const pieces = /[（《「“]*(?:[\p{Script=Latin}\d@.:/%+_-]+|.)[，。、；：！？）》」”…]*/gu;
+const lastMark = /[，。、；：！？）》」”]$/u;
+
+/** The lines of a text that may be as wide as that many Chinese characters; a mark at the end may hang out. */
 export function wrap(content: string, width: number): string[] {
   return content.split('\n').flatMap((paragraph) => {
     const lines = [''];
     let used = 0;
-    for (const character of paragraph) {
-      used += widthOf(character);
-      if (used > width) {
+    const add = (part: string) => {
+      if (used > 0 && used + roomOf(part.replace(lastMark, '')) > width) {
         lines.push('');
-        used = widthOf(character);
+        used = 0;
+        if (part === ' ') return;
       }
-      lines[lines.length - 1] += character;
+      lines[lines.length - 1] += part;
+      used += roomOf(part);
+    };
+    for (const piece of paragraph.match(pieces) ?? []) {
+      // An address is wider than any line.
+      if (roomOf(piece) <= width) add(piece);
+      else for (const character of piece) add(character);
     }
     return lines;
   });
@@ -102,5 +113,5 @@ export async function toPng({ height, elements, photos = [] }: Drawing): Promise
   await prepareDrawingFonts();
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${fonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
   const placed = await Promise.all(photos.map(develop));
-  return await sharp(Buffer.from(svg)).composite(placed.flat()).png({ palette: true }).toBuffer();
+  return await sharp(Buffer.from(svg)).composite(placed.flat()).png({ palette: true, effort: 1 }).toBuffer();
 }

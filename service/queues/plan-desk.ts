@@ -23,6 +23,12 @@ export interface PlanItem {
 /** The catalogue's groups of tags that a plan names; they are called there as here. */
 export const tagLabels = { angle: '姿势', scene: '场景' };
 
+/** The tags of a picture group by group, for those who only read them. */
+export const tagLines = (tags: PlanItem['tags']): string[] =>
+  (['angle', 'scene'] as const).flatMap((key) =>
+    tags[key].length > 0 ? [`${tagLabels[key]} ${tags[key].join(' · ')}`] : [],
+  );
+
 /** The plans for shoots. Each queue has one, with the queue's id. */
 export class PlanDesk {
   readonly queues: QueueDesk;

@@ -1,10 +1,10 @@
 import { readReferenceType, typeLooks } from '../../src/queues/queue-items.ts';
-import { openGet, type Route } from '../core/area.ts';
+import { openGet, RawReply, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import { html, type Markup } from '../pages/markup.ts';
 import { asPage, forMembers, sitePage } from '../pages/site-page.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import type { PlanDesk, PlanItem } from './plan-desk.ts';
+import { type PlanDesk, type PlanItem, tagLines } from './plan-desk.ts';
 import { fieldRows } from './plan-fields.ts';
 import type { Queue } from './queue.ts';
 
@@ -12,11 +12,14 @@ function drawItem({ index, type, work, isVisible, tags }: PlanItem): Markup {
   const head = html`#${index} ${typeLooks[readReferenceType(type)].label}`;
   if (!isVisible) return html`<div class="work">${head}<small>这张图不可见</small></div>`;
   const { id, width, height } = work.picture;
-  const notes = [...Object.values(tags).map((names) => names.join(' · ')), ...(work.pose?.steps ?? [])];
+  const notes = [...tagLines(tags), ...(work.pose?.steps ?? [])];
   return html`<div class="work"><img src="${pictureUrl(id)}" width="${width}" height="${height}" alt="">${head}
-${notes.filter((note) => note !== '').map((note) => html`<small>${note}</small>`)}
+${notes.map((note) => html`<small>${note}</small>`)}
 ${work.lightingUrl && html`<img src="${work.lightingUrl}" alt="灯位图">`}</div>`;
 }
+
+/** Whoever knows the address may read the plan: it goes on with no link or picture, and an ended one is gone. */
+const keptSecret = { 'referrer-policy': 'no-referrer', 'cache-control': 'no-store' };
 
 /** A plan in any browser: behind a shared link, and for those who print it. */
 export const planPages = (plans: PlanDesk): Route[] => {
@@ -27,7 +30,7 @@ export const planPages = (plans: PlanDesk): Route[] => {
     const items = plans.itemsOf(queue, userId);
     return html`<h1>${queue.name}</h1><p class="lead">拍摄策划单</p>
 <dl>${rows.map(([label, text]) => html`<dt>${label}</dt><dd>${text}</dd>`)}</dl>
-<h2>例图 ${items.length} 张</h2><div class="works">${items.map(drawItem)}</div>`;
+<h2>例图 ${items.length} 张</h2><div class="works numbered">${items.map(drawItem)}</div>`;
   };
 
   return [
@@ -36,7 +39,8 @@ export const planPages = (plans: PlanDesk): Route[] => {
       asPage((call) => {
         const queue = plans.behindLink(call.params.token ?? '');
         const body = html`${drawPlan(queue, 0)}<p class="note">只读分享 · 链接到期后自动失效</p>`;
-        return sitePage(call, queue.name, body);
+        const { status, headers, body: page } = sitePage(call, queue.name, body);
+        return new RawReply(status, { ...headers, ...keptSecret }, page);
       }),
     ),
     openGet(

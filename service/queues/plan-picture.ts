@@ -4,12 +4,10 @@ import type { Route } from '../core/area.ts';
 import {
   box,
   type Drawing,
-  ink,
   line,
   muted,
   type PlacedPhoto,
   pictureWidth,
-  shorten,
   text,
   wrap,
 } from '../core/drawing.ts';
@@ -18,121 +16,128 @@ import { wholeOf } from '../core/read-fields.ts';
 import type { Store } from '../core/store.ts';
 import { readDiagram } from '../works/diagrams.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
-import type { PlanDesk, PlanItem } from './plan-desk.ts';
+import { type PlanDesk, type PlanItem, tagLines } from './plan-desk.ts';
 import { fieldRows, readPlanFields } from './plan-fields.ts';
 
-const margin = 60;
+const margin = 40;
 const gap = 36;
-const columnWidth = (pictureWidth - 2 * margin - gap) / 2;
-/** More would make a picture that phones can't show at full size. */
-const worksPerPicture = 8;
+const fullWidth = pictureWidth - 2 * margin;
+const columnWidth = (fullWidth - gap) / 2;
+/** Albums shrink what is higher until nobody can read it. */
+const tallest = 4000;
+const textSize = 44;
+const noteSize = 40;
 
-/** What a part of a picture draws from a given height on, and where it ends. */
+/** Something that stands whole in one picture, drawn as if it stood at the top left. */
 interface Part {
-  readonly bottom: number;
+  readonly width: number;
+  readonly height: number;
   readonly elements: readonly string[];
-  readonly photos: readonly PlacedPhoto[];
+  readonly photos?: readonly PlacedPhoto[];
 }
 
-/** Lines of text below each other, and where they end. */
-function paragraph(x: number, y: number, lines: readonly string[], size: number, color = ink) {
-  const step = Math.round(size * 1.5);
-  return {
-    bottom: y + lines.length * step,
-    elements: lines.map((content, index) => text(x, y + size + index * step, content, { size, color })),
-  };
+const wide = (height: number, ...elements: string[]): Part => ({ width: fullWidth, height, elements });
+
+/** Lines of text below each other. */
+const paragraph = (y: number, lines: readonly string[]): string[] =>
+  lines.map((content, index) =>
+    text(0, y + noteSize + index * noteSize * 1.5, content, { size: noteSize, color: muted }),
+  );
+
+/** Short texts stand beside their label, long ones have the whole width below it. */
+function drawRow([label, content]: readonly [string, string]): Part[] {
+  const heading = text(0, textSize, label, { size: 36, weight: 800, color: muted });
+  const line = (left: number, top: number, words: string) =>
+    text(left, top + textSize, words, { size: textSize });
+  const step = textSize * 1.5;
+  if (wrap(content, 17).length === 1) return [wide(step + 14, heading, line(200, 0, content))];
+  const [first = '', ...rest] = wrap(content, 22);
+  // A label never stands alone at the foot of a picture.
+  const head = wide(2 * step, heading, line(0, step, first));
+  return [head, ...rest.map((words) => wide(step, line(0, 0, words))), wide(14)];
 }
 
-function drawHead(name: string, rows: readonly (readonly [string, string])[]): Part {
-  const elements = [text(margin, 120, shorten(name, 16), { size: 56, weight: 900 })];
-  let y = 160;
-  for (const [label, content] of rows) {
-    elements.push(text(margin, y + 36, label, { size: 36, weight: 800, color: muted }));
-    const drawn = paragraph(margin + 180, y, wrap(content, 21), 36);
-    elements.push(...drawn.elements);
-    y = drawn.bottom + 20;
-  }
-  return { bottom: y + 20, elements, photos: [] };
+function drawHead(name: string, rows: readonly (readonly [string, string])[], count: number): Part[] {
+  const title = wrap(name, 17).map((words) => wide(78, text(0, 56, words, { size: 56, weight: 900 })));
+  const works = text(0, 90, `例图 ${count} 张`, { size: 46, weight: 900 });
+  return [...title, wide(20), ...rows.flatMap(drawRow), wide(130, box(0, 10, fullWidth, 2, line), works)];
 }
 
 /** One picture of the queue as a card in its column. */
-function drawItem(
-  store: Store,
-  { index, type, work, isVisible, tags }: PlanItem,
-  x: number,
-  y: number,
-): Part {
+function drawItem(store: Store, { index, type, work, isVisible, tags }: PlanItem): Part {
   const { label, colour } = typeLooks[readReferenceType(type)];
-  const head = (top: number) => [
-    text(x, top + 44, `#${index}`, { size: 38, weight: 900 }),
-    text(x + columnWidth, top + 44, label, { size: 32, weight: 800, color: colour, anchor: 'end' }),
+  const head = (top: number, inset = 0) => [
+    text(inset, top + 44, `#${index}`, { size: 42, weight: 900 }),
+    text(columnWidth - inset, top + 44, label, { size: 36, weight: 800, color: colour, anchor: 'end' }),
   ];
   if (!isVisible) {
-    const place = box(x, y, columnWidth, 150, '#F5F4F8', 24);
-    const note = text(x + 24, y + 120, '这张图不可见', { size: 32, color: muted });
-    return { bottom: y + 186, elements: [place, ...head(y), note], photos: [] };
+    const place = box(0, 0, columnWidth, 150, '#F5F4F8', 24);
+    const note = text(24, 120, '这张图不可见', { size: noteSize, color: muted });
+    return { width: columnWidth, height: 150 + gap, elements: [place, ...head(10, 24), note] };
   }
   const { width, height } = work.picture;
   const photo = {
-    left: x,
-    top: y,
+    left: 0,
+    top: 0,
     width: columnWidth,
     height: Math.round(columnWidth / Math.min(Math.max(width / height, 0.4), 2.5)),
     read: async () => (await drawSize(store, work.picture, 'standard'))?.content,
   };
-  const notes = [
-    ...Object.values(tags).map((names) => names.join(' · ')),
-    ...(work.pose?.steps ?? []).map((step) => `· ${step}`),
-  ].filter((note) => note !== '');
-  const top = y + photo.height + 10;
-  const below = paragraph(
-    x,
-    top + 60,
-    notes.flatMap((note) => wrap(note, 14)),
-    32,
-    muted,
-  );
-  const part = { elements: [...head(top), ...below.elements], photos: [photo] };
-  if (!work.lightingUrl) return { ...part, bottom: below.bottom + gap };
+  const notes = [...tagLines(tags), ...(work.pose?.steps ?? []).map((step) => `· ${step}`)];
+  const lines = notes.flatMap((note) => wrap(note, 12));
+  const top = photo.height + 10;
+  const elements = [...head(top), ...paragraph(top + 60, lines)];
+  const bottom = Math.round(top + 60 + lines.length * noteSize * 1.5);
+  if (!work.lightingUrl) return { width: columnWidth, height: bottom + gap, elements, photos: [photo] };
   const diagram = {
-    left: x,
-    top: below.bottom + 16,
+    left: 0,
+    top: bottom + 16,
     width: columnWidth,
     height: columnWidth,
     isWhole: true,
     read: () => readDiagram(store, work.lightingUrl),
   };
-  return { ...part, photos: [photo, diagram], bottom: diagram.top + diagram.height + gap };
+  const end = diagram.top + diagram.height + gap;
+  return { width: columnWidth, height: end, elements, photos: [photo, diagram] };
+}
+
+/** A picture that is being filled from its top. */
+class Sheet {
+  readonly #elements: string[] = [];
+  readonly #photos: PlacedPhoto[] = [];
+  #bottoms: readonly [number, number] = [margin, margin];
+
+  /** False when there is no room left for it. */
+  add({ width, height, elements, photos = [] }: Part): boolean {
+    const [left, right] = this.#bottoms;
+    const isWide = width > columnWidth;
+    const column = !isWide && right < left ? 1 : 0;
+    const y = isWide ? Math.max(left, right) : this.#bottoms[column];
+    if (y > margin && y + height > tallest - margin) return false;
+    const x = margin + column * (columnWidth + gap);
+    const bottom = y + height;
+    this.#bottoms = isWide ? [bottom, bottom] : column ? [left, bottom] : [bottom, right];
+    this.#elements.push(`<g transform="translate(${x} ${y})">${elements.join('')}</g>`);
+    this.#photos.push(...photos.map((photo) => ({ ...photo, left: x + photo.left, top: y + photo.top })));
+    return true;
+  }
+
+  get drawing(): Drawing {
+    const height = Math.ceil(Math.max(...this.#bottoms)) + margin;
+    return { height, elements: this.#elements, photos: this.#photos };
+  }
 }
 
 /** The plan as pictures for a phone: the form first, then what is in the queue, in two columns. */
-function drawPlan(
-  store: Store,
-  name: string,
-  rows: readonly (readonly [string, string])[],
-  items: readonly PlanItem[],
-): Drawing[] {
-  const count = Math.max(Math.ceil(items.length / worksPerPicture), 1);
-  return Array.from({ length: count }, (_, page) => {
-    const head = page === 0 ? drawHead(name, rows) : { bottom: margin, elements: [], photos: [] };
-    const start = head.bottom + (page === 0 ? gap : 0);
-    const bottoms: [number, number] = [start, start];
-    const parts = items.slice(page * worksPerPicture, (page + 1) * worksPerPicture).map((item) => {
-      const column = bottoms[1] < bottoms[0] ? 1 : 0;
-      const part = drawItem(store, item, margin + column * (columnWidth + gap), bottoms[column]);
-      bottoms[column] = part.bottom;
-      return part;
-    });
-    const all = [head, ...parts];
-    return {
-      height: Math.max(...bottoms) + margin,
-      elements: [
-        ...(page === 0 ? [box(margin, head.bottom, pictureWidth - 2 * margin, 2, line)] : []),
-        ...all.flatMap(({ elements }) => elements),
-      ],
-      photos: all.flatMap(({ photos }) => photos),
-    };
-  });
+function layOut(parts: readonly Part[]): Drawing[] {
+  const sheets = [new Sheet()];
+  for (const part of parts) {
+    if (sheets.at(-1)?.add(part)) continue;
+    const next = new Sheet();
+    next.add(part);
+    sheets.push(next);
+  }
+  return sheets.map(({ drawing }) => drawing);
 }
 
 export const planPictureRoutes = (plans: PlanDesk): Route[] =>
@@ -141,6 +146,7 @@ export const planPictureRoutes = (plans: PlanDesk): Route[] =>
     const queue = queues.get(wholeOf(query.get('queue_id')) ?? 0, userId);
     const given = decodeJson(query.get('fields') ?? '');
     const fields = readPlanFields(given, plans.fieldsOf(queue), context.store, userId);
-    const rows = fieldRows(fields, context.store);
-    return drawPlan(context.store, queue.name, rows, plans.itemsOf(queue, userId));
+    const items = plans.itemsOf(queue, userId);
+    const head = drawHead(queue.name, fieldRows(fields, context.store), items.length);
+    return layOut([...head, ...items.map((item) => drawItem(context.store, item))]);
   });

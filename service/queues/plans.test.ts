@@ -70,6 +70,7 @@ test('a link shows the plan as it is to everybody, without hidden pictures, unti
 
   const page = await service.call('GET', `/plan/${token}`);
   expect([page.status, page.text]).toEqual([200, expect.stringContaining('茶壶（未备）')]);
+  expect(page.headers.get('referrer-policy')).toBe('no-referrer');
   service.pass(24 * 60);
   expect((await open(token)).code).toBe('plan_not_found');
   expect((await service.call('GET', `/plan/${token}`)).status).toBe(404);
@@ -101,7 +102,8 @@ test('the long picture shows the form as it stands, however much is in it', asyn
   const query = new URLSearchParams({ queue_id: '305', fields: JSON.stringify(long) });
   const path = `/api/app/v1/render/shoot-plan-image?${query}`;
   const images = (await service.call('GET', path, { token: demo })).json.images as Json[];
-  expect(images).toHaveLength(8);
+  // Phones' albums shrink what is higher.
+  for (const { height } of images) expect(height).toBeLessThanOrEqual(4096);
   const response = await fetch(service.base + images[0]?.url, {
     headers: { authorization: `Bearer ${demo}` },
   });

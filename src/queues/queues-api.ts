@@ -1,12 +1,10 @@
 import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOr, textOrEmpty } from '../net/json.ts';
+import { asJsonMapList, asStringList, jsonIntOr } from '../net/json.ts';
 import { queueIdOf, type ReferenceType } from './queue-items.ts';
 
 const queuesPath = '/api/reference-queues';
 const zh = { lang: 'zh' };
-/** An AI needs longer than other requests: one that is given up may still have to be paid. */
-const aiPatienceMs = 120_000;
 
 export interface QueueLists {
   /** In the order that the user has given them. */
@@ -27,7 +25,7 @@ export interface QueueChange {
   readonly referenceTypes: Readonly<Record<string, ReferenceType>>;
 }
 
-/** The service's requests for reference queues and their shoot plans. Failures arrive as ApiError. */
+/** The service's requests for reference queues. Failures arrive as ApiError. */
 export class QueuesApi {
   readonly client: ApiClient;
 
@@ -114,50 +112,4 @@ export class QueuesApi {
     const reply = await this.client.requestJson('POST', `${queuesPath}/${queueId}/items`, { body });
     return { added: jsonIntOr(reply.added, 0), skipped: asStringList(reply.skipped).length };
   }
-
-  fetchShootPlan(queueId: number, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', planPath(queueId), { query: zh, signal });
-  }
-
-  /** Saves over the revision that the form was read from; the reply brings the new one. */
-  saveShootPlan(queueId: number, fields: JsonObject, revision: number): Promise<JsonObject> {
-    return this.client.requestJson('PUT', planPath(queueId), { body: { fields, revision } });
-  }
-
-  /** The only time that the link's address is told. */
-  async createPlanShare(queueId: number, days: number): Promise<JsonObject> {
-    const path = `${planPath(queueId)}/share`;
-    return asJsonMap((await this.client.requestJson('POST', path, { body: { days } })).share);
-  }
-
-  async revokePlanShare(queueId: number): Promise<JsonObject> {
-    return asJsonMap((await this.client.requestJson('DELETE', `${planPath(queueId)}/share`)).share);
-  }
-
-  /** What stands behind a shared link; nobody has to sign in for it. */
-  fetchSharedPlan(token: string, signal?: AbortSignal): Promise<JsonObject> {
-    const path = `/api/app/v1/plans/${encodeURIComponent(token)}`;
-    return this.client.requestJson('GET', path, { signal });
-  }
-
-  fetchConditions(query: Readonly<Record<string, string>>, signal?: AbortSignal): Promise<JsonObject> {
-    const options = { query: { ...query, ...zh }, signal };
-    return this.client.requestJson('GET', '/api/shoot-plans/conditions', options);
-  }
-
-  /** What better advice costs, as a sentence. */
-  async fetchPolishPrice(signal?: AbortSignal): Promise<string> {
-    const options = { query: { task: 'shoot_plan_polish' }, signal };
-    const reply = await this.client.requestJson('GET', '/api/app/v1/billing/ai/estimate', options);
-    return textOrEmpty(reply.sentence);
-  }
-
-  /** Has an AI write the plan's advice anew, for credits. */
-  async polishPlan(planId: string): Promise<string[]> {
-    const path = `/api/shoot-plans/${encodeURIComponent(planId)}/polish`;
-    const reply = await this.client.withTimeout(aiPatienceMs).requestJson('POST', path, { query: zh });
-    return asStringList(asJsonMap(reply.polished).items);
-  }
 }
-
-const planPath = (queueId: number) => `${queuesPath}/${queueId}/plan`;

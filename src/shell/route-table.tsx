@@ -152,6 +152,14 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       type: queryText(link, 'reference_type'),
     }),
   ),
+  planShare: screen(
+    () => import('../queues/plan-share/shared-plan-screen.tsx').then((module) => module.SharedPlanScreen),
+    (link) => ({ token: link.segments[1] ?? '' }),
+  ),
+  plan: screen(
+    () => import('../queues/plan/shoot-plan-editor.tsx').then((module) => module.ShootPlanEditor),
+    (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,

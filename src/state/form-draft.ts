@@ -1,5 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import type { JsonObject } from '../net/api-error.ts';
+import { isJsonObject } from '../net/json.ts';
 import type { Lifecycle } from '../platform/dependencies.ts';
 import type { SecureStorage } from '../platform/secure-storage.ts';
 import { MiniAppDraftStore } from './draft-store.ts';
@@ -25,6 +26,7 @@ interface FormDraftOptions {
 export class FormDraft {
   readonly #options: FormDraftOptions;
   readonly #offered = signal<JsonObject | undefined>(undefined);
+  readonly offered: ReadonlySignal<JsonObject | undefined> = this.#offered;
   readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value !== undefined);
   readonly #stop: () => void;
   readonly #store: MiniAppDraftStore;
@@ -52,7 +54,9 @@ export class FormDraft {
 
   get #draft(): JsonObject {
     const unanswered = this.#options.firstSave?.unanswered;
-    return { ...this.#options.write(), ...(unanswered && { unanswered }) };
+    // Who goes on typing has not answered yet whether the draft on offer may go.
+    const earlier = this.#offered.peek();
+    return { ...this.#options.write(), ...(unanswered && { unanswered }), ...(earlier && { earlier }) };
   }
 
   /** The stored draft, if it still fits the record's version; a new record has none. */
@@ -70,11 +74,18 @@ export class FormDraft {
     this.#saved = JSON.stringify(saved);
     if (!isFirst) this.keep();
     if (!isFirst || !stored) return;
-    const { unanswered: _, ...typed } = stored;
+    const { unanswered: _, earlier: __, ...typed } = stored;
     if (JSON.stringify(typed) !== this.#saved) this.#offered.value = stored;
   }
 
-  /** Runs by itself at each change. A draft that is still on offer gives way only to newer words. */
+  /** Puts a draft on offer, before one that is there. */
+  offer(draft: JsonObject): void {
+    const earlier = this.#offered.peek();
+    this.#offered.value = { ...draft, ...(earlier && { earlier }) };
+    this.keep();
+  }
+
+  /** Runs by itself at each change. A draft that is still on offer stays behind newer words. */
   keep(): void {
     if (this.#saved === undefined || this.#isOver) return;
     const draft = this.#isChanged ? this.#draft : this.#offered.peek();
@@ -85,14 +96,15 @@ export class FormDraft {
   restore(): void {
     const draft = this.#offered.peek();
     if (!draft) return;
-    const { unanswered, ...typed } = draft;
+    const { unanswered, earlier, ...typed } = draft;
     this.#options.firstSave?.restore(unanswered);
-    this.#offered.value = undefined;
+    this.#offered.value = isJsonObject(earlier) ? earlier : undefined;
     this.#options.read(typed);
   }
 
   discard(): void {
-    this.#offered.value = undefined;
+    const earlier = this.#offered.peek()?.earlier;
+    this.#offered.value = isJsonObject(earlier) ? earlier : undefined;
     this.keep();
   }
 

@@ -43,6 +43,11 @@ export abstract class PageState<Reply> extends ScreenState {
     if (!(await this.recover(error)) && this.isShown && this.#reply.peek()) this.tellFailure(error.message);
   }
 
+  /** What an action has changed of the reply. */
+  protected replace(reply: Reply): void {
+    this.#reply.value = reply;
+  }
+
   /** What the page shows stays, and a new load has failed. */
   protected tellFailure(message: string): void {
     showSnackMessage(message);

@@ -1,6 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
 
-type Kind = 'order' | 'event';
+type Kind = 'order' | 'event' | 'plan';
 
 /** By kind and id; a new record has none. */
 const saves = new WeakMap<ApiClient, Map<string, Promise<unknown>>>();

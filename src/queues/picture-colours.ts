@@ -1,0 +1,55 @@
+import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import type { AppScope } from '../app-scope.ts';
+import { decodeThumbnailColours } from '../images/pixels/dominant-colours.ts';
+import type { JsonObject } from '../net/api-error.ts';
+import { textOrEmpty } from '../net/json.ts';
+
+const none: readonly string[] = [];
+
+/** The main colours of a plan's pictures, found one after the other while the plan is read. */
+export class PictureColours {
+  readonly #app: Pick<AppScope, 'api' | 'images'>;
+  readonly #found = new Map<string, Signal<readonly string[]>>();
+  readonly #done = new Set<string>();
+
+  constructor(app: Pick<AppScope, 'api' | 'images'>) {
+    this.#app = app;
+  }
+
+  /** Of the picture with this link; empty until they are known. Each picture has its own list to be drawn by. */
+  of(link: string): ReadonlySignal<readonly string[]> {
+    const list = this.#found.get(link) ?? signal(none);
+    this.#found.set(link, list);
+    return list;
+  }
+
+  /** Looks at those of the items that may be seen, each link once, until it is told to stop. */
+  async find(items: readonly JsonObject[], stop: AbortSignal): Promise<void> {
+    for (const item of items) {
+      const link = item.visible === true ? textOrEmpty(item.thumb_url) : '';
+      if (stop.aborted) return;
+      if (link === '' || this.#done.has(link)) continue;
+      const colours = await this.#coloursOf(link);
+      if (!colours || stop.aborted) continue;
+      this.#done.add(link);
+      (this.of(link) as Signal<readonly string[]>).value = colours;
+    }
+  }
+
+  /** Nothing for a picture that cannot be had now. */
+  async #coloursOf(link: string): Promise<readonly string[] | undefined> {
+    const { api, images } = this.#app;
+    const url = api.hosts.parseTrustedUrl(link);
+    if (!url) return none;
+    // The picture's own tile may leave the screen, and would take the load with it.
+    images.retain(url);
+    try {
+      const bytes = await images.load(url);
+      return await decodeThumbnailColours(bytes instanceof Blob ? bytes : new Blob([bytes]));
+    } catch {
+      return undefined;
+    } finally {
+      images.release(url);
+    }
+  }
+}

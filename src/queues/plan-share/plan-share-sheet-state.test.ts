@@ -1,0 +1,98 @@
+import { signal } from '@preact/signals';
+import { expect, test, vi } from 'vitest';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap } from '../../net/json.ts';
+import { testApp } from '../../test-app.ts';
+import type { OpenPlan } from '../shoot-plan.ts';
+import { formatShareExpiry, PlanShareSheetState } from './plan-share-sheet-state.ts';
+
+const shareDays = [
+  { days: 1, allowed: true },
+  { days: '3', allowed: true },
+  { days: 30, allowed: false },
+];
+
+/** A service with the link of one plan, and the editor that has the plan open. */
+async function openSheet(share: JsonObject = { active: false }) {
+  const service = {
+    share,
+    made: 0,
+    fault: 0,
+    isAnswerLost: false,
+    address: (link: number) => `/plan/${link}`,
+  };
+  const { app } = await testApp(({ method, json }) => {
+    if (service.fault) return { status: service.fault, json: { ok: false, message: '没有成功' } };
+    if (method === 'GET') return { json: { ok: true, plan: { share: service.share } } };
+    const { days } = asJsonMap(json);
+    service.share = method === 'POST' ? { active: true, expires_at: 60, days } : { active: false };
+    if (method === 'POST') service.made++;
+    if (service.isAnswerLost) {
+      service.isAnswerLost = false;
+      return { status: 502, json: {} };
+    }
+    return { json: { ok: true, share: { ...service.share, url: service.address(service.made) } } };
+  });
+  const reply = signal<JsonObject>({ plan: { share }, membership: { share_days: shareDays } });
+  const plan = {
+    queueId: 3,
+    reply,
+    body: {},
+    saveRest: vi.fn(async () => {}),
+    takeShare(next: JsonObject) {
+      reply.value = { ...reply.value, plan: { share: next } };
+    },
+  } satisfies OpenPlan;
+  return { state: new PlanShareSheetState(app, plan), service, plan };
+}
+
+test.each([
+  [{ active: true, days: 3 }, 3],
+  [{ active: true, days: 7 }, 1],
+  [{ active: false, days: 3 }, 1],
+])('a link %o opens the sheet with %s days', async (share, days) => {
+  expect((await openSheet(share)).state.days.value).toBe(days);
+});
+
+test('a link is made, made again and revoked, and its address stays in the sheet', async () => {
+  const { state, service, plan } = await openSheet();
+  await state.createLink();
+  expect(state.link.value).toBe('https://tavlo.test/plan/1');
+  expect([state.isActive.value, state.expiry.value]).toEqual([true, formatShareExpiry(60)]);
+  expect(JSON.stringify(plan.reply.value)).not.toContain('/plan/1');
+  state.chooseDays(3);
+  await state.createLink();
+  expect([state.link.value, service.share.days]).toEqual(['https://tavlo.test/plan/2', 3]);
+  service.address = () => 'https://elsewhere.test/plan/3';
+  await state.createLink();
+  expect([state.link.value, state.isActive.value]).toEqual(['', true]);
+  await state.revokeLink();
+  expect([state.isActive.value, state.expiry.value]).toEqual([false, undefined]);
+});
+
+test('no link is made of a plan that could not be saved, and the sheet says why', async () => {
+  const { state, service, plan } = await openSheet();
+  plan.saveRest.mockRejectedValueOnce(new ApiError(409, 'plan_changed', '已经在别处改过'));
+  await state.createLink();
+  expect([service.made, state.errorText.value, state.busy.value]).toEqual([0, '已经在别处改过', false]);
+});
+
+test('when the answer to a new link is lost, the old one is shown no more', async () => {
+  const { state, service } = await openSheet();
+  await state.createLink();
+  service.fault = 400;
+  await state.createLink();
+  expect([state.link.value, state.errorText.value]).toEqual(['https://tavlo.test/plan/1', '没有成功']);
+  service.fault = 0;
+  service.isAnswerLost = true;
+  state.chooseDays(3);
+  await state.createLink();
+  expect(state.link.value).toBe('');
+  await vi.waitFor(() => expect(state.expiry.value).toBe(formatShareExpiry(60)));
+  expect([state.isActive.value, service.made]).toEqual([true, 2]);
+});
+
+test('the end of a link is told by the phone’s clock', () => {
+  const noon = new Date(2026, 2, 7, 9, 5).getTime() / 1000;
+  expect([formatShareExpiry(noon), formatShareExpiry(undefined)]).toEqual(['2026-03-07 09:05', '']);
+});

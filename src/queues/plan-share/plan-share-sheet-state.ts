@@ -1,0 +1,119 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { dayKeyYmd, padTwoDigits } from '../../state/days.ts';
+import { PageState } from '../../state/page-state.ts';
+import { PlansApi } from '../plans-api.ts';
+import type { OpenPlan } from '../shoot-plan.ts';
+
+/** "2026-03-07 09:05" on the phone's clock; empty for a link without an end. */
+export function formatShareExpiry(seconds: number | undefined): string {
+  if (seconds === undefined) return '';
+  const end = new Date(seconds * 1000);
+  return `${dayKeyYmd(end)} ${padTwoDigits(end.getHours())}:${padTwoDigits(end.getMinutes())}`;
+}
+
+const shareOf = (reply: JsonObject | undefined) => asJsonMap(asJsonMap(reply?.plan).share);
+
+/** The link under which others read a plan. Its address is told only once, when it is made. */
+export class PlanShareSheetState extends PageState<JsonObject> {
+  readonly #plan: OpenPlan;
+  readonly #api: PlansApi;
+  readonly #link = signal('');
+  /** The one that was made here; empty once it may be dead. */
+  readonly link: ReadonlySignal<string> = this.#link;
+  readonly #days = signal<number | undefined>(undefined);
+  /** How long the next link lives. */
+  readonly days: ReadonlySignal<number | undefined> = this.#days;
+  readonly #isUnsure = signal(false);
+
+  readonly isActive = computed(() => shareOf(this.#plan.reply.value).active === true);
+  /** When the link ends; nothing while nobody knows which one lives. */
+  readonly expiry = computed(() => {
+    if (!this.isActive.value || this.#isUnsure.value) return undefined;
+    return formatShareExpiry(jsonIntOrNull(shareOf(this.#plan.reply.value).expires_at));
+  });
+  /** How long a link may live, with what only members may choose. */
+  readonly choices = computed(() =>
+    asJsonMapList(asJsonMap(this.#plan.reply.value?.membership).share_days).map(({ days, allowed }) => ({
+      days: jsonIntOrNull(days),
+      isAllowed: allowed === true,
+    })),
+  );
+
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, plan: OpenPlan) {
+    super(handleMiniAppApiError(app));
+    this.#plan = plan;
+    this.#api = new PlansApi(app.api);
+    const allowed = this.choices.peek().filter(({ isAllowed }) => isAllowed);
+    const present = jsonIntOrNull(shareOf(plan.reply.peek()).days);
+    const isKept = this.isActive.peek() && allowed.some(({ days }) => days === present);
+    this.#days.value = isKept ? present : allowed[0]?.days;
+  }
+
+  chooseDays(days: number | undefined): void {
+    this.#days.value = days;
+  }
+
+  /** What is typed goes out with the link: it is saved before. */
+  async createLink(): Promise<void> {
+    const days = this.#days.peek();
+    if (days === undefined) {
+      this.showError('请选择有效期。');
+      return;
+    }
+    await this.#change(async () => {
+      await this.#plan.saveRest();
+      const share = await this.#ask(this.#api.createPlanShare(this.#plan.queueId, days));
+      this.#take({ active: true, expires_at: share.expires_at, days: share.days });
+      this.#link.value = this.#readLink(textOrEmpty(share.url));
+    });
+  }
+
+  async revokeLink(): Promise<void> {
+    await this.#change(async () => {
+      this.#take(await this.#ask(this.#api.revokePlanShare(this.#plan.queueId)));
+      this.#link.value = '';
+    });
+  }
+
+  #change(change: () => Promise<void>): Promise<boolean> {
+    return this.run(change, recoverInForm(this, this.recover));
+  }
+
+  /** Without an answer the service may have done it all the same, and the old link be dead. */
+  async #ask(request: Promise<JsonObject>): Promise<JsonObject> {
+    try {
+      return await request;
+    } catch (error) {
+      if (error instanceof ApiError && error.isOutage) {
+        this.#link.value = '';
+        this.#isUnsure.value = true;
+        void this.follow();
+      }
+      throw error;
+    }
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<JsonObject> {
+    return shareOf(await this.#api.fetchShootPlan(this.#plan.queueId, signal));
+  }
+
+  protected override accept(share: JsonObject): void {
+    this.#take(share);
+  }
+
+  #take(share: JsonObject): void {
+    this.#isUnsure.value = false;
+    this.#plan.takeShare(share);
+  }
+
+  /** Whole, as it is sent to others; empty for one that leads elsewhere. */
+  #readLink(text: string): string {
+    const { hosts } = this.#api.client;
+    const url = hosts.parseHttpsUrlForHosts(text, []);
+    return url ? hosts.canonicalSiteUrl(url.href) : '';
+  }
+}

@@ -1,0 +1,39 @@
+import { mergeChanges } from '../../state/merge-changes.ts';
+import type { PlanFields, PlanProp } from '../shoot-plan.ts';
+
+/**
+ * What the user has made of the plan that was `shown`, over the plan as it is `now`. Two may write notes and pack
+ * for the same shoot: in both lists, what one adds or takes out stands beside what the other does.
+ */
+export function mergePlan(typed: PlanFields, shown: PlanFields, now: PlanFields): PlanFields {
+  const merged = mergeChanges(typed, shown, now);
+  return {
+    ...merged,
+    notes: isSame(now.notes, shown.notes) ? merged.notes : mergeNotes(typed.notes, shown.notes, now.notes),
+    props: isSame(now.props, shown.props) ? merged.props : mergeProps(typed.props, shown.props, now.props),
+  };
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+function mergeLines(typed: readonly string[], shown: readonly string[], now: readonly string[]): string[] {
+  const kept = now.filter((line) => typed.includes(line) || !shown.includes(line));
+  return [...kept, ...typed.filter((line) => !shown.includes(line) && !now.includes(line))];
+}
+
+function mergeNotes(...notes: [typed: string, shown: string, now: string]): string {
+  const [typed, shown, now] = notes.map((text) => (text === '' ? [] : text.split('\n')));
+  return mergeLines(typed!, shown!, now!).join('\n');
+}
+
+function mergeProps(...lists: [typed: Props, shown: Props, now: Props]): Props {
+  const [typed, shown, now] = lists.map((props) => props.map(({ text }) => text));
+  const [mine, before, there] = lists.map((props) => new Map(props.map(({ text, done }) => [text, done])));
+  return mergeLines(typed!, shown!, now!).map((text) => {
+    const done = mine!.get(text);
+    const isTicked = done !== undefined && done !== before!.get(text);
+    return { text, done: (isTicked ? done : there!.get(text)) === true };
+  });
+}
+
+type Props = readonly PlanProp[];

@@ -1,0 +1,59 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { ImagePlace } from '../../images/image-place.ts';
+import { firstCharacters } from '../../ui/inputs/characters.ts';
+import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
+
+/** What stands in a plan's form. */
+export class PlanForm {
+  readonly shootDate = signal('');
+  readonly place = signal<ImagePlace | null>(null);
+  /** The texts are written by their inputs. */
+  readonly character = signal('');
+  readonly costume = signal('');
+  readonly notes = signal('');
+  /** Typed and not on the list yet. */
+  readonly newProp = signal('');
+  readonly #props = signal<readonly PlanProp[]>([]);
+  readonly props: ReadonlySignal<readonly PlanProp[]> = this.#props;
+
+  readonly fields = computed<PlanFields>(() => ({
+    shootDate: this.shootDate.value,
+    place: this.place.value,
+    character: this.character.value,
+    costume: this.costume.value,
+    props: this.#props.value,
+    notes: this.notes.value,
+  }));
+
+  fill(fields: PlanFields): void {
+    batch(() => {
+      this.shootDate.value = fields.shootDate;
+      this.place.value = fields.place;
+      this.character.value = fields.character;
+      this.costume.value = fields.costume;
+      this.#props.value = fields.props;
+      this.notes.value = fields.notes;
+    });
+  }
+
+  setDone(index: number, done: boolean): void {
+    const props = this.#props.peek();
+    this.#props.value = props.with(index, { ...props[index]!, done });
+  }
+
+  removeProp(index: number): void {
+    this.#props.value = this.#props.peek().toSpliced(index, 1);
+  }
+
+  /** Gives what is wrong when the list takes no more. */
+  addProp(): string {
+    const text = this.newProp.peek().trim();
+    if (text === '') return '';
+    if (this.#props.peek().length >= mostProps) return `道具最多 ${mostProps} 项。`;
+    batch(() => {
+      this.#props.value = [...this.#props.peek(), { text: firstCharacters(text, longestProp), done: false }];
+      this.newProp.value = '';
+    });
+    return '';
+  }
+}

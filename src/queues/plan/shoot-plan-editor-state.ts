@@ -1,0 +1,266 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import { noteSave, savesEnded } from '../../bookings/common/saves-under-way.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { FormDraft } from '../../state/form-draft.ts';
+import { PageState } from '../../state/page-state.ts';
+import { PictureColours } from '../picture-colours.ts';
+import { PlansApi } from '../plans-api.ts';
+import { onQueueChanged } from '../queue-news.ts';
+import {
+  type OpenPlan,
+  type PlanFields,
+  readPlanFields,
+  shootPlanSignature,
+  writePlanFields,
+} from '../shoot-plan.ts';
+import { conditionsQuery } from './conditions-query.ts';
+import { ConditionsState } from './conditions-state.ts';
+import { mergePlan } from './merge-plan.ts';
+import { PlanForm } from './plan-form.ts';
+import { PolishState } from './polish-state.ts';
+
+export type PlanScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'images'>;
+
+/** A draft tells itself over which plan it was written: it outlives what others save meanwhile. */
+const draftVersion = 'any';
+
+/** As a draft says it of a form that the service has taken. */
+const draftOf = (fields: PlanFields): JsonObject => ({
+  ...writePlanFields(fields),
+  new_prop: '',
+  over: writePlanFields(fields),
+  sent: [],
+});
+
+/** A queue's plan while it is written. The service gets it with "保存"; until then it is kept as a draft. */
+export class ShootPlanEditorState extends PageState<JsonObject> implements OpenPlan {
+  readonly queueId: number;
+  readonly form = new PlanForm();
+  readonly colours: PictureColours;
+  readonly conditions: ConditionsState;
+  readonly polish: PolishState;
+  readonly #app: PlanScope;
+  readonly #api: PlansApi;
+  readonly #draft: FormDraft;
+  #stored: JsonObject | undefined;
+  #revision: number | undefined;
+  /** What the service had when the form was last filled or saved. */
+  readonly #shown = signal<PlanFields>(readPlanFields({}));
+  /** What was sent without an answer: the service may have it, and not what it had before. */
+  readonly #unanswered = signal<readonly PlanFields[]>([]);
+  #saving: Promise<void> | undefined;
+  readonly #wasSaved = signal(false);
+  readonly wasSaved: ReadonlySignal<boolean> = this.#wasSaved;
+  readonly #isOutdated = signal(false);
+  /** Somebody else has saved since: only over the newest plan can this one be saved. */
+  readonly isOutdated: ReadonlySignal<boolean> = this.#isOutdated;
+
+  readonly isDirty = computed(
+    () =>
+      this.reply.value !== undefined &&
+      (this.#unanswered.value.length > 0 ||
+        shootPlanSignature(this.form.fields.value) !== shootPlanSignature(this.#shown.value)),
+  );
+
+  constructor(app: PlanScope, queueId: number) {
+    super(handleMiniAppApiError(app));
+    this.queueId = queueId;
+    this.#app = app;
+    this.#api = new PlansApi(app.api);
+    this.colours = new PictureColours(app);
+    this.conditions = new ConditionsState(
+      this.#api,
+      computed(() => this.reply.value && conditionsQuery(asJsonMap(this.reply.value.plan), this.form)),
+    );
+    this.polish = new PolishState(this.#api, queueId);
+    this.#draft = new FormDraft({
+      deps: app.deps,
+      kind: 'shoot-plan',
+      id: queueId,
+      write: () => ({
+        ...writePlanFields(this.form.fields.value),
+        new_prop: this.form.newProp.value,
+        over: writePlanFields(this.#shown.value),
+        sent: this.#unanswered.value.map(writePlanFields),
+      }),
+      read: (draft) => {
+        this.form.fill(this.#merged(draft));
+        this.form.newProp.value = textOrEmpty(draft.new_prop) || this.form.newProp.peek();
+      },
+    });
+    this.register(() => this.conditions.close());
+    this.register(() => this.polish.close());
+    this.register(() => this.#draft.close());
+    this.register(app.deps.network.onBack(() => this.#findColours()));
+    this.register(onQueueChanged((id) => void (id === queueId && this.follow())));
+  }
+
+  get body(): JsonObject {
+    return writePlanFields(this.form.fields.peek());
+  }
+
+  get offersDraft(): boolean {
+    return this.#draft.isOffered.value;
+  }
+
+  protected async fetch(signal: AbortSignal): Promise<JsonObject> {
+    // The same plan may have been left while it was being saved.
+    await savesEnded(this.#app.api, 'plan', [this.queueId]);
+    const reply = await this.#api.fetchShootPlan(this.queueId, signal);
+    if (this.#revision === undefined) this.#stored = await this.#draft.stored(draftVersion);
+    return reply;
+  }
+
+  protected override accept(reply: JsonObject): void {
+    const plan = asJsonMap(reply.plan);
+    const revision = jsonIntOrNull(plan.revision) ?? 0;
+    const before = this.#revision;
+    // Typed words stay: saving them tells whether somebody else was first. And an answer may be older than a save.
+    if (before === undefined || (!this.isDirty.peek() && revision >= before)) this.#show(plan, this.#stored);
+    this.#stored = undefined;
+    this.polish.show(asStringList(asJsonMap(reply.polished).items));
+    this.#findColours(reply);
+  }
+
+  #findColours(reply = this.reply.peek()): void {
+    const items = asJsonMapList(reply?.items);
+    void this.newest('colours', (signal) => this.colours.find(items, signal));
+  }
+
+  /** Fills the form with what the service has. */
+  #show(plan: JsonObject, stored?: JsonObject): void {
+    const fields = readPlanFields(plan.fields);
+    this.#revision = jsonIntOrNull(plan.revision) ?? 0;
+    this.#isOutdated.value = false;
+    this.#unanswered.value = [];
+    this.#shown.value = fields;
+    const written = JSON.stringify(writePlanFields(fields));
+    // Written back without need it would take a blank from someone typing.
+    if (JSON.stringify(this.body) !== written) this.form.fill(fields);
+    this.#draft.begin(draftOf(fields), stored);
+    this.#dropKnownDrafts();
+  }
+
+  /** The form as it would be with the draft's changes in it. */
+  #merged(draft: JsonObject): PlanFields {
+    const now = this.form.fields.peek();
+    // Of what was sent without an answer the service may have taken the last word, and the draft went on from there.
+    const arrived = asJsonMapList(draft.sent)
+      .map(readPlanFields)
+      .find((sent) => shootPlanSignature(sent) === shootPlanSignature(now));
+    return mergePlan(readPlanFields(draft), arrived ?? readPlanFields(draft.over), now);
+  }
+
+  /** A draft that has reached the service after all is none. */
+  #dropKnownDrafts(): void {
+    const isNews = (draft: JsonObject) =>
+      !['', this.form.newProp.peek()].includes(textOrEmpty(draft.new_prop)) ||
+      shootPlanSignature(this.#merged(draft)) !== shootPlanSignature(this.form.fields.peek());
+    let draft = this.#draft.offered.peek();
+    while (draft && !isNews(draft)) {
+      this.#draft.discard();
+      draft = this.#draft.offered.peek();
+    }
+  }
+
+  restoreDraft(): void {
+    this.#draft.restore();
+    this.#dropKnownDrafts();
+  }
+
+  discardDraft(): void {
+    this.#draft.discard();
+    this.#dropKnownDrafts();
+  }
+
+  addProp(): void {
+    this.showError(this.form.addProp(), this.form.newProp);
+  }
+
+  /** For the button: what goes wrong stands on the page. */
+  save(): Promise<boolean> {
+    return this.run(() => this.saveRest(), recoverInForm(this, this.#recoverFromSave));
+  }
+
+  readonly #recoverFromSave = (error: ApiError) => error.status !== 409 && this.recover(error);
+
+  async saveRest(): Promise<void> {
+    while (this.#saving) await this.#saving.catch(() => {});
+    if (!this.isDirty.peek()) return;
+    this.#saving = this.#send(this.form.fields.peek()).finally(() => {
+      this.#saving = undefined;
+    });
+    noteSave(this.#app.api, 'plan', this.queueId, this.#saving);
+    await this.#saving;
+  }
+
+  async #send(sent: PlanFields): Promise<void> {
+    try {
+      this.#revision = await this.#put(sent);
+    } catch (error) {
+      this.#isOutdated.value = error instanceof ApiError && error.status === 409;
+      throw error;
+    }
+    this.#unanswered.value = [];
+    this.#isOutdated.value = false;
+    this.#wasSaved.value = true;
+    this.#shown.value = sent;
+    this.#changePlan({ exists: true });
+    // Saving is no answer to the question what is to become of older words.
+    const offered = this.#draft.offered.peek();
+    await this.#draft.settle(draftOf(sent), this.queueId, draftVersion);
+    if (offered) this.#draft.offer(offered);
+    this.#dropKnownDrafts();
+  }
+
+  /** Gives the plan's new revision. */
+  async #put(sent: PlanFields): Promise<number> {
+    const revision = this.#revision ?? 0;
+    const unanswered = this.#unanswered.peek();
+    this.#unanswered.value = [...unanswered, sent];
+    try {
+      const reply = await this.#api.saveShootPlan(this.queueId, writePlanFields(sent), revision);
+      return jsonIntOrNull(reply.revision) ?? revision;
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.isOutage) throw error;
+      this.#unanswered.value = unanswered;
+      if (error.status !== 409) throw error;
+      const plan = asJsonMap((await this.#api.fetchShootPlan(this.queueId)).plan);
+      const there = shootPlanSignature(readPlanFields(plan.fields));
+      const now = jsonIntOrNull(plan.revision) ?? 0;
+      if (there === shootPlanSignature(sent)) return now;
+      // It was this form that was first, by a save whose answer was lost.
+      const isOwn = unanswered.some((earlier) => shootPlanSignature(earlier) === there);
+      if (!isOwn || now === revision) throw error;
+      this.#revision = now;
+      return this.#put(sent);
+    }
+  }
+
+  /** Shows what somebody else has saved; what was typed here is offered over it. */
+  async showNewest(): Promise<void> {
+    await this.run(
+      async () => {
+        const reply = await this.#api.fetchShootPlan(this.queueId, this.closed);
+        const body = this.body;
+        const over = writePlanFields(this.#shown.peek());
+        this.replace(reply);
+        this.#draft.offer({ ...body, new_prop: '', over });
+        this.#show(asJsonMap(reply.plan));
+      },
+      recoverInForm(this, this.recover),
+    );
+  }
+
+  takeShare(share: JsonObject): void {
+    this.#changePlan({ exists: true, share });
+  }
+
+  #changePlan(change: JsonObject): void {
+    const reply = this.reply.peek();
+    if (reply) this.replace({ ...reply, plan: { ...asJsonMap(reply.plan), ...change } });
+  }
+}

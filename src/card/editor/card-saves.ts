@@ -129,6 +129,8 @@ export class CardSaves {
   /** The editor opens: what could not be saved before is offered now. */
   async open(): Promise<void> {
     const stored = this.#draft.load();
+    // The last words of the editor before may still be on their way.
+    await this.#turn;
     batch(() => {
       for (const part of this.#failed.peek()) {
         this.#offer(part, this.#waiting.peek().get(part) ?? noChanges);

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../../app-scope.ts';
 import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { useLoadedState } from '../../../state/use-screen-state.ts';
-import { ActionPillButton, TextButton } from '../../../ui/inputs/buttons.tsx';
+import { ActionPillButton, TextLinkButton } from '../../../ui/inputs/buttons.tsx';
 import { OptionTile } from '../../../ui/inputs/option-tile.tsx';
 import { ToggleSwitch } from '../../../ui/inputs/switches.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
@@ -147,7 +147,7 @@ function DraftBar({ state }: LooksSectionProps) {
   return (
     <div class={css.draft} data-testid="looks-draft-bar">
       <span class={css.draftText}>会员外观 · 预览中，未保存</span>
-      <TextButton label="还原" testId="looks-draft-revert" onTap={() => state.revertDraft()} />
+      <TextLinkButton label="还原" testId="looks-draft-revert" onTap={() => state.revertDraft()} />
       <ActionPillButton
         label="保存"
         compact

@@ -1,5 +1,5 @@
 import { textOrEmpty } from '../../../net/json.ts';
-import { ActionPillButton, FilledButton, TextButton } from '../../../ui/inputs/buttons.tsx';
+import { ActionPillButton, FilledButton, TextLinkButton } from '../../../ui/inputs/buttons.tsx';
 import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
 import { SwitchRow } from '../../../ui/inputs/switches.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
@@ -54,7 +54,7 @@ export function ExportTab({ state }: StyleTabProps) {
             {revoked === true ? (
               <span class={css.author}>已停止</span>
             ) : (
-              <TextButton
+              <TextLinkButton
                 label="停止分享"
                 testId={`share-revoke-${text}`}
                 onTap={() => void state.revokeShare(text)}

@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { startTavlo } from './tavlo.ts';
+
+const now = '2026-11-14T10:00:00+08:00';
+const linkToCard = '?link=https://www.tavlo.test/u/linxia';
+
+test('what was typed while saves fail reaches visitors, whatever was tapped next', async () => {
+  const { openApp, faults } = await startTavlo({ now });
+  const owner = await openApp({ path: linkToCard });
+  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  const openEditor = async () => {
+    await on('card-edit').tap();
+    await on('editor-surface').waitFor();
+  };
+  await openEditor();
+
+  // Nothing gets through: the editor says so, and the words are offered the next time.
+  faults.push({ path: '/api/creator/page', method: 'POST', kind: 'drop' });
+  await on('edit-header').tap();
+  await on('field-headline').fill('外景与夜景');
+  await on('sheet-close').tap();
+  await owner.getByText('保存失败，已存在本机').waitFor();
+  await on('feature-back').tap();
+  await openEditor();
+  await on('draft-restore').waitFor();
+  faults.length = 0;
+  await on('draft-restore').tap();
+  await owner.getByTestId('edit-header').getByText('外景与夜景').waitFor();
+
+  // The answer is lost, then the sheet closes at once and the block goes.
+  await on('edit-block-4').tap();
+  faults.push({ path: '/api/creator/blocks', method: 'POST', kind: 'unanswered', times: 2 });
+  await on('field-label').fill('约拍请加微信');
+  await on('block-done').tap();
+  await on('edit-block-5').tap();
+  await on('field-label').fill('不会有人看到');
+  await on('block-delete').tap();
+  await on('confirm-delete').tap();
+  await owner.getByText('已删除').waitFor();
+  await on('editor-done').tap();
+
+  const visitor = await openApp({ account: '13800138008', path: linkToCard });
+  const card = visitor.getByTestId('card-view');
+  for (const text of ['外景与夜景', '约拍请加微信']) await card.getByText(text).first().waitFor();
+  expect(await card.getByText('完整作品集').count()).toBe(0);
+});
+
+test('another look can be taken off again, and the card is what it was', async () => {
+  const { openApp } = await startTavlo({ now });
+  const owner = await openApp({ path: linkToCard });
+  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  await on('card-edit').tap();
+  const ink = () => on('edit-header').evaluate((head) => getComputedStyle(head.querySelector('span')!).color);
+  await on('editor-surface').waitFor();
+  const before = await ink();
+  await on('editor-templates').tap();
+  await owner.getByTestId('tpl-filters').waitFor();
+  await owner.locator('[data-testid^="tpl-"][aria-label*="夜色"]').tap();
+  await on('style-apply').tap();
+  await on('style-undo').waitFor();
+  expect(await ink()).not.toBe(before);
+  await on('style-undo').tap();
+  await owner.getByText('已撤销').waitFor();
+  expect(await ink()).toBe(before);
+});

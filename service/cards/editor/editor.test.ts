@@ -91,13 +91,15 @@ test('a layout brings its own background, and the former one can be taken back',
 });
 
 test('a block is what visitors see of it, under one id', async () => {
-  const id = await add('faq', { items: [{ title: '问', body: '答' }] });
+  const items = [{ title: '问', body: '答' }, { title: '' }];
+  const id = await add('faq', { items });
   await send('POST', `blocks/${id}`, free, { config: { open_first: true } });
   const [{ blocks, app_blocks }, seen] = [await open(), await cardOf('linxia')];
   expect(blocks.find(({ block_id }) => block_id === id)?.config).toMatchObject({
-    items: [{ title: '问', body: '答' }],
+    items,
     open_first: true,
   });
+  // A row that is still empty waits in the editor.
   const shown = { items: [{ q: '问', a: '答' }], open_first: true };
   expect(app_blocks.find((block) => block.id === id)?.config).toEqual(shown);
   expect(seen.blocks.find((block) => block.id === id)?.config).toEqual(shown);

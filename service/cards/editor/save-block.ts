@@ -26,11 +26,12 @@ export function changeBlock(block: SavedBlock, body: Json): void {
   const { block_type: type } = block;
   const config = isJsonObject(body.config) ? body.config : {};
   check(type, config);
+  const isReworded = config.text !== undefined && config.text !== block.config.text;
   const isMedia = (type === 'video' || type === 'music') && config.url !== undefined;
   block.config = merge(block.config, { ...config, ...(isMedia && recognise(type, config.url)) });
   if (isJsonObject(body.content)) block.content = { ...block.content, ...body.content };
   // A body that doesn't come with its text would still say the old one.
-  else if (config.text !== undefined) block.content = {};
+  else if (isReworded) block.content = {};
   if (body.enabled !== undefined) block.enabled = readFlag(body, 'enabled');
 }
 

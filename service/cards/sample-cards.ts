@@ -1,7 +1,6 @@
 import { addDays } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import { bodyLines } from './block-lines.ts';
 import { sampleFilm } from './films.ts';
 import {
   type CardLooks,
@@ -42,11 +41,7 @@ const work = (index: number): CardPicture => ({ image_id: String(202609180001 + 
 
 const paragraph = (text: string, marks: Json = {}): Json => ({ type: 'p', runs: [{ text, marks }] });
 const text = (title: string, ...blocks: Json[]): NewBlock =>
-  block(
-    'text',
-    { title, text: bodyLines(blocks).join('\n'), align: 'left', font_size: 15 },
-    { content: { body: { blocks } } },
-  );
+  block('text', { title, align: 'left', font_size: 15 }, { content: { body: { blocks } } });
 
 function card(
   page: Partial<CardPageSettings>,

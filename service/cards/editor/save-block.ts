@@ -3,7 +3,7 @@ import { badRequest, type Json } from '../../core/area.ts';
 import { readFlag } from '../../core/read-fields.ts';
 import { lengthOf } from '../../core/values.ts';
 import { kindOf, mostQuestions, mostRows } from '../block-catalogue.ts';
-import type { CardPicture, SavedBlock, SavedCard } from '../saved-card.ts';
+import type { SavedBlock, SavedCard } from '../saved-card.ts';
 import { recognise } from './media-links.ts';
 import { membershipRequired, merge } from './save-page.ts';
 
@@ -36,13 +36,7 @@ export function changeBlock(block: SavedBlock, body: Json): void {
 }
 
 /** Puts a new block at the end of the card. */
-export function addBlock(
-  card: SavedCard,
-  type: string,
-  isMember: boolean,
-  body: Json,
-  pictures: CardPicture[] = [],
-): SavedBlock {
+export function addBlock(card: SavedCard, type: string, isMember: boolean, body: Json): SavedBlock {
   const kind = kindOf(type);
   if (!kind) throw badRequest('没有这种版块。');
   if (kind.member && !isMember) throw membershipRequired(`“${kind.label}”是会员版块，开通会员后可以添加。`);
@@ -52,7 +46,7 @@ export function addBlock(
     config: {},
     content: {},
     enabled: true,
-    pictures,
+    pictures: [],
   };
   changeBlock(block, body);
   card.lastId = block.block_id;

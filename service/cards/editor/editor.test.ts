@@ -223,6 +223,14 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
 });
 
+test('a link to the card is sent with the words that its owner has chosen', async () => {
+  const head = async () => (await service.call('GET', '/u/xingye24')).text.split('</head>')[0];
+  expect(await head()).toContain('<title>星野 · Tavlo</title>');
+  await send('POST', 'page', member, { share: { title: '星野的夜空', description: '只拍晚上' } });
+  expect(await head()).toMatch(/<title>星野的夜空 · Tavlo<\/title>.*content="只拍晚上"/s);
+  expect((await send('POST', 'page', free, { share: { title: '我' } })).code).toBe('membership_required');
+});
+
 test('page, home and public card agree on who may see the card', async () => {
   await send('POST', 'page', member, { visibility: 'paused' });
   const home = (await service.call('GET', '/api/app/v1/creator/home', { token: member })).json.home as Json;

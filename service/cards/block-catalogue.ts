@@ -49,7 +49,7 @@ export const blockKinds: Readonly<Record<string, BlockKind>> = {
     label: '图片横排',
     group: '图片与作品',
     config: { ...grid, caption_pos: 'below', images: [] },
-    slots: 12,
+    slots: 4,
   },
   image_grid: { label: '图片宫格', group: '图片与作品', config: { ...grid, images: [] }, slots: 12 },
   image_slider: {

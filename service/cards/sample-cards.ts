@@ -1,7 +1,6 @@
 import { addDays } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
-import { bodyLines } from './block-lines.ts';
 import { sampleFilm } from './films.ts';
 import {
   type CardLooks,
@@ -42,11 +41,7 @@ const work = (index: number): CardPicture => ({ image_id: String(202609180001 + 
 
 const paragraph = (text: string, marks: Json = {}): Json => ({ type: 'p', runs: [{ text, marks }] });
 const text = (title: string, ...blocks: Json[]): NewBlock =>
-  block(
-    'text',
-    { title, text: bodyLines(blocks).join('\n'), align: 'left', font_size: 15 },
-    { content: { body: { blocks } } },
-  );
+  block('text', { title, align: 'left', font_size: 15 }, { content: { body: { blocks } } });
 
 function card(
   page: Partial<CardPageSettings>,
@@ -272,6 +267,14 @@ const polaroid = (): SavedCard =>
     ],
   );
 
+/** Blocks that only their owner sees, or sees otherwise: hidden, looked at, refused, leading nowhere good. */
+const unseen = (): NewBlock[] => [
+  block('text', { text: '先藏起来，下周再发。' }, { enabled: false }),
+  block('image', { caption: '还在审核' }, { pictures: [{ ...work(5), reviewedAt: Date.UTC(2100, 0) }] }),
+  block('image', { caption: '没有通过' }, { pictures: [{ ...work(6), isRejected: true }] }),
+  link('site', { url: 'https://casino.example/', label: '这个链接打不开' }),
+];
+
 /** Dark, with a film behind it and another before it, and texts that are longer than their place. */
 const film = (): SavedCard =>
   card(
@@ -300,6 +303,12 @@ const film = (): SavedCard =>
         provider_label: '视频网站',
         video_id: '1',
       }),
+      block(
+        'image_row3',
+        { columns: 3, images: [{ caption: '棚拍样片' }, { caption: '更多视频' }, { caption: '写信' }] },
+        { pictures: [work(20), { platform: 'video' }, { platform: 'mail' }] },
+      ),
+      ...unseen(),
       prices(['棚拍', '¥2,000 起', '场地、灯光、助理、化妆和一顿热饭都包含在内，超时按每半小时两百元计算']),
     ],
   );

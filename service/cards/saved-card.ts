@@ -1,4 +1,6 @@
+import { asJsonMapList } from '../../src/net/json.ts';
 import type { Json } from '../core/area.ts';
+import { trimmed } from '../core/values.ts';
 
 /** Others see an uploaded picture once it has been looked at. */
 interface Reviewed {
@@ -95,7 +97,9 @@ export const emptyCard = (): SavedCard => ({
 
 export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filter(({ enabled }) => enabled);
 
-export const itemsOf = ({ config }: SavedBlock): Json[] => (Array.isArray(config.items) ? config.items : []);
+/** The rows of a list, without those that nobody has filled in yet. */
+export const itemsOf = ({ config }: SavedBlock): Json[] =>
+  asJsonMapList(config.items).filter((item) => Object.values(item).some((value) => trimmed(value) !== ''));
 
 /** What the editor has written beside each picture. */
 export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {

@@ -157,6 +157,7 @@ const shows: Readonly<Record<string, Show>> = {
   video: showFilm,
   music: showFilm,
   faq: showQuestions,
+  price_list: (block) => ({ ...block.config, items: itemsOf(block) }),
 };
 
 /** A text's body; one that was never formatted has its lines as paragraphs. */

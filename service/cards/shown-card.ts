@@ -126,8 +126,22 @@ export class CardDesk {
     };
   }
 
+  /** The card as others see it: without a membership it has free looks. */
+  #shownStyle(owner: Account, saved: SavedCard): SavedCard {
+    return this.members.isMember(owner.id) ? saved : { ...saved, ...freeStyle(saved).style };
+  }
+
+  /** What stands beside a link to the card that somebody has sent. */
+  shareTextsOf(owner: Account): { title: string; description: string } {
+    const { share, headline } = this.#shownStyle(owner, this.book.of(owner.id)).page;
+    return {
+      title: share.title || owner.displayName || owner.handle,
+      description: share.description || headline,
+    };
+  }
+
   describe(owner: Account, userId: number, saved: SavedCard = this.open(owner, userId)): Json {
-    const card = this.members.isMember(owner.id) ? saved : { ...saved, ...freeStyle(saved).style };
+    const card = this.#shownStyle(owner, saved);
     const { page, looks } = card;
     const sources = this.#sources(owner, userId);
     const pictures = sources.works.map(({ picture }) => pictureUrl(picture.id));

@@ -28,7 +28,8 @@ export function cardPages(accounts: AccountDesk): Route[] {
     const body = html`<h1>${owner.displayName || owner.handle}</h1><p class="lead">${textOf(headline)}</p>
 <p>${textOf(bio)}</p>${(blocks as Json[]).map(describeBlock)}
 <a class="button" href="/profile/${owner.id}">看全部作品</a>`;
-    return sitePage(call, owner.displayName, body);
+    const { title, description } = desk.shareTextsOf(owner);
+    return sitePage(call, title, body, 200, description);
   };
 
   const own = forMembers((call) => {

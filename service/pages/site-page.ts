@@ -14,9 +14,10 @@ const siteBar = html`<nav class="site-bar"><a class="home" href="/">Tavlo</a><a 
 const bell = html`<a id="topbarNotificationBtn" href="/notifications" hidden></a>`;
 
 /** A page of the site, in the look that all of them share. */
-export function sitePage(call: Call, title: string, body: Markup, status = 200): RawReply {
+export function sitePage(call: Call, title: string, body: Markup, status = 200, description = ''): RawReply {
   const whole = html`<html lang="zh-CN"><head><meta charset="utf-8"><title>${title} · Tavlo</title>
-<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">${style}</head>
+<meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
+<meta name="description" content="${description}">${style}</head>
 <body>${isInApp(call) ? bell : siteBar}<main>${body}</main></body></html>`;
   return page(`<!doctype html>${whole.text}`, status);
 }

@@ -13,11 +13,13 @@ import type { Uploads } from './uploads.ts';
 export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Uploads): Route[] {
   const { book, members, context } = desk;
 
-  const addWith = (call: Call, type: string, picture: CardPicture): Json => {
+  const addWith = (call: Call, type: string, take: () => CardPicture): Json => {
     if (!singlePictureTypes.includes(type)) throw badRequest('没有这种图片版块。');
     const { config } = kindOf(type)!;
     const { userId } = call;
-    const block = addBlock(book.of(userId), type, members.isMember(userId), { config }, [picture]);
+    const block = addBlock(book.of(userId), type, members.isMember(userId), { config });
+    const picture = take();
+    block.pictures = [picture];
     return {
       block_id: block.block_id,
       review_pending: reviewOf(picture, context.now().getTime()) === 'pending',
@@ -25,31 +27,32 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
   };
 
   /** The only picture of a block is replaced; others come behind those that are there. */
-  const put = (block: SavedBlock, pictures: readonly CardPicture[]): Json => {
+  const put = (block: SavedBlock, count: number, take: () => readonly CardPicture[]): Json => {
     const slots = kindOf(block.block_type)?.slots ?? 0;
-    if (pictures.length === 0) throw badRequest('请选择图片。');
-    const all = slots === 1 ? pictures.slice(0, 1) : [...block.pictures, ...pictures];
-    if (all.length > slots) throw badRequest(`这个块最多放 ${slots} 张图片。`, 'slots_full');
-    block.pictures = [...all];
+    const kept = slots === 1 ? [] : block.pictures;
+    if (count === 0) throw badRequest('请选择图片。');
+    if (kept.length + count > slots) throw badRequest(`这个块最多放 ${slots} 张图片。`, 'slots_full');
+    block.pictures = [...kept, ...take()];
     return {};
   };
 
   const upload = async (call: Call): Promise<Json> => {
     const block = ownBlock(book.of(call.userId), call);
     const keep = await uploads.pictures(call);
-    return saves.once(call, () => put(block, keep()));
+    return saves.once(call, () => put(block, call.files.length, keep));
   };
 
   const path = '/api/creator/blocks';
   return [
     post(`${path}/image`, async (call) => {
       const keep = await uploads.pictures(call);
-      return saves.once(call, () => addWith(call, textOf(call.body.block_type) || 'image', keep()[0]!));
+      return saves.once(call, () => addWith(call, textOf(call.body.block_type) || 'image', () => keep()[0]!));
     }),
     post(`${path}/ref`, (call) =>
       saves.once(call, () => {
         const { body, userId } = call;
-        return addWith(call, textOf(body.block_type), desk.ownWork(textOf(body.image_id), userId));
+        const picture = desk.ownWork(textOf(body.image_id), userId);
+        return addWith(call, textOf(body.block_type), () => picture);
       }),
     ),
     post(`${path}/:id/images/batch`, upload),
@@ -57,7 +60,7 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
     post(`${path}/:id/refs`, (call) =>
       saves.once(call, () => {
         const pictures = textsOf(call.body.image_ids).map((id) => desk.ownWork(id, call.userId));
-        return put(ownBlock(book.of(call.userId), call), pictures);
+        return put(ownBlock(book.of(call.userId), call), pictures.length, () => pictures);
       }),
     ),
     remove(`${path}/:id/images/:index`, (call) => {

@@ -3,6 +3,7 @@ import type { Json } from '../../core/area.ts';
 import { pictureUrl } from '../../samples/pictures.ts';
 import type { Work } from '../../works/work.ts';
 import { describeCatalogue } from '../block-catalogue.ts';
+import { bodyLines } from '../block-lines.ts';
 import { cardFonts } from '../card-fonts.ts';
 import { buttonPresets, memberFonts, themeOf } from '../looks.ts';
 import { platforms } from '../platforms.ts';
@@ -16,10 +17,13 @@ const mostOpeners = 12;
 const describeBlock = (block: SavedBlock): Json => {
   const { block_id, block_type, config, content, enabled, pictures } = block;
   const images = pictures.length > 0 || config.images ? { images: pictureTextsOf(block) } : {};
+  const body = content.body as { blocks?: Json[] } | undefined;
+  // Where only the formatted text is known, the plain one comes of it.
+  const text = config.text === undefined && body?.blocks ? { text: bodyLines(body.blocks).join('\n') } : {};
   return {
     block_id,
     block_type,
-    config: { ...config, ...images },
+    config: { ...config, ...text, ...images },
     content,
     enabled,
     social: isSocial(block),

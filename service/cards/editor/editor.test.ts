@@ -91,13 +91,15 @@ test('a layout brings its own background, and the former one can be taken back',
 });
 
 test('a block is what visitors see of it, under one id', async () => {
-  const id = await add('faq', { items: [{ title: '问', body: '答' }] });
+  const items = [{ title: '问', body: '答' }, { title: '' }];
+  const id = await add('faq', { items });
   await send('POST', `blocks/${id}`, free, { config: { open_first: true } });
   const [{ blocks, app_blocks }, seen] = [await open(), await cardOf('linxia')];
   expect(blocks.find(({ block_id }) => block_id === id)?.config).toMatchObject({
-    items: [{ title: '问', body: '答' }],
+    items,
     open_first: true,
   });
+  // A row that is still empty waits in the editor.
   const shown = { items: [{ q: '问', a: '答' }], open_first: true };
   expect(app_blocks.find((block) => block.id === id)?.config).toEqual(shown);
   expect(seen.blocks.find((block) => block.id === id)?.config).toEqual(shown);
@@ -219,6 +221,14 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   expect([piece.status, piece.headers.get('content-type')]).toEqual([206, 'video/webm']);
   const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
+});
+
+test('a link to the card is sent with the words that its owner has chosen', async () => {
+  const head = async () => (await service.call('GET', '/u/xingye24')).text.split('</head>')[0];
+  expect(await head()).toContain('<title>星野 · Tavlo</title>');
+  await send('POST', 'page', member, { share: { title: '星野的夜空', description: '只拍晚上' } });
+  expect(await head()).toMatch(/<title>星野的夜空 · Tavlo<\/title>.*content="只拍晚上"/s);
+  expect((await send('POST', 'page', free, { share: { title: '我' } })).code).toBe('membership_required');
 });
 
 test('page, home and public card agree on who may see the card', async () => {

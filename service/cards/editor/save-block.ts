@@ -3,7 +3,7 @@ import { badRequest, type Json } from '../../core/area.ts';
 import { readFlag } from '../../core/read-fields.ts';
 import { lengthOf } from '../../core/values.ts';
 import { kindOf, mostQuestions, mostRows } from '../block-catalogue.ts';
-import type { CardPicture, SavedBlock, SavedCard } from '../saved-card.ts';
+import type { SavedBlock, SavedCard } from '../saved-card.ts';
 import { recognise } from './media-links.ts';
 import { membershipRequired, merge } from './save-page.ts';
 
@@ -26,22 +26,17 @@ export function changeBlock(block: SavedBlock, body: Json): void {
   const { block_type: type } = block;
   const config = isJsonObject(body.config) ? body.config : {};
   check(type, config);
+  const isReworded = config.text !== undefined && config.text !== block.config.text;
   const isMedia = (type === 'video' || type === 'music') && config.url !== undefined;
   block.config = merge(block.config, { ...config, ...(isMedia && recognise(type, config.url)) });
   if (isJsonObject(body.content)) block.content = { ...block.content, ...body.content };
   // A body that doesn't come with its text would still say the old one.
-  else if (config.text !== undefined) block.content = {};
+  else if (isReworded) block.content = {};
   if (body.enabled !== undefined) block.enabled = readFlag(body, 'enabled');
 }
 
 /** Puts a new block at the end of the card. */
-export function addBlock(
-  card: SavedCard,
-  type: string,
-  isMember: boolean,
-  body: Json,
-  pictures: CardPicture[] = [],
-): SavedBlock {
+export function addBlock(card: SavedCard, type: string, isMember: boolean, body: Json): SavedBlock {
   const kind = kindOf(type);
   if (!kind) throw badRequest('没有这种版块。');
   if (kind.member && !isMember) throw membershipRequired(`“${kind.label}”是会员版块，开通会员后可以添加。`);
@@ -51,7 +46,7 @@ export function addBlock(
     config: {},
     content: {},
     enabled: true,
-    pictures,
+    pictures: [],
   };
   changeBlock(block, body);
   card.lastId = block.block_id;

@@ -47,10 +47,14 @@ export function versionRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
     post(path, (call) =>
       saves.once(call, () => {
         const { userId, body } = call;
+        const note = readText({ note: trimmed(body.note) }, 'note', '备注', longestNote);
+        const current = history.current(userId);
+        // Saved already: a request can arrive twice.
+        if (current?.kind === 'manual' && current.note === note) return {};
         if (savedByHand(userId) >= limitOf(userId)) {
           throw badRequest('手动版本已满，先删掉一个再保存。', 'versions_full');
         }
-        history.add(userId, 'manual', readText({ note: trimmed(body.note) }, 'note', '备注', longestNote));
+        history.add(userId, 'manual', note);
         return {};
       }),
     ),

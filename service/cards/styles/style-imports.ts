@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { Refusal, type ServiceContext } from '../../core/area.ts';
 import { type CardSnapshot, snapshotOf } from '../card-history.ts';
 import { membershipRequired } from '../editor/save-page.ts';
@@ -56,9 +57,12 @@ export class StyleImports {
     const before = snapshotOf(card);
     if (!history.current(userId)) history.add(userId, 'style');
     const downgraded = wear(card, pattern, mode, members.isMember(userId));
-    imports.backup = { id: ++imports.lastId, card: before };
-    imports.original ??= { card: before, count: 0 };
-    imports.original.count++;
+    // Put on again after a lost answer it changes nothing, and the way back still leads to the card before.
+    if (!imports.backup || !isDeepStrictEqual(snapshotOf(card), before)) {
+      imports.backup = { id: ++imports.lastId, card: before };
+      imports.original ??= { card: before, count: 0 };
+      imports.original.count++;
+    }
     return { import_id: imports.lastId, undo_seconds: undoSeconds, downgraded };
   }
 

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
 import { notFound, type ServiceContext } from '../../core/area.ts';
 import type { CardPattern } from './card-pattern.ts';
 
@@ -35,7 +36,10 @@ export class StyleShares {
     return this.#all.filter(({ ownerId }) => ownerId === userId).reverse();
   }
 
+  /** The same style under the same name keeps its code: a request can arrive twice. */
   add(fields: Omit<StyleShare, 'code' | 'revoked'>): StyleShare {
+    const same = this.#all.find(({ code, ...one }) => isDeepStrictEqual(one, { ...fields, revoked: false }));
+    if (same) return same;
     let code = '';
     do code = `TV-${group()}-${group()}`;
     while (this.#all.some((one) => one.code === code));

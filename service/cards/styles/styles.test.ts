@@ -64,7 +64,12 @@ const stateOf = async (token: string) =>
 
 test.each(['undo', 'restore-backup', 'restore-original'])('%s brings back the whole card', async (way) => {
   const before = await open(member);
-  await send('POST', 'templates/apply', member, { id: 'diary', mode: 'structure' });
+  // The second time after a lost answer: the way back leads past both.
+  for (const key of ['first', 'second']) {
+    const headers = { 'x-tavlo-idempotency-key': key };
+    const body = { id: 'diary', mode: 'structure' };
+    await service.call('POST', '/api/creator/templates/apply', { token: member, body, headers });
+  }
   const { backup } = await stateOf(member);
   expect(backup.available).toBe(true);
   const { import_id } = backup;
@@ -81,7 +86,12 @@ test.each(['undo', 'restore-backup', 'restore-original'])('%s brings back the wh
 
 test('a shared style leads from any text to the looks of its card, until it is stopped', async () => {
   await send('POST', 'page', member, { layout: 'journal', page_style: { button_preset: 'glass' } });
-  const { code, path } = await send('POST', 'style-share', member, { name: '手帐风', show_author: true });
+  const share = async (key: string) => {
+    const [body, headers] = [{ name: '手帐风', show_author: true }, { 'x-tavlo-idempotency-key': key }];
+    return (await service.call('POST', '/api/creator/style-share', { token: member, body, headers })).json;
+  };
+  const { code, path } = await share('first');
+  expect((await share('second')).code).toBe(code);
   expect(code).toMatch(/^TV-[0-9A-HJKMNP-TV-Z]{4}-[0-9A-HJKMNP-TV-Z]{4}$/);
   const lookup = () =>
     send('POST', 'style-share/lookup', free, { text: `看这个：https://tavlo.test${path}?f=1` });

@@ -73,6 +73,9 @@ export function stillNew(changes: Changes, record: JsonObject): Changes {
   return new Map([...changes].filter(([path, { value }]) => !isSameValue(value, values.get(path))));
 }
 
+export const changeEach = (changes: Changes, next: (change: Change, path: string) => Change): Changes =>
+  new Map([...changes].map(([path, change]) => [path, next(change, path)]));
+
 export const without = (changes: Changes, paths: Changes): Changes =>
   new Map([...changes].filter(([path]) => !paths.has(path)));
 

@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, type Signal, signal, untracked } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
@@ -7,6 +7,7 @@ import {
   applied,
   type Change,
   type Changes,
+  changeEach,
   layOver,
   noChanges,
   overlaid,
@@ -18,13 +19,11 @@ import {
   withoutRow,
   writeChanges,
 } from './card-changes.ts';
+import { type CardPart, ChangeLayer } from './change-layer.ts';
 import type { CreatorApi } from './creator-api.ts';
 import type { CardEditorData } from './editor-data.ts';
 
 export type CardSaveState = 'saved' | 'saving' | 'failed';
-
-/** Whose changes they are: the card's head, what its link says when it is shared, or a block by its id. */
-export type CardPart = 'header' | 'share' | number;
 
 const partOf = (key: string): CardPart | undefined =>
   key === 'header' || key === 'share' ? key : jsonIntOrNull(key);
@@ -50,15 +49,6 @@ const isRefusal = (error: unknown): error is ApiError =>
   error.status < 500 &&
   ![401, 408, 429].includes(error.status);
 
-type Layer = Signal<ReadonlyMap<CardPart, Changes>>;
-
-const changed = (layer: Layer, part: CardPart, changes: Changes) => {
-  const next = new Map(layer.peek());
-  if (changes.size > 0) next.set(part, changes);
-  else next.delete(part);
-  layer.value = next;
-};
-
 /** The changes of the head as the service takes them: the two texts stand beside the rest. */
 export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
   const texts = { ...(headline !== undefined && { headline }), ...(bio !== undefined && { bio }) };
@@ -76,11 +66,11 @@ export class CardSaves {
   readonly #isSignedIn: () => boolean;
   readonly #undo: () => void;
   /** From the phone's storage, or failed before the editor was opened again: until the user decides. */
-  readonly #offered: Layer = signal(new Map());
+  readonly #offered = new ChangeLayer();
   /** The service has them; what is shown of it doesn't, or a form still stands open over them. */
-  readonly #arrived: Layer = signal(new Map());
-  readonly #sending: Layer = signal(new Map());
-  readonly #waiting: Layer = signal(new Map());
+  readonly #arrived = new ChangeLayer();
+  readonly #sending = new ChangeLayer();
+  readonly #waiting = new ChangeLayer();
   readonly #failed = signal<ReadonlySet<CardPart>>(new Set());
   readonly #isActing = signal(false);
   readonly #isUnderWay = signal(false);
@@ -99,11 +89,11 @@ export class CardSaves {
 
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
     const isBusy = this.#isActing.value || this.#isUnderWay.value;
-    if (isBusy || [...this.#waiting.value.keys()].some((part) => !this.#failed.value.has(part)))
-      return 'saving';
-    return this.#waiting.value.size > 0 ? 'failed' : 'saved';
+    const waiting = [...this.#waiting.parts.value.keys()];
+    if (isBusy || waiting.some((part) => !this.#failed.value.has(part))) return 'saving';
+    return waiting.length > 0 ? 'failed' : 'saved';
   });
-  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value.size > 0);
+  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.parts.value.size > 0);
   /** Nothing waits, nothing is under way. */
   readonly isIdle: ReadonlySignal<boolean> = computed(() => this.state.value === 'saved');
 
@@ -132,10 +122,7 @@ export class CardSaves {
     // The last words of the editor before may still be on their way.
     await this.#turn;
     batch(() => {
-      for (const part of this.#failed.peek()) {
-        this.#offer(part, this.#waiting.peek().get(part) ?? noChanges);
-        changed(this.#waiting, part, noChanges);
-      }
+      for (const part of this.#failed.peek()) this.#offered.add(part, this.#waiting.take(part));
       this.#failed.value = new Set();
     });
     if (this.#isDraftRead) return;
@@ -144,14 +131,10 @@ export class CardSaves {
     batch(() => {
       for (const [key, changes] of left) {
         const part = partOf(key);
-        if (part !== undefined) this.#offer(part, readChanges(changes));
+        if (part !== undefined) this.#offered.add(part, readChanges(changes));
       }
       this.#dropKnown();
     });
-  }
-
-  #offer(part: CardPart, changes: Changes): void {
-    changed(this.#offered, part, layOver(this.#offered.peek().get(part) ?? noChanges, changes));
   }
 
   /** To be had before a reply is asked for, and given with it. */
@@ -163,9 +146,9 @@ export class CardSaves {
   take(data: CardEditorData, mark: number): void {
     batch(() => {
       this.#data.value = data;
-      for (const part of this.#arrived.peek().keys()) {
+      for (const part of this.#arrived.parts.peek().keys()) {
         const isKnown = (this.#arrivedAs.get(part) ?? 0) <= mark;
-        if (isKnown && !this.#held.has(part)) changed(this.#arrived, part, noChanges);
+        if (isKnown && !this.#held.has(part)) this.#arrived.take(part);
       }
       this.#dropKnown();
     });
@@ -177,25 +160,21 @@ export class CardSaves {
    */
   #dropKnown(): void {
     if (this.#data.peek()) {
-      for (const [part, changes] of this.#offered.peek())
-        changed(this.#offered, part, this.#stillNew(part, changes));
-      for (const part of this.#failed.peek()) {
-        const changes = this.#waiting.peek().get(part);
-        if (changes) changed(this.#waiting, part, this.#stillNew(part, changes));
-      }
+      for (const part of this.#offered.parts.peek().keys()) this.#dropKnownOf(this.#offered, part);
+      for (const part of this.#failed.peek()) this.#dropKnownOf(this.#waiting, part);
       this.#settleFailures();
     }
     this.#keepDraft();
   }
 
-  /** Nothing of a block that is no more. */
-  #stillNew(part: CardPart, changes: Changes): Changes {
+  /** Of a block that is no more, nothing stays. */
+  #dropKnownOf(layer: ChangeLayer, part: CardPart): void {
     const isThere = typeof part === 'string' || this.#data.peek()?.blockById(part) !== undefined;
-    return isThere ? stillNew(changes, this.#serviceRecord(part)) : noChanges;
+    layer.set(part, isThere ? stillNew(layer.peek(part), this.#serviceRecord(part)) : noChanges);
   }
 
   #settleFailures(): void {
-    const waiting = this.#waiting.peek();
+    const waiting = this.#waiting.parts.peek();
     this.#failed.value = new Set([...this.#failed.peek()].filter((part) => waiting.has(part)));
   }
 
@@ -211,9 +190,7 @@ export class CardSaves {
 
   /** That part as the user has left it: what the service said, with all that was changed since. */
   recordOf(part: CardPart): JsonObject {
-    const layers = [this.#arrived, this.#sending, this.#waiting].map(
-      (layer) => layer.value.get(part) ?? noChanges,
-    );
+    const layers = [this.#arrived, this.#sending, this.#waiting].map((layer) => layer.of(part));
     return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
   }
 
@@ -236,7 +213,7 @@ export class CardSaves {
       ]),
     );
     batch(() => {
-      changed(this.#waiting, part, layOver(this.#waiting.peek().get(part) ?? noChanges, changes));
+      this.#waiting.add(part, changes);
       this.#failed.value = new Set([...this.#failed.peek()].filter((one) => one !== part));
     });
     this.#keepDraft();
@@ -247,7 +224,7 @@ export class CardSaves {
   /** The list that a change begins with. */
   #listBelow(part: CardPart, path: string): readonly unknown[] {
     for (const layer of [this.#sending, this.#arrived]) {
-      const below = layer.peek().get(part)?.get(path)?.value;
+      const below = layer.peek(part).get(path)?.value;
       if (Array.isArray(below)) return below;
     }
     const known = untracked(() => new Map(valuesByPath(this.#serviceRecord(part))).get(path));
@@ -257,20 +234,19 @@ export class CardSaves {
   /** The user has deleted a row on the service: words at the others stay with them. */
   rowDeleted(id: number, path: string, row: number): void {
     for (const layer of [this.#offered, this.#arrived, this.#sending, this.#waiting]) {
-      const changes = layer.peek().get(id);
-      if (changes) changed(layer, id, withoutRow(changes, path, row));
+      layer.set(id, withoutRow(layer.peek(id), path, row));
     }
   }
 
   /** The whole card was replaced: what was typed before it belongs to the card that was. */
   giveWay(): void {
-    this.#arrived.value = new Map();
+    this.#arrived.clear();
   }
 
   /** The block is no more, and nothing is to be saved of it. */
   forget(id: number): void {
     batch(() => {
-      for (const layer of [this.#offered, this.#arrived, this.#waiting]) changed(layer, id, noChanges);
+      for (const layer of [this.#offered, this.#arrived, this.#waiting]) layer.take(id);
       this.#settleFailures();
     });
     this.#keepDraft();
@@ -300,7 +276,7 @@ export class CardSaves {
         return await action(await this.#sendAll());
       } finally {
         this.#isActing.value = false;
-        if (this.#waiting.peek().size > this.#failed.peek().size) {
+        if (this.#waiting.parts.peek().size > this.#failed.peek().size) {
           this.#timer = setTimeout(() => void this.#sendByItself(), pauseMs);
         }
       }
@@ -323,7 +299,7 @@ export class CardSaves {
     const failed = new Set<CardPart>();
     try {
       for (;;) {
-        const part = [...this.#waiting.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
+        const part = [...this.#waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || !this.#isSignedIn()) break;
         const error = await this.#send(part);
         isChanged ||= !error || isRefusal(error);
@@ -342,69 +318,59 @@ export class CardSaves {
         this.#settleFailures();
       });
       // Whoever leaves now comes back to all that the service doesn't have.
-      if (this.#waiting.peek().size > 0) await this.#draft.flush();
+      if (this.#waiting.parts.peek().size > 0) await this.#draft.flush();
     }
     return { isChanged, membershipMessage, refusals, failure };
   }
 
   /** Gives why it failed. */
   async #send(part: CardPart): Promise<unknown> {
-    const mine = this.#waiting.peek().get(part)!;
     const known = new Map(untracked(() => valuesByPath(this.#serviceRecord(part))));
-    const arrived = this.#arrived.peek().get(part) ?? noChanges;
-    const all = layOver(arrived, mine);
-    const values = recordOf([...mine.keys()].map((path) => [path, applied(all.get(path)!, known.get(path))]));
+    const all = layOver(this.#arrived.peek(part), this.#waiting.peek(part));
+    const paths = [...this.#waiting.peek(part).keys()];
+    const values = recordOf(paths.map((path) => [path, applied(all.get(path)!, known.get(path))]));
+    batch(() => this.#sending.set(part, this.#waiting.take(part)));
+    const error = await this.#request(part, values).then(
+      () => undefined,
+      (failure: unknown) => failure,
+    );
     batch(() => {
-      changed(this.#sending, part, mine);
-      changed(this.#waiting, part, noChanges);
-    });
-    let failure: unknown;
-    try {
-      const options = {
-        keepalive: !this.#lifecycle.isInForeground && JSON.stringify(values).length < 20_000,
-      };
-      if (typeof part === 'number') await this.#api.saveBlock(part, values, options);
-      else
-        await this.#api.savePage(part === 'share' ? { share: values } : splitCardPagePatch(values), options);
-    } catch (error) {
-      failure = error;
-    }
-    const sent = this.#sending.peek().get(part) ?? noChanges;
-    const isKept = failure && !isRefusal(failure);
-    batch(() => {
-      changed(this.#sending, part, noChanges);
-      if (isKept) {
-        const tried = new Map([...sent].map(([path, change]) => [path, asTried(change)] as const));
-        changed(this.#waiting, part, layOver(tried, this.#waiting.peek().get(part) ?? noChanges));
-      } else {
-        if (!failure) {
-          this.#arrivedAs.set(part, ++this.#arrivals);
-          const ground = new Map(
-            [...sent].map(([path, change]) => [path, asGround(change, known.get(path))] as const),
-          );
-          changed(this.#arrived, part, new Map([...arrived, ...ground]));
-        } else if (this.#held.has(part)) changed(this.#arrived, part, layOver(arrived, sent));
-        changed(this.#offered, part, without(this.#offered.peek().get(part) ?? noChanges, sent));
+      const sent = this.#sending.take(part);
+      if (error && !isRefusal(error)) return this.#waiting.addBelow(part, changeEach(sent, asTried));
+      // What was refused still stands in its open form.
+      if (error && this.#held.has(part)) this.#arrived.add(part, sent);
+      if (!error) {
+        this.#arrivedAs.set(part, ++this.#arrivals);
+        const ground = changeEach(sent, (change, path) => asGround(change, known.get(path)));
+        this.#arrived.set(part, new Map([...this.#arrived.peek(part), ...ground]));
       }
+      this.#offered.set(part, without(this.#offered.peek(part), sent));
     });
     this.#keepDraft();
-    return failure;
+    return error;
+  }
+
+  async #request(part: CardPart, values: JsonObject): Promise<void> {
+    // A browser that closes the page lets only small requests through.
+    const isSmall = JSON.stringify(values).length < 20_000;
+    const options = { keepalive: !this.#lifecycle.isInForeground && isSmall };
+    if (typeof part === 'number') await this.#api.saveBlock(part, values, options);
+    else if (part === 'share') await this.#api.savePage({ share: values }, options);
+    else await this.#api.savePage(splitCardPagePatch(values), options);
   }
 
   /** "恢复": under what was typed since. */
   restore(): void {
     batch(() => {
-      for (const [part, changes] of this.#offered.peek()) {
-        changed(this.#waiting, part, layOver(changes, this.#waiting.peek().get(part) ?? noChanges));
-      }
-      this.#offered.value = new Map();
+      for (const [part, changes] of this.#offered.parts.peek()) this.#waiting.addBelow(part, changes);
+      this.#offered.clear();
     });
     this.#keepDraft();
     this.#timer = setTimeout(() => void this.#sendByItself());
   }
 
   discard(): void {
-    this.#offered.value = new Map();
+    this.#offered.clear();
     this.#keepDraft();
   }
 
@@ -412,17 +378,14 @@ export class CardSaves {
   #keepDraft(): void {
     const parts = new Map<CardPart, Changes>();
     for (const layer of [this.#offered, this.#sending, this.#waiting]) {
-      for (const [part, changes] of layer.peek())
-        parts.set(part, layOver(parts.get(part) ?? noChanges, changes));
+      for (const [part, newer] of layer.parts.peek()) {
+        parts.set(part, layOver(parts.get(part) ?? noChanges, newer));
+      }
     }
-    if (parts.size === 0) {
-      // What the last run has left there is not known yet.
-      if (this.#isDraftRead) void this.#draft.clear();
-    } else {
-      this.#draft.saveSoon(
-        Object.fromEntries([...parts].map(([part, changes]) => [String(part), writeChanges(changes)])),
-      );
-    }
+    const draft = Object.fromEntries([...parts].map(([part, changes]) => [part, writeChanges(changes)]));
+    if (parts.size > 0) this.#draft.saveSoon(draft);
+    // Before it was read, nobody knows what the last run has left there.
+    else if (this.#isDraftRead) void this.#draft.clear();
   }
 }
 

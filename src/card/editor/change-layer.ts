@@ -1,0 +1,47 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { type Changes, layOver, noChanges } from './card-changes.ts';
+
+/** Whose changes they are: the card's head, what its link says when it is shared, or a block by its id. */
+export type CardPart = 'header' | 'share' | number;
+
+/** Changes of the card in one state, such as waiting or under way. Reading it in a view follows it. */
+export class ChangeLayer {
+  readonly #parts = signal<ReadonlyMap<CardPart, Changes>>(new Map());
+  readonly parts: ReadonlySignal<ReadonlyMap<CardPart, Changes>> = this.#parts;
+
+  of(part: CardPart): Changes {
+    return this.#parts.value.get(part) ?? noChanges;
+  }
+
+  peek(part: CardPart): Changes {
+    return this.#parts.peek().get(part) ?? noChanges;
+  }
+
+  set(part: CardPart, changes: Changes): void {
+    const next = new Map(this.#parts.peek());
+    if (changes.size > 0) next.set(part, changes);
+    else next.delete(part);
+    this.#parts.value = next;
+  }
+
+  /** Takes all changes of a part out. */
+  take(part: CardPart): Changes {
+    const changes = this.peek(part);
+    this.set(part, noChanges);
+    return changes;
+  }
+
+  /** Newer ones count. */
+  add(part: CardPart, newer: Changes): void {
+    this.set(part, layOver(this.peek(part), newer));
+  }
+
+  /** What is there counts. */
+  addBelow(part: CardPart, older: Changes): void {
+    this.set(part, layOver(older, this.peek(part)));
+  }
+
+  clear(): void {
+    this.#parts.value = new Map();
+  }
+}

@@ -26,8 +26,11 @@ export function visibleArea({ pageHeight, heightAtRest, isEditing, viewport }: P
   return { top, bottom, isKeyboardOpen };
 }
 
-/** Tells what the on-screen keyboard leaves of the page, at each change. Returns the undo. */
-export function followVisibleArea(listener: (area: VisibleArea) => void): () => void {
+/**
+ * Tells what the on-screen keyboard leaves of the page, at each change, and how high the page was before. Returns the
+ * undo.
+ */
+export function followVisibleArea(listener: (area: VisibleArea, heightAtRest: number) => void): () => void {
   const viewport = window.visualViewport;
   if (!viewport) return () => {};
   let last: VisibleArea = { top: 0, bottom: 0, isKeyboardOpen: false };
@@ -40,7 +43,7 @@ export function followVisibleArea(listener: (area: VisibleArea) => void): () => 
     const isSame = area.top === last.top && area.bottom === last.bottom;
     if (isSame && area.isKeyboardOpen === last.isKeyboardOpen) return;
     last = area;
-    listener(area);
+    listener(area, rest.height);
   };
   viewport.addEventListener('resize', update);
   viewport.addEventListener('scroll', update);

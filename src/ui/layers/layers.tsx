@@ -166,8 +166,9 @@ function LayerContent({ render }: { render: () => ComponentChildren }) {
 }
 
 function keepAboveKeyboard(frame: HTMLElement): () => void {
-  return followVisibleArea(({ top, bottom, isKeyboardOpen }) => {
+  return followVisibleArea(({ top, bottom, isKeyboardOpen }, heightAtRest) => {
     frame.toggleAttribute('data-keyboard', isKeyboardOpen);
+    frame.style.setProperty('--height-at-rest', `${heightAtRest}px`);
     frame.style.top = `${top}px`;
     frame.style.bottom = `${bottom}px`;
     if (isKeyboardOpen) document.activeElement?.scrollIntoView({ block: 'nearest' });

@@ -288,11 +288,17 @@ test('a long sheet stays on the screen, and its footer in sight', async () => {
   expect(footer.bottom).toBeLessThan(innerHeight);
 });
 
-test('a sheet ends above the on-screen keyboard', async () => {
+test('a sheet ends above the on-screen keyboard, and nothing moves under it', async () => {
   const seen = Object.assign(new EventTarget(), { height: innerHeight, offsetTop: 0, scale: 1 });
   vi.stubGlobal('visualViewport', seen);
   onTestFinished(() => void vi.unstubAllGlobals());
-  showView(<LayerHost>.</LayerHost>);
+  showView(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <LayerHost>
+        <p style={{ position: 'absolute', bottom: '0px' }}>卡片</p>
+      </LayerHost>
+    </div>,
+  );
   void showStyledBottomSheet(() => <textarea autofocus rows={60} />);
   await expect.element(page.getByRole('textbox')).toHaveFocus();
   seen.height = innerHeight - 300;
@@ -301,6 +307,7 @@ test('a sheet ends above the on-screen keyboard', async () => {
   await vi.waitUntil(() => sheet.getAnimations().length === 0);
   const { top, bottom } = sheet.getBoundingClientRect();
   expect([top > 0, bottom]).toEqual([true, innerHeight - 300]);
+  expect(page.getByText('卡片').element().getBoundingClientRect().bottom).toBe(innerHeight);
 });
 
 test('a menu hangs from its button, inside the screen, and works with the arrow keys', async () => {

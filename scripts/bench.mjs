@@ -53,11 +53,11 @@ async function openPage({ slowdown = 4 } = {}) {
   return page;
 }
 
-/** The same, signed in with the account whose year holds 2,000 entries. */
-async function openSignedIn(options) {
+/** The same, signed in: unless named, with the account whose year holds 2,000 entries. */
+async function openSignedIn({ account = demoAccount.account, ...options } = {}) {
   const page = await openPage(options);
   await page.getByTestId('firstrun-accept').click();
-  await page.getByTestId('login-account').fill(demoAccount.account);
+  await page.getByTestId('login-account').fill(account);
   await page.getByTestId('login-password').fill(demoAccount.password);
   await page.getByTestId('login-agree').click();
   await page.getByTestId('login-submit').click();

@@ -4,7 +4,7 @@ import { asJsonMap } from '../../../net/json.ts';
 import { CardView } from '../../model/card-view.ts';
 import { cardLayoutKey, cardPages } from '../../model/read-card.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
-import type { EditorCardBlock } from '../editor-data.ts';
+import { EditorCardBlock } from '../editor-data.ts';
 import { keepEqual } from '../keep-equal.ts';
 import { isSameValue } from '../merge-rows.ts';
 import { blockSummaryLine } from '../sheets/block-summary.ts';
@@ -105,12 +105,15 @@ export class EditorPreview {
 
   rowOf(id: number): ReadonlySignal<PreviewRow | undefined> {
     const state = this.#state;
+    // Each letter that is typed anywhere asks every row for this, and for nothing else.
+    const record = computed(() => state.saves.recordOf(id));
     return steady(() => {
-      const [data, block] = [state.data.value, state.blockById(id)];
-      if (!data || !block) return undefined;
+      const data = state.data.value;
+      const known = data?.blockById(id);
+      if (!data || !known) return undefined;
+      const block = new EditorCardBlock(record.value, known.shown);
       const shown = block.toRenderBlock().json;
-      const saved = asJsonMap(data.blockById(id)?.config);
-      const config = withTyped(asJsonMap(shown.config), saved, block.config);
+      const config = withTyped(asJsonMap(shown.config), known.config, block.config);
       return {
         shown: config === shown.config ? shown : { ...shown, config },
         type: block.type,

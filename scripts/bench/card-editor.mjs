@@ -1,0 +1,64 @@
+import { longestStep } from '../bench-steps.mjs';
+import { median } from './first-screen.mjs';
+
+/** The owner of the card with as many blocks as cards get. */
+const owner = { account: '13800138010', name: 'jiuyue09' };
+
+/** How long the editor of the longest card takes to be seen once its data are there, and what typing costs. */
+export async function measure({ openSignedIn, report }) {
+  const slow = await openSignedIn({ slowdown: 4, account: owner.account });
+  await openOwnCard(slow);
+  const waits = [];
+  for (let visit = 0; visit < 5; visit++) {
+    await slow.waitForTimeout(2000);
+    const wait = slow.evaluate(timeFromData);
+    await slow.getByTestId('card-edit').tap();
+    waits.push(await wait);
+    await slow.getByTestId('card-editor').getByTestId('feature-back').tap();
+    await slow.getByTestId('card-editor').waitFor({ state: 'detached' });
+  }
+  report('editor of 50 blocks: from its data to the screen', median(waits), 'ms', 500);
+  await slow.context().close();
+
+  const page = await openSignedIn({ slowdown: 1, account: owner.account });
+  await openOwnCard(page);
+  await page.getByTestId('card-edit').tap();
+  await page.getByTestId('editor-add').waitFor();
+  await page.waitForTimeout(3000);
+  await page.getByTestId('edit-header').tap();
+  await page.getByTestId('field-bio').focus();
+  await page.waitForTimeout(1000);
+  // Shorter than the pause that sends what was typed.
+  const typing = await longestStep(page, () => page.keyboard.type('夜色里的人像和街头', { delay: 100 }));
+  report('editor of 50 blocks: longest step for a letter', typing, 'ms', 50);
+  const reload = await longestStep(page, () => page.waitForTimeout(2500));
+  report('editor of 50 blocks: longest step of the reload after a save', reload, 'ms');
+  await page.context().close();
+}
+
+async function openOwnCard(page) {
+  await page.goto(`${page.url()}?link=https://www.tavlo.test/u/${owner.name}`);
+  await page.getByTestId('card-edit').waitFor();
+}
+
+/** Until the frame that shows the blocks; the card's own data are the last to come. */
+function timeFromData() {
+  const begin = performance.now();
+  return new Promise((done) => {
+    const look = () => {
+      if (!document.querySelector('[data-testid="editor-surface"] [data-block]')) {
+        requestAnimationFrame(look);
+        return;
+      }
+      requestAnimationFrame(() =>
+        setTimeout(() => {
+          const data = performance
+            .getEntriesByType('resource')
+            .findLast(({ name, startTime }) => startTime > begin && name.endsWith('/card'));
+          done(performance.now() - data.responseEnd);
+        }),
+      );
+    };
+    look();
+  });
+}

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { whenIdle } from '../../platform/phone-events.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
@@ -30,6 +31,14 @@ const sections = {
     import('./settings/card-settings-sheet.tsx').then((module) => module.CardSettingsSheet),
   ),
 };
+
+/** A form opens also where there is no network any more. */
+export async function loadForms(): Promise<void> {
+  for (const form of [BlockEditor, HeaderBlockEditor, ...Object.values(sections)]) {
+    await whenIdle();
+    await form.preload();
+  }
+}
 
 /** What the editor's screen leads to. All of it lies over the card in sheets. */
 export class CardEditorActions {
@@ -193,7 +202,7 @@ export class CardEditorActions {
     const data = this.#state.data.peek();
     if (!data || !(await this.#sendAllWords('preview'))) return;
     const address = { username: data.username, code: '', source: 'site' } as const;
-    await pushPage((close) => <CreatorCardPage address={address} onClose={close} />);
+    await pushPage((close) => <CreatorCardPage address={address} onClose={close} onEdit={close} />);
   }
 
   async finish(): Promise<void> {

@@ -10,7 +10,7 @@ import { FeaturePage } from '../../ui/pages/page-frames.tsx';
 import { cardBaseColor } from '../model/card-background.ts';
 import { cardBackgroundLayers } from '../model/read-card.ts';
 import { CardEditorTopBar } from './bar/card-editor-top-bar.tsx';
-import { CardEditorActions } from './card-editor-actions.tsx';
+import { CardEditorActions, loadForms } from './card-editor-actions.tsx';
 import css from './card-editor-screen.module.css';
 import { CardEditorState } from './card-editor-state.ts';
 import { CardEditorSurface } from './surface/card-editor-surface.tsx';
@@ -50,7 +50,8 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
 
 async function openWith(state: CardEditorState, actions: CardEditorActions, styleCode: string) {
   await state.load();
-  if (styleCode && state.isShown) await actions.openSection('templates');
+  if (styleCode && state.isShown) void actions.openSection('templates');
+  await loadForms();
 }
 
 function Body({ state, actions }: { state: CardEditorState; actions: CardEditorActions }) {

@@ -86,9 +86,10 @@ export class CardEditorState extends ScreenState {
     this.status = computed(() => this.saves.state.value);
     this.api = new CreatorApi(app.api, { epoch: app.api.tokens.epoch });
     this.#cardApi = new CreatorCardApi(app.api);
-    this.saves.onRound = (outcome) => this.#afterRound(outcome);
+    const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);
+    this.saves.onRound.add(afterRound);
     this.register(() => {
-      this.saves.onRound = undefined;
+      this.saves.onRound.delete(afterRound);
       // Its page has gone; the words still go out.
       void this.saves.flush();
     });

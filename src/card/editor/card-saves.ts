@@ -84,8 +84,8 @@ export class CardSaves {
   #turn: Promise<unknown> = Promise.resolve();
   #round: Promise<SaveOutcome> | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** What runs after each round that began by itself. */
-  onRound: ((outcome: SaveOutcome) => Promise<void>) | undefined;
+  /** What runs after each round that began by itself. An editor may lie over another one. */
+  readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
 
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
     const isBusy = this.#isActing.value || this.#isUnderWay.value;
@@ -254,7 +254,7 @@ export class CardSaves {
 
   async #sendByItself(): Promise<void> {
     const outcome = await this.flush();
-    await this.onRound?.(outcome);
+    await Promise.all([...this.onRound].map((listener) => listener(outcome)));
   }
 
   /** Sends all that waits, what failed before included, and ends when nothing waits or runs. */

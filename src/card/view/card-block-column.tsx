@@ -47,7 +47,13 @@ export function CardBlockColumn({ card, isPortfolio, gap, editor }: CardBlockCol
       isWanted = false;
     };
   }, [drawn, isComplete]);
-  return <div class={css.blocks}>{rows.slice(0, drawn)}</div>;
+  return (
+    <div class={css.blocks}>
+      {rows.slice(0, drawn)}
+      {/* Not before: what is tapped there must not move down. */}
+      {isComplete && editor?.trailing}
+    </div>
+  );
 }
 
 interface RowProps {

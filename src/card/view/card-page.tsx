@@ -29,14 +29,16 @@ const loadPages = (card: CardView) => Promise.all([CardDeck.preload(), cardLookO
 interface CreatorCardPageProps {
   readonly address: CardAddress;
   readonly onClose: () => void;
+  /** For the owner, where an editor lies under the card already. */
+  readonly onEdit?: () => void;
 }
 
 /** A creator's card as visitors see it, over the whole screen. */
-export function CreatorCardPage({ address, onClose }: CreatorCardPageProps) {
+export function CreatorCardPage({ address, ...ways }: CreatorCardPageProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new CardPageState(app, address, undefined, loadPages));
   const card = state.card.value;
-  return card ? <OpenCard state={state} card={card} onClose={onClose} /> : <NoCard state={state} />;
+  return card ? <OpenCard {...ways} state={state} card={card} /> : <NoCard state={state} />;
 }
 
 function NoCard({ state }: { state: CardPageState }) {
@@ -60,7 +62,12 @@ function NoCard({ state }: { state: CardPageState }) {
   );
 }
 
-function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardView; onClose: () => void }) {
+interface OpenCardProps extends Omit<CreatorCardPageProps, 'address'> {
+  readonly state: CardPageState;
+  readonly card: CardView;
+}
+
+function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const stage = state.intro.stage.value;
   // Where data are saved, a film waits for this.
   const [isMotionWanted, setMotionWanted] = useState(false);
@@ -79,7 +86,7 @@ function OpenCard({ state, card, onClose }: { state: CardPageState; card: CardVi
         onEnd={state.intro.end}
       >
         <IntroBarFade>
-          <CardTopBar card={card} onClose={onClose} />
+          <CardTopBar {...ways} card={card} />
         </IntroBarFade>
         {stage === 'waiting' ? (
           <div class={css.body} data-testid="card-intro-pending" />

@@ -45,7 +45,6 @@ export function CardScrollBody({ card, editor }: CardScrollBodyProps) {
             gap={jsonDoubleOrNull(card.themeMap.block_gap) ?? 12}
             editor={editor}
           />
-          {editor && <div class={css.trailing}>{editor.trailing}</div>}
           {card.disclaimer && (
             <p class={css.disclaimer} style={smallStyle(card, 11)} data-testid="card-disclaimer">
               {card.disclaimer}

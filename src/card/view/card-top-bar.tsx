@@ -11,11 +11,14 @@ import css from './card-top-bar.module.css';
 interface CardTopBarProps {
   readonly card: CardView;
   readonly onClose: () => void;
+  /** Back to the editor that the card was opened from; without it the owner's button opens one. */
+  readonly onEdit?: () => void;
 }
 
 /** What can be done with the card as a whole. */
-export function CardTopBar({ card, onClose }: CardTopBarProps) {
+export function CardTopBar({ card, onClose, onEdit }: CardTopBarProps) {
   const app = useAppScope();
+  const edit = onEdit ?? (() => app.openRoute('/creator/edit'));
   const isDark = cardThemeIsDark(card);
   const isOwner = isCardOwner(card);
   const report = () => openReportDialog(app, 'creator_page', String(creatorPageOwnerId(card)));
@@ -27,7 +30,7 @@ export function CardTopBar({ card, onClose }: CardTopBarProps) {
       <AppWordmark height={22} onDark={isDark} />
       <div class={css.actions}>
         {isOwner && (
-          <Pressable class={css.edit!} testId="card-edit" onTap={() => app.openRoute('/creator/edit')}>
+          <Pressable class={css.edit!} testId="card-edit" onTap={edit}>
             <PathIcon commands={icons.edit} size={15} />
             编辑
           </Pressable>

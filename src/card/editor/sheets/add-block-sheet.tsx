@@ -24,7 +24,7 @@ export function AddBlockSheet({ catalog, close }: AddBlockSheetProps) {
       <div class={css.search}>
         <SearchTextInput value={search} hint="搜索版块" label="搜索版块" testId="add-search" />
       </div>
-      <SheetScroller>
+      <SheetScroller fills>
         {groups.length === 0 && <p class={css.none}>没有找到这个版块</p>}
         {groups.map(({ label, items }) => (
           <section key={label} class={css.group}>

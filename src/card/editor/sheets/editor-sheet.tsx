@@ -56,10 +56,17 @@ export function EditorSheetFrame({ children }: { children: ComponentChildren }) 
   );
 }
 
+interface SheetScrollerProps {
+  readonly children: ComponentChildren;
+  /** The sheet is as high as it may be, however little there is to show: a search moves nothing. */
+  readonly fills?: boolean;
+  readonly testId?: string;
+}
+
 /** Scrolls, while what stands above and below it in the sheet stays. */
-export function SheetScroller({ children, testId }: { children: ComponentChildren; testId?: string }) {
+export function SheetScroller({ children, fills, testId }: SheetScrollerProps) {
   return (
-    <div class={css.scroller} data-testid={testId}>
+    <div class={`${css.scroller} ${fills ? css.filling : ''}`} data-testid={testId}>
       {children}
     </div>
   );

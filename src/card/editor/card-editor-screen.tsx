@@ -1,12 +1,10 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
-import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { FeaturePage } from '../../ui/pages/page-frames.tsx';
+import { FeaturePage, LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { cardBaseColor } from '../model/card-background.ts';
 import { cardBackgroundLayers } from '../model/read-card.ts';
 import { CardEditorTopBar } from './bar/card-editor-top-bar.tsx';
@@ -57,11 +55,16 @@ async function openWith(state: CardEditorState, actions: CardEditorActions, styl
 function Body({ state, actions }: { state: CardEditorState; actions: CardEditorActions }) {
   if (state.data.value && state.card.value) return <CardEditorSurface state={state} actions={actions} />;
   const error = state.loadError.value;
-  if (!error) return <Spinner label="正在打开编辑器" testId="editor-loading" />;
+  if (!error) {
+    return (
+      <div class={css.loading}>
+        <Spinner label="正在打开编辑器" testId="editor-loading" />
+      </div>
+    );
+  }
   return (
     <div class={css.failed}>
-      <InlineMessageBox message={error} />
-      <ActionPillButton label="重试" onTap={() => void state.reload()} />
+      <LoadErrorView message={error} onRetry={() => void state.reload()} />
     </div>
   );
 }

@@ -99,6 +99,8 @@ export class FormDraft {
     const { unanswered, earlier, ...typed } = draft;
     this.#options.firstSave?.restore(unanswered);
     this.#offered.value = isJsonObject(earlier) ? earlier : undefined;
+    // The words in its way can be had back by the same button.
+    if (this.#isChanged) this.offer(this.#options.write());
     this.#options.read(typed);
   }
 

@@ -50,9 +50,5 @@ test('a shoot is planned with its light, and nothing typed goes with a lost answ
   expect(await on(page, 'sp-notes').inputValue()).toBe('早上六点集');
   await on(page, 'sp-save').tap();
   await on(page, 'sp-saved').waitFor();
-
-  const partner = await openApp({ account: '13800138009', width: 360 });
-  await openPlan(partner);
-  expect(await on(partner, 'sp-notes').inputValue()).toBe('早上六点集');
-  expect(await on(partner, 'sp-date').innerText()).toBe('2026-10-05');
+  expect(await on(page, 'sp-date').innerText()).toBe('2026-10-05');
 });

@@ -47,9 +47,9 @@ export async function measure({ openSignedIn, report }) {
  */
 async function giveLargePictures() {
   const body = await sharp({ create: { width, height, channels: 3, background: '#7349d8' } })
-    .jpeg()
+    .png({ palette: true })
     .toBuffer();
-  const headers = { 'content-type': 'image/jpeg', 'access-control-allow-origin': '*' };
+  const headers = { 'content-type': 'image/png', 'access-control-allow-origin': '*' };
   return (route) => route.fulfill({ headers, body });
 }
 

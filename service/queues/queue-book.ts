@@ -32,8 +32,10 @@ export class QueueBook {
   }
 
   get #data(): QueueData {
-    const { store, now } = this.#context;
-    return store.section('reference_queues', () => sampleQueues(now().getTime()));
+    const { store, now, switches } = this.#context;
+    return store.section('reference_queues', () =>
+      sampleQueues(now().getTime(), switches.large_gallery === true),
+    );
   }
 
   get all(): readonly Queue[] {

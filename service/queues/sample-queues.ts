@@ -9,11 +9,15 @@ const sharedFor = 26 * 60 * 60_000;
 const items = (reference_type: string, ...works: number[]): QueueItem[] =>
   works.map((work) => ({ image_id: String(202609180000 + work), reference_type }));
 
-/** As many as who doesn't pay may put into one. */
-const sixty = Array.from({ length: 60 }, (_, index) => 41 + index);
+/** As many as may be in one: without a membership, and with one. */
+const [sixty, threeHundred] = [60, 300].map((length) => Array.from({ length }, (_, index) => 41 + index)) as [
+  number[],
+  number[],
+];
 const takenDown = 10_003;
 
-export function sampleQueues(now: number): { lastId: number; queues: Queue[] } {
+/** `isLarge` adds one that is as full as can be. */
+export function sampleQueues(now: number, isLarge: boolean): { lastId: number; queues: Queue[] } {
   const queue = (
     queue_id: number,
     ownerId: number,
@@ -52,6 +56,7 @@ export function sampleQueues(now: number): { lastId: number; queues: Queue[] } {
         ],
         demo,
       ),
+      ...(isLarge ? [queue(306, member, '三百张例图', items('pose', ...threeHundred), demo)] : []),
     ],
   };
 }

@@ -19,6 +19,10 @@ interface FormDraftOptions {
   readonly firstSave?: Pick<FirstSave<unknown>, 'unanswered' | 'restore' | 'onSending'>;
 }
 
+/** The draft that was still on offer when this one was written. */
+const earlierThan = (draft: JsonObject | undefined): JsonObject | undefined =>
+  isJsonObject(draft?.earlier) ? draft.earlier : undefined;
+
 /**
  * What the user typed into a form and did not save: kept at each change, offered when the form opens again,
  * and given up once the service has it. It starts keeping when `begin` has told what the service has.
@@ -72,10 +76,15 @@ export class FormDraft {
   begin(saved: JsonObject, stored?: JsonObject): void {
     const isFirst = this.#saved === undefined;
     this.#saved = JSON.stringify(saved);
-    if (!isFirst) this.keep();
-    if (!isFirst || !stored) return;
-    const { unanswered: _, earlier: __, ...typed } = stored;
-    if (JSON.stringify(typed) !== this.#saved) this.#offered.value = stored;
+    if (!isFirst) {
+      this.keep();
+      return;
+    }
+    const isKnown = ({ unanswered: _, earlier: __, ...typed }: JsonObject) =>
+      JSON.stringify(typed) === this.#saved;
+    let draft = stored;
+    while (draft && isKnown(draft)) draft = earlierThan(draft);
+    this.#offered.value = draft;
   }
 
   /** Puts a draft on offer, before one that is there. */
@@ -96,15 +105,16 @@ export class FormDraft {
   restore(): void {
     const draft = this.#offered.peek();
     if (!draft) return;
-    const { unanswered, earlier, ...typed } = draft;
+    const { unanswered, earlier: _, ...typed } = draft;
     this.#options.firstSave?.restore(unanswered);
-    this.#offered.value = isJsonObject(earlier) ? earlier : undefined;
+    this.#offered.value = earlierThan(draft);
+    // The words in its way can be had back by the same button.
+    if (this.#isChanged) this.offer(this.#options.write());
     this.#options.read(typed);
   }
 
   discard(): void {
-    const earlier = this.#offered.peek()?.earlier;
-    this.#offered.value = isJsonObject(earlier) ? earlier : undefined;
+    this.#offered.value = earlierThan(this.#offered.peek());
     this.keep();
   }
 

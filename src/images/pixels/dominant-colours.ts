@@ -17,11 +17,13 @@ const toHex = (colour: Rgb) =>
 /** The colours of which there is most, of pixels in red, green, blue and alpha; see-through ones don't count. */
 export function extractDominantColours(pixels: Uint8ClampedArray): string[] {
   // Of each group of near colours: how many there are, and the sums of their channels.
-  const sums = new Float64Array(4096 * 4);
+  const sums = new Uint32Array(4096 * 4);
   const met: number[] = [];
   for (let at = 0; at + 3 < pixels.length; at += 4) {
     if (pixels[at + 3]! < 128) continue;
-    const [red, green, blue] = [pixels[at]!, pixels[at + 1]!, pixels[at + 2]!];
+    const red = pixels[at]!;
+    const green = pixels[at + 1]!;
+    const blue = pixels[at + 2]!;
     const group = (((red >> 4) << 8) | ((green >> 4) << 4) | (blue >> 4)) * 4;
     if (sums[group] === 0) met.push(group);
     sums[group]! += 1;

@@ -153,6 +153,23 @@ test('a draft on offer outlives newer words, and a save of these', async () => {
   expect([fourth.form.notes.value, fourth.offersDraft]).toEqual(['新的\n旧的想法', false]);
 });
 
+test('words that a draft replaces can be had back', async () => {
+  const { open } = await startPlan();
+  const left = await open();
+  left.form.character.value = '月神';
+  left.close();
+  const state = await open();
+  state.form.character.value = '火神';
+  const seen = [1, 2].map(() => {
+    state.restoreDraft();
+    return [state.form.character.value, state.offersDraft];
+  });
+  expect(seen).toEqual([
+    ['月神', true],
+    ['火神', true],
+  ]);
+});
+
 test('weather and sun belong to the day in the form', async () => {
   const { service, open } = await startPlan();
   const state = await open();

@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
 import { noteSave, savesEnded } from '../../bookings/common/saves-under-way.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
@@ -22,7 +23,10 @@ import { mergePlan } from './merge-plan.ts';
 import { PlanForm } from './plan-form.ts';
 import { PolishState } from './polish-state.ts';
 
-export type PlanScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'images'>;
+export type PlanScope = Pick<
+  AppScope,
+  'api' | 'billingAccount' | 'deps' | 'handleApiErrorWithRecovery' | 'images'
+>;
 
 /** A draft tells itself over which plan it was written: it outlives what others save meanwhile. */
 const draftVersion = 'any';
@@ -95,6 +99,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     this.register(() => this.polish.close());
     this.register(() => this.#draft.close());
     this.register(app.deps.network.onBack(() => this.#findColours()));
+    this.register(onMembershipChange(app.billingAccount, () => void this.follow()));
     this.register(onQueueChanged((id) => void (id === queueId && this.follow())));
   }
 
@@ -177,7 +182,8 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
   }
 
   addProp(): void {
-    this.showError(this.form.addProp(), this.form.newProp);
+    const fault = this.form.addProp();
+    if (fault) this.showError(fault, this.form.newProp);
   }
 
   /** For the button: what goes wrong stands on the page. */

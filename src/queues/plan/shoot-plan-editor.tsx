@@ -98,10 +98,8 @@ function References({ items, state }: { items: readonly JsonObject[]; state: Sho
     <>
       <SectionHeading title={`例图 ${items.length} 张`} />
       {items.length === 0 && <NoticeBanner message="队列里还没有图片，先回队列添加例图。" />}
-      <RowBlocks rows={items} rowHeight={34}>
-        {(item) => (
-          <ShootPlanReferenceCard key={textOrEmpty(item.index)} item={item} colours={state.colours} />
-        )}
+      <RowBlocks rows={items.map((item, place) => ({ item, place }))} rowHeight={34}>
+        {({ item, place }) => <ShootPlanReferenceCard key={place} item={item} colours={state.colours} />}
       </RowBlocks>
     </>
   );

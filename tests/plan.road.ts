@@ -1,0 +1,54 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { startTavlo } from './tavlo.ts';
+
+const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+
+async function openPlan(page: Page) {
+  for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-303', 'rq-plan']) {
+    await on(page, id).tap();
+  }
+  await on(page, 'sp-notes').waitFor();
+}
+
+test('a shoot is planned with its light, and nothing typed goes with a lost answer or a closed app', async () => {
+  const { openApp, faults } = await startTavlo({ now: '2026-10-02T09:00:00+08:00' });
+  const folder = mkdtempSync(join(tmpdir(), 'tavlo-phone-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
+  let page = await openApp({ folder, width: 360 });
+  await openPlan(page);
+
+  await on(page, 'sp-date').tap();
+  await on(page, 'day-picker').waitFor();
+  await on(page, 'day-2026-10-05').press('Enter');
+  await on(page, 'sp-place').tap();
+  await on(page, 'sp-place-input').fill('满陇');
+  await page.getByText('满陇桂雨公园').last().tap();
+  const sunset = await on(page, 'cal-summary-sunset').innerText();
+  expect(await on(page, 'sp-cond-sun').innerText()).toContain(`日落 ${sunset}`);
+  await on(page, 'sp-prop-input').fill('油纸伞');
+  await on(page, 'sp-prop-input').press('Enter');
+  await on(page, 'sp-prop-0').getByRole('checkbox').tap();
+
+  // The service has it, and the phone doesn't know.
+  faults.push({ path: '/api/reference-queues/303/plan', method: 'PUT', kind: 'unanswered' });
+  await on(page, 'sp-save').tap();
+  await on(page, 'sp-error').waitFor();
+  await on(page, 'sp-notes').fill('早上六点集');
+  // Nobody closes an app before it has had a moment.
+  await page.waitForTimeout(600);
+  await page.context().close();
+  faults.length = 0;
+
+  page = await openApp({ folder, as: 'known', width: 360 });
+  await openPlan(page);
+  expect(await on(page, 'sp-prop-0').innerText()).toBe('油纸伞');
+  await on(page, 'draft-restore').tap();
+  expect(await on(page, 'sp-notes').inputValue()).toBe('早上六点集');
+  await on(page, 'sp-save').tap();
+  await on(page, 'sp-saved').waitFor();
+  expect(await on(page, 'sp-date').innerText()).toBe('2026-10-05');
+});

@@ -46,9 +46,11 @@ const BatchUploadScreen = lazyView(() =>
   import('../upload/screen/batch-upload-screen.tsx').then((module) => module.BatchUploadScreen),
 );
 
-const PhotoToolsScreen = lazyView(() =>
-  import('../tools/screen/photo-tools-screen.tsx').then((module) => module.PhotoToolsScreen),
-);
+const PhotoToolsScreen = lazyView(async () => {
+  const { loadReader, PhotoToolsScreen: View } = await import('../tools/screen/photo-tools-screen.tsx');
+  void loadReader();
+  return View;
+});
 
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   home: screen(

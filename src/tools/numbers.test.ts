@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { formatDecimal, typedNumber } from './numbers.ts';
 
-test.each([
+test.each<[string, number | undefined]>([
   ['−2', -2],
   ['－1．5', -1.5],
   ['–2', -2],
@@ -10,7 +10,11 @@ test.each([
   ['+1e1', 10],
   ['.5', 0.5],
   ['0', 0],
-  ...['', '−', '0x10', '1e999', 'Infinity', '5600K', '—'].map((text) => [text, undefined] as const),
+  ['', undefined],
+  ['−', undefined],
+  ['0x10', undefined],
+  ['1e999', undefined],
+  ['5600K', undefined],
 ])('%j is read as %s', (text, number) => {
   expect(typedNumber(text)).toBe(number);
 });

@@ -13,7 +13,7 @@ interface ToolCardProps {
 /** One of the cards that a tool is made of. */
 export function ToolCard({ title, trailing, children, testId }: ToolCardProps) {
   return (
-    <CardBox testId={testId}>
+    <CardBox padding={14} testId={testId}>
       <div class={css.content}>
         {title && (
           <div class={css.header}>

@@ -1,11 +1,11 @@
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 import type { PaletteFunctions, PictureColours } from './palette-worker.ts';
-// Within the tools' own code: who has that needs no network for a first picture.
-import PaletteWorker from './palette-worker.ts?worker&inline';
 
 /** Fails for what this phone can't read as a picture. */
-export async function readColours(picture: Blob, signal: AbortSignal): Promise<PictureColours> {
-  const worker = new WorkerCalls<PaletteFunctions>(() => new PaletteWorker());
+export async function readColours(picture: Blob, signal?: AbortSignal): Promise<PictureColours> {
+  const worker = new WorkerCalls<PaletteFunctions>(
+    () => new Worker(new URL('./palette-worker.ts', import.meta.url), { type: 'module' }),
+  );
   try {
     return await worker.call('readColours', [picture], signal);
   } finally {
@@ -13,3 +13,6 @@ export async function readColours(picture: Blob, signal: AbortSignal): Promise<P
     worker.end();
   }
 }
+
+/** Has the worker's code loaded once: from then on the phone keeps it, and needs no network for it. */
+export const loadReader = (): Promise<unknown> => readColours(new Blob()).catch(() => {});

@@ -1,6 +1,6 @@
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
-import { DropDownField, FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
+import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './light-card.module.css';
 import { powerSteps, type RatioLight } from './light-ratio.ts';
@@ -52,35 +52,33 @@ export function LightCard({ state, light, index, baseName }: LightCardProps) {
         onSelect={(mode) => state.chooseMode(index, mode)}
       />
       <div class={css.fields}>
-        <FieldPair>
-          {light.mode === 'power' ? (
-            <FieldGroup key="power" label="功率">
-              <DropDownField
-                options={powers}
-                value={light.power}
-                testId={`st-power-${index}`}
-                onSelect={(power) => state.choosePower(index, power)}
-              />
-            </FieldGroup>
-          ) : (
-            <FieldGroup key="ev" label="相对全光 EV">
-              <AppTextInput
-                value={light.evText}
-                keyboard="signed"
-                testId={`st-ev-${index}`}
-                onInput={(text) => state.typeEv(index, text)}
-              />
-            </FieldGroup>
-          )}
-          <FieldGroup key="distance" label="到主体距离（米）">
-            <AppTextInput
-              value={light.distanceText}
-              keyboard="decimal"
-              testId={`st-distance-${index}`}
-              onInput={(text) => state.typeDistance(index, text)}
+        {light.mode === 'power' ? (
+          <FieldGroup key="power" label="功率">
+            <DropDownField
+              options={powers}
+              value={light.power}
+              testId={`st-power-${index}`}
+              onSelect={(power) => state.choosePower(index, power)}
             />
           </FieldGroup>
-        </FieldPair>
+        ) : (
+          <FieldGroup key="ev" label="相对全光 EV">
+            <AppTextInput
+              value={light.evText}
+              keyboard="signed"
+              testId={`st-ev-${index}`}
+              onInput={(text) => state.typeEv(index, text)}
+            />
+          </FieldGroup>
+        )}
+        <FieldGroup key="distance" label="到主体距离（米）">
+          <AppTextInput
+            value={light.distanceText}
+            keyboard="decimal"
+            testId={`st-distance-${index}`}
+            onInput={(text) => state.typeDistance(index, text)}
+          />
+        </FieldGroup>
       </div>
     </section>
   );

@@ -6,6 +6,7 @@ import { ToolCard, ToolCards } from '../tool-card.tsx';
 import { LightCard } from './light-card.tsx';
 import { RatioResultCard } from './ratio-result-card.tsx';
 import type { RatioState } from './ratio-state.ts';
+import css from './ratio-tool.module.css';
 
 export function RatioTool({ state }: { state: RatioState }) {
   const baseName = useId();
@@ -22,14 +23,16 @@ export function RatioTool({ state }: { state: RatioState }) {
         )}
       </ToolCard>
       <ToolCard>
-        <FieldGroup label="环境光 EV（相对基准灯，0 = 一样亮，−2 = 暗 2 档；留空不计）">
-          <AppTextInput
-            value={state.ambientText}
-            keyboard="signed"
-            testId="st-ambient"
-            onInput={(text) => state.typeAmbient(text)}
-          />
-        </FieldGroup>
+        <div class={css.ambient}>
+          <FieldGroup label="环境光 EV（相对基准灯，0 = 一样亮，−2 = 暗 2 档；留空不计）">
+            <AppTextInput
+              value={state.ambientText}
+              keyboard="signed"
+              testId="st-ambient"
+              onInput={(text) => state.typeAmbient(text)}
+            />
+          </FieldGroup>
+        </div>
       </ToolCard>
       <RatioResultCard state={state} />
     </ToolCards>

@@ -8,12 +8,14 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { PaletteState } from '../palette/palette-state.ts';
 import { PaletteTool } from '../palette/palette-tool.tsx';
-import { readColours } from '../palette/read-colours.ts';
+import { loadReader, readColours } from '../palette/read-colours.ts';
 import { RatioTool } from '../ratio/ratio-tool.tsx';
 import { TemperatureTool } from '../temperature/temperature-tool.tsx';
 import css from './photo-tools-screen.module.css';
 import { PhotoToolsState, type ToolTab } from './photo-tools-state.ts';
 import { ToolTabBar } from './tool-tab-bar.tsx';
+
+export { loadReader };
 
 const privacyNote =
   '全部在你的手机上计算，不上传图片、不保存到账号；常用设置只记在这台手机上。结果是通用近似值，现场以测光表和试拍为准。';

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest';
+import { fetchImageBytes } from '../../images/fetch-image.ts';
+import { ImageLoader } from '../../images/image-loader.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -13,7 +15,8 @@ async function openPalette(works?: () => TestAnswer) {
   );
   const picks: string[] = [];
   const pickImages = async () => [{ blob: new Blob([picks.shift()!]) } as PickedImage];
-  const state = new PaletteState({ ...app, deps: { ...app.deps, pickImages } }, async (picture) => {
+  const images = new ImageLoader((url, signal) => fetchImageBytes(app.api, url, signal));
+  const state = new PaletteState({ ...app, images, deps: { ...app.deps, pickImages } }, async (picture) => {
     const red = Number.parseInt(await picture.text(), 10);
     if (Number.isNaN(red)) throw new Error('no picture');
     return { colours: red ? [[red, 0, 0] as Rgb] : [], preview: picture };

@@ -1,6 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { fetchImageBytes } from '../../images/fetch-image.ts';
 import type { Work } from '../../images/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
@@ -12,6 +11,7 @@ import type { PictureColours } from './palette-worker.ts';
 const unreadable = '这张图读不出来，换一张试试。';
 
 interface PaletteScope extends Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'> {
+  readonly images: Pick<AppScope['images'], 'load' | 'retain' | 'release'>;
   readonly deps: Pick<AppDependencies, 'pickImages'>;
 }
 
@@ -56,11 +56,17 @@ export class PaletteState extends ScreenState {
 
   async chooseWork(work: Work): Promise<void> {
     this.#areWorksShown.value = false;
-    const { api } = this.#app;
-    await this.#show(async (signal) => {
+    const { api, images } = this.#app;
+    await this.#show(async () => {
       const address = api.hosts.parseTrustedUrl(work.thumbUrl.peek());
       if (!address) throw new Error('The picture has no address that may be followed.');
-      return new Blob([await fetchImageBytes(api, address, signal)]);
+      // What the list has shown is on the phone, and needs no network any more.
+      images.retain(address);
+      try {
+        return new Blob([await images.load(address, true)]);
+      } finally {
+        images.release(address);
+      }
     });
   }
 
@@ -69,13 +75,11 @@ export class PaletteState extends ScreenState {
   }
 
   /** Of several choices the last one counts, however long each takes. */
-  async #show(load: (signal: AbortSignal) => Promise<Blob>): Promise<void> {
+  async #show(load: () => Promise<Blob>): Promise<void> {
     this.#isReading.value = true;
     this.showError('');
     try {
-      const picture = await this.newest('picture', async (signal) =>
-        this.#readColours(await load(signal), signal),
-      );
+      const picture = await this.newest('picture', async (signal) => this.#readColours(await load(), signal));
       if (!picture) return;
       batch(() => {
         this.#picture.value = picture;

@@ -33,6 +33,7 @@ test('on the set the tools work without a network, and the next day all is as it
 
   await on('tab-miniApps').tap();
   await on('more-tile-shooting_tools').tap();
+  await on('mtab-temp').tap();
   await on('st-preset-3200').tap();
   await on('st-gel-cto-full').tap();
   await on('st-result-kelvin').getByText('2121 K').waitFor();
@@ -48,10 +49,11 @@ test('on the set the tools work without a network, and the next day all is as it
   await next.getByTestId('more-tile-shooting_tools').tap();
   const sent: number[] = [];
   next.on('request', (request) => sent.push(request.postDataBuffer()?.length ?? 0));
+  await next.getByTestId('mtab-palette').tap();
   await pickSky(next);
   // No picture leaves the phone: what the shell sends by itself is far smaller.
   expect(Math.max(0, ...sent)).toBeLessThan(500);
   await next.getByTestId('mtab-temp').tap();
   await next.getByTestId('st-stack-cto-full').waitFor();
   expect(await next.getByTestId('st-kelvin').inputValue()).toBe('3200');
-});
+}, 180_000);

@@ -14,7 +14,10 @@ export async function measure({ openSignedIn, report }) {
     await seen('tab-miniApps').tap();
     await seen('more-tile-shooting_tools').tap();
     await seen('mtab-palette').tap();
+    const session = await page.context().newCDPSession(page);
     for (const [type, file] of Object.entries(files)) {
+      // What the screens before have left behind would be cleared away meanwhile.
+      await session.send('HeapProfiler.collectGarbage');
       let started = 0;
       const reading = await longestStep(page, async () => {
         const picker = page.waitForEvent('filechooser');

@@ -97,7 +97,11 @@ async function answer(made: readonly Area[], request: IncomingMessage, folder: s
 }
 
 function findRoute(made: readonly Area[], method: string, path: string) {
-  for (const route of made.flatMap((area) => area.routes)) {
+  const routes = made.flatMap((area) => area.routes);
+  // A path of its own goes before one that takes any name in its place.
+  const own = routes.find((route) => route.method === method && route.path === path);
+  if (own) return { route: own, params: {} };
+  for (const route of routes) {
     const params = route.method === method ? matchPath(route, path) : undefined;
     if (params) return { route, params };
   }

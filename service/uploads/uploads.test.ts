@@ -129,7 +129,7 @@ test('one key makes one work: sent twice at once, after a lost answer, and after
   expect(await tavlo.get('demo', drafts)).toMatchObject({
     items: [{ draft_id: waiting.draft_id, name: '返图 "最终版"\n.jpg', size_bytes: bytes.length }],
   });
-  const mine = idsOf((await tavlo.walk('demo', '/api/app/v1/profile/1001/works')).all);
+  const mine = idsOf((await tavlo.walk('demo', '/api/profile/works')).all);
   expect(mine.filter((id) => id > '202609190004')).toEqual([one.json.image_ids, image_ids].flat());
 });
 

@@ -2,7 +2,7 @@ import type { Account } from '../accounts/account.ts';
 import { identities } from '../accounts/setup.ts';
 import { Members } from '../billing/members.ts';
 import { regionByCode } from '../catalog/regions.ts';
-import { type Call, type Handler, type Json, notFound, openGet, type Route } from '../core/area.ts';
+import { type Call, get, type Handler, type Json, notFound, openGet, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import type { WorkDesk } from './desk.ts';
 import { worksBy, worksDone } from './work-lists.ts';
@@ -67,6 +67,7 @@ export const profileRoutes = (desk: WorkDesk): Route[] => {
 
   const path = '/api/app/v1/profile/:id';
   return [
+    get('/api/profile/works', ({ query, userId }) => desk.page(query, userId, worksBy(desk, userId, userId))),
     openGet(path, (call) => describe(accountOf(call), call.userId)),
     openGet(
       `${path}/works`,

@@ -46,6 +46,12 @@ const BatchUploadScreen = lazyView(() =>
   import('../upload/screen/batch-upload-screen.tsx').then((module) => module.BatchUploadScreen),
 );
 
+const PhotoToolsScreen = lazyView(async () => {
+  const { loadReader, PhotoToolsScreen: View } = await import('../tools/screen/photo-tools-screen.tsx');
+  void loadReader();
+  return View;
+});
+
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   home: screen(
     () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
@@ -160,6 +166,7 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     () => import('../queues/plan/shoot-plan-editor.tsx').then((module) => module.ShootPlanEditor),
     (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
   ),
+  shootingTools: ({ fragment }) => <PhotoToolsScreen initialTab={fragment} />,
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,
@@ -205,9 +212,9 @@ const NotificationsScreen = lazyView(() =>
   import('../feed/notifications/notifications-screen.tsx').then((module) => module.NotificationsScreen),
 );
 
-/** What the first taps in the shell lead to is there before them. */
+/** What the first taps in the shell lead to is there before them, and what is used where there is no network. */
 export async function loadAhead(): Promise<void> {
-  for (const view of [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail])
+  for (const view of [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail, PhotoToolsScreen])
     await whenIdle().then(view.preload);
 }
 

@@ -1,3 +1,4 @@
+import type { PictureSize } from './draw-part.ts';
 import type { PixelRect, RgbaPixels } from './pixel-rect.ts';
 
 // For workers: on the page each of these would hold up a frame or many.
@@ -7,6 +8,38 @@ export function decodeImage(file: Blob, width?: number, height?: number): Promis
   const size = width &&
     height && { resizeWidth: width, resizeHeight: height, resizeQuality: 'high' as const };
   return createImageBitmap(file, size || {});
+}
+
+/**
+ * The whole picture, hardly larger than that side needs where this saves something: a JPEG can be decoded at some
+ * eighths of its size, which takes half the memory and a third of the time. Browsers have the decoder only where the
+ * connection is safe.
+ */
+export async function decodeNear(
+  file: Blob,
+  jpeg: PictureSize | undefined,
+  longerSide: number,
+): Promise<ImageBitmap> {
+  if (!jpeg || !('ImageDecoder' in self)) return createImageBitmap(file);
+  const { width, height } = jpeg;
+  const share = Math.ceil((8 * longerSide) / Math.max(width, height)) / 8;
+  const decoder = new ImageDecoder({
+    data: file.stream(),
+    type: 'image/jpeg',
+    desiredWidth: Math.ceil(width * share),
+    desiredHeight: Math.ceil(height * share),
+  });
+  try {
+    const { image } = await decoder.decode();
+    // A frame that is drawn stays in the browser's memory for good. Without the size some browsers squash one that
+    // was turned.
+    const upright = { resizeWidth: image.displayWidth, resizeHeight: image.displayHeight };
+    const picture = await createImageBitmap(image, upright);
+    image.close();
+    return picture;
+  } finally {
+    decoder.close();
+  }
 }
 
 export function readRgbaPixels(image: ImageBitmap): RgbaPixels {

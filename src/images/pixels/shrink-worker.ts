@@ -1,3 +1,4 @@
+import { decodeNear } from './decode-pixels.ts';
 import { drawPart, type PictureSize } from './draw-part.ts';
 import { serveCalls } from './serve-calls.ts';
 
@@ -6,8 +7,7 @@ import { serveCalls } from './serve-calls.ts';
  * JPEG brings its size along.
  */
 async function shrink(file: Blob, jpeg: PictureSize | undefined, longerSide: number) {
-  const isLighter = jpeg && 'ImageDecoder' in self;
-  const picture = await (isLighter ? decodeNear(file, jpeg, longerSide) : createImageBitmap(file));
+  const picture = await decodeNear(file, jpeg, longerSide);
   const { width, height } = picture;
   const scale = Math.min(1, longerSide / Math.max(width, height));
   try {
@@ -19,35 +19,6 @@ async function shrink(file: Blob, jpeg: PictureSize | undefined, longerSide: num
     return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
   } finally {
     picture.close();
-  }
-}
-
-/**
- * A JPEG can be decoded at some eighths of its size, which takes half the memory and a third of the time. Browsers
- * have the decoder only where the connection is safe.
- */
-async function decodeNear(
-  file: Blob,
-  { width, height }: PictureSize,
-  longerSide: number,
-): Promise<ImageBitmap> {
-  const share = Math.ceil((8 * longerSide) / Math.max(width, height)) / 8;
-  const decoder = new ImageDecoder({
-    data: file.stream(),
-    type: 'image/jpeg',
-    desiredWidth: Math.ceil(width * share),
-    desiredHeight: Math.ceil(height * share),
-  });
-  try {
-    const { image } = await decoder.decode();
-    // A frame that is drawn stays in the browser's memory for good. Without the size some browsers squash one that
-    // was turned.
-    const upright = { resizeWidth: image.displayWidth, resizeHeight: image.displayHeight };
-    const picture = await createImageBitmap(image, upright);
-    image.close();
-    return picture;
-  } finally {
-    decoder.close();
   }
 }
 

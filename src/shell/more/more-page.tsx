@@ -30,7 +30,10 @@ export function MorePage({ navLayout }: { navLayout: NavLayoutState }) {
       />
       {!isLoaded && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
       {isLoaded && !layout && <ToolCards state={state} />}
-      {isLoaded && layout && <ArrangedTools state={state} navLayout={navLayout} layout={layout} />}
+      {/* Some tools need no network: the way to them must not either. */}
+      {layout && (isLoaded || state.loadError.value) && (
+        <ArrangedTools state={state} navLayout={navLayout} layout={layout} />
+      )}
     </MiniAppPageBody>
   );
 }

@@ -4,7 +4,7 @@ import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { limitEdit } from './characters.ts';
 import { useInputName } from './field-name.ts';
 
-export type KeyboardKind = 'text' | 'email' | 'phone' | 'url' | 'whole' | 'decimal' | 'search';
+export type KeyboardKind = 'text' | 'email' | 'phone' | 'url' | 'whole' | 'decimal' | 'signed' | 'search';
 
 export interface TextInputProps {
   /** Given a signal, typing redraws the input alone. */
@@ -52,6 +52,8 @@ const inputModes = {
   url: 'url',
   whole: 'numeric',
   decimal: 'decimal',
+  // On many phones the keyboard for numbers has no minus.
+  signed: 'text',
   search: 'search',
 } as const;
 

@@ -133,6 +133,7 @@ export const icons = {
   lock: ['r:5,11,14,10,2', 'p:M8 11V7a4 4 0 0 1 8 0v4'],
   menu: ['p:M5 6h14M5 12h14M5 18h14'],
   /** Three dots: draw it filled. */
+  minus: ['p:M5 12h14'],
   more: ['c:12,5.5,1.7', 'c:12,12,1.7', 'c:12,18.5,1.7'],
   people: [
     'c:9,8,3.5',
@@ -149,6 +150,7 @@ export const icons = {
   search: ['c:11,11,7', 'p:m20 20-3.5-3.5'],
   share: ['p:M12 15V4M8 7.5 12 4l4 3.5', 'p:M7 11H5v9h14v-9h-2'],
   star: ['p:m12 3 2.7 5.6 6.1.8-4.4 4.3 1 6.1L12 17l-5.4 2.8 1-6.1-4.4-4.3 6.1-.8Z'],
+  swap: ['p:M4 8.5h15M15.5 5l3.5 3.5-3.5 3.5', 'p:M20 15.5H5M8.5 12 5 15.5 8.5 19'],
   trash: ['p:M4 7h16M9 7V4h6v3M6 7l1 13h10l1-13'],
   upload: ['p:M12 16V5M7 10l5-5 5 5', 'p:M5 19h14'],
 } satisfies Readonly<Record<string, IconCommands>>;

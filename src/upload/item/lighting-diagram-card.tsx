@@ -2,7 +2,7 @@ import { useComputed } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { LocalPicture } from '../screen/local-picture.tsx';
+import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './lighting-diagram-card.module.css';
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'preact/hooks';
 import { Zoomed } from '../../artwork/viewer/picture-stage.tsx';
 import { SinglePictureFrame } from '../../artwork/viewer/single-picture-frame.tsx';
 import { pushPage } from '../../ui/layers/layers.tsx';
-import { LocalPicture } from '../screen/local-picture.tsx';
+import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 
 interface OriginalPictureProps {
   /** What there is of it at once. */

@@ -2,9 +2,9 @@ import { useComputed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import { isItemInFlight, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { BatchUploadState } from './batch-upload-state.ts';
-import { LocalPicture } from './local-picture.tsx';
 import css from './thumbnail-strip.module.css';
 
 /** Between the selected tile and the edge of the screen. */

@@ -1,8 +1,8 @@
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import type { BatchUploadState } from './batch-upload-state.ts';
-import { LocalPicture } from './local-picture.tsx';
 import css from './upload-complete-view.module.css';
 
 const mostTiles = 12;

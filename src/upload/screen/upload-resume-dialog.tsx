@@ -2,8 +2,8 @@ import { useEffect, useState } from 'preact/hooks';
 import { FilledButton, OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { DialogCard, showDialog } from '../../ui/layers/dialogs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import { type DraftResuming, pictureTiles } from './draft-resuming.ts';
-import { LocalPicture } from './local-picture.tsx';
 import css from './upload-resume-dialog.module.css';
 
 export type DraftResumeChoice = 'resume' | 'discard';

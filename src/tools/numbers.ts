@@ -1,0 +1,18 @@
+import { roundHalfUp } from '../images/pixels/pixel-rect.ts';
+import { jsonDoubleOrNull } from '../net/json.ts';
+
+/**
+ * A number as people type it; nothing for any other text. Chinese keyboards write wide digits, several kinds of
+ * minus, and "。" where the point is meant.
+ */
+export function typedNumber(text: string): number | undefined {
+  const plain = text.normalize('NFKC').replace(/[−–—]/, '-').replace('。', '.');
+  const number = jsonDoubleOrNull(plain);
+  return Number.isFinite(number) ? number : undefined;
+}
+
+/** With at most that many decimals, halves up; a dash for what is no number. */
+export function formatDecimal(decimals: number, value: number): string {
+  const factor = 10 ** decimals;
+  return Number.isFinite(value) ? String(roundHalfUp(value * factor) / factor) : '—';
+}

@@ -1,0 +1,43 @@
+import { decodeNear, readRgbaPixels } from '../../images/pixels/decode-pixels.ts';
+import { drawPart } from '../../images/pixels/draw-part.ts';
+import { jpegSize } from '../../images/pixels/jpeg-size.ts';
+import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
+import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import type { Rgb } from '../rgb.ts';
+import { extractPalette } from './extract-palette.ts';
+
+export interface PictureColours {
+  /** The most frequent first; none when nothing of the picture is to be seen. */
+  readonly colours: readonly Rgb[];
+  /** The picture, as small as it is shown. */
+  readonly preview: Blob;
+}
+
+/** More pixels change the colours hardly, but take their time. */
+const sampledSide = 160;
+/** Sharp in its place beside the colours at any pixel density. */
+const shownSide = 480;
+
+async function readColours(file: Blob): Promise<PictureColours> {
+  const picture = await decodeNear(file, await jpegSize(file), shownSide);
+  try {
+    const { width, height } = picture;
+    const size = fitLongSide(width, height, sampledSide);
+    const sample = await createImageBitmap(picture, {
+      resizeWidth: size.width,
+      resizeHeight: size.height,
+      resizeQuality: 'high',
+    });
+    const colours = extractPalette(readRgbaPixels(sample).bytes);
+    sample.close();
+    const whole = { left: 0, top: 0, width, height };
+    const preview = drawPart(picture, whole, fitLongSide(width, height, shownSide));
+    return { colours, preview: await preview.convertToBlob({ type: 'image/jpeg', quality: 0.9 }) };
+  } finally {
+    picture.close();
+  }
+}
+
+const functions = { readColours };
+export type PaletteFunctions = typeof functions;
+serveCalls(functions);

@@ -1,0 +1,110 @@
+import { roundHalfUp } from '../../images/pixels/pixel-rect.ts';
+
+/** Light is counted against a light at full power one metre away; stops are its powers of two. */
+export interface RatioLight {
+  readonly mode: 'power' | 'ev';
+  /** 1 is full power, 8 an eighth of it. */
+  readonly power: number;
+  /** Stops above or below full power; no number while none is typed. */
+  readonly ev: number;
+  /** In metres; no number while none is typed. */
+  readonly distance: number;
+}
+
+export interface RatioLightResult {
+  readonly isBase: boolean;
+  /** How bright it is at the subject, in stops. */
+  readonly level: number;
+  /** The same beside the base light. */
+  readonly evDiff: number;
+  readonly ratioText: string;
+}
+
+export interface RatioResult {
+  readonly lights: readonly RatioLightResult[];
+  readonly ambient: { readonly ev: number; readonly ratioText: string } | undefined;
+  readonly totalLevel: number;
+  readonly totalEv: number;
+}
+
+export interface RatioLock {
+  readonly levels: readonly number[];
+  readonly totalLevel: number;
+}
+
+export const powerSteps: readonly number[] = [1, 2, 4, 8, 16, 32, 64, 128];
+
+const isUsable = (value: number) => Number.isFinite(value) && value > 0;
+const stopsOf = (value: number) => (isUsable(value) ? Math.log2(value) : Number.NaN);
+const roundToTenth = (value: number) => roundHalfUp(value * 10) / 10;
+
+const outputOf = ({ mode, power, ev }: RatioLight) => (mode === 'ev' ? 2 ** ev : 1 / power);
+
+/** By the square of the distance. */
+function illuminanceOf(light: RatioLight): number {
+  const output = outputOf(light);
+  const isKnown = isUsable(output) && isUsable(light.distance);
+  return isKnown ? output / (light.distance * light.distance) : Number.NaN;
+}
+
+/** A light that lacks a number adds nothing; without the base light there is nothing to compare with. */
+export function computeRatio(
+  lights: readonly RatioLight[],
+  baseIndex: number,
+  ambientEv: number | undefined,
+): RatioResult {
+  const illuminances = lights.map(illuminanceOf);
+  const base = illuminances[baseIndex]!;
+  const ambient = isUsable(base) && ambientEv !== undefined ? base * 2 ** ambientEv : 0;
+  const total = illuminances.filter(isUsable).reduce((sum, one) => sum + one, ambient);
+  return {
+    lights: illuminances.map((own, index) => {
+      const isKnown = isUsable(own) && isUsable(base);
+      return {
+        isBase: index === baseIndex,
+        level: isKnown ? stopsOf(own) : Number.NaN,
+        evDiff: stopsOf(own / base),
+        ratioText: formatRatio(base, own),
+      };
+    }),
+    ambient:
+      isUsable(base) && ambientEv !== undefined
+        ? { ev: ambientEv, ratioText: formatRatio(base, ambient) }
+        : undefined,
+    totalLevel: stopsOf(total),
+    totalEv: stopsOf(total / base),
+  };
+}
+
+/** Dark to bright, whichever of the two that is; empty when one is missing. */
+function formatRatio(a: number, b: number): string {
+  if (!isUsable(a) || !isUsable(b)) return '';
+  const ratio = roundToTenth(Math.max(a, b) / Math.min(a, b));
+  return `1:${Number.isInteger(ratio) ? ratio : ratio.toFixed(1)}`;
+}
+
+/** Always with a sign and one decimal. */
+export function formatSignedEv(stops: number): string {
+  if (!Number.isFinite(stops)) return '—';
+  const tenths = roundToTenth(stops);
+  return `${tenths > 0 ? '+' : tenths < 0 ? '−' : '±'}${Math.abs(tenths).toFixed(1)}`;
+}
+
+export const takeRatioLock = ({ lights, totalLevel }: RatioResult): RatioLock => ({
+  levels: lights.map(({ level }) => level),
+  totalLevel,
+});
+
+/** How many stops each light, and all together, have gained since. */
+export const compareWithLock = (result: RatioResult, lock: RatioLock) => ({
+  lights: result.lights.map(({ level }, index) => level - (lock.levels[index] ?? Number.NaN)),
+  total: result.totalLevel - lock.totalLevel,
+});
+
+export const evOfPower = (power: number): number => roundToTenth(0 - Math.log2(power));
+
+/** The step that comes closest; of two as close the brighter one, and full power for what is no number. */
+export function powerOfEv(ev: number): number {
+  const awayFrom = (power: number) => Math.abs(-ev - Math.log2(power));
+  return powerSteps.reduce((best, power) => (awayFrom(power) < awayFrom(best) ? power : best));
+}

@@ -4,6 +4,7 @@ import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import { MasonryImageGrid } from '../../ui/pictures/masonry-image-grid.tsx';
@@ -11,6 +12,7 @@ import { ToolCard, ToolCards } from '../tool-card.tsx';
 import { ColourSwatch } from './colour-swatch.tsx';
 import type { PaletteState } from './palette-state.ts';
 import css from './palette-tool.module.css';
+import type { PictureColours } from './palette-worker.ts';
 
 interface StateProps {
   readonly state: PaletteState;
@@ -68,9 +70,13 @@ const WorkPicture = ({ work }: { work: Work }) => (
 );
 
 function ColoursCard({ state }: StateProps) {
-  const { clipboard } = useAppScope().deps;
   const picture = state.picture.value;
-  if (!picture || picture.colours.length === 0) return null;
+  return picture && picture.colours.length > 0 ? <Colours state={state} picture={picture} /> : null;
+}
+
+function Colours({ state, picture }: StateProps & { readonly picture: PictureColours }) {
+  const { clipboard } = useAppScope().deps;
+  const step = useDrawingSteps(3);
   return (
     <ToolCard testId="st-palette-result">
       <div class={css.main}>
@@ -94,7 +100,7 @@ function ColoursCard({ state }: StateProps) {
         </div>
       </div>
       <NoticeBanner message="点色块切换下面配色方案的基准色，点色值复制。" />
-      {state.schemes.value.map(({ title, colours }) => (
+      {state.schemes.value.slice(0, step).map(({ title, colours }) => (
         <section key={title}>
           <h2 class={css.title}>{title}</h2>
           <ChipWrap>

@@ -8,13 +8,8 @@ import { LoadErrorView, useRetries } from '../../ui/pages/page-frames.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { AlertDetailState } from './alert-detail-state.ts';
 import css from './alert-pages.module.css';
-import {
-  joinPlaces,
-  PhotoAlertBadges,
-  PhotoNewsButton,
-  PhotoNewsEmptyBox,
-  PhotoNewsPage,
-} from './news-parts.tsx';
+import { PhotoAlertBadges, PhotoNewsButton, PhotoNewsEmptyBox, PhotoNewsPage } from './news-parts.tsx';
+import { joinPlaces } from './news-texts.ts';
 import type { PhotoAlert } from './photo-alert.ts';
 import { openSubscriptionEditor } from './subscription-editor-page.tsx';
 

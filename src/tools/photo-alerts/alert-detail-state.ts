@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { PhotoAlert } from './photo-alert.ts';
@@ -16,7 +17,7 @@ export class AlertDetailState extends PageState<PhotoAlert> {
   readonly notice: ReadonlySignal<string> = this.#notice;
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, id: number, known?: PhotoAlert) {
-    super((error) => app.handleApiErrorWithRecovery(error), known);
+    super(handleMiniAppApiError(app), known);
     this.#api = new PhotoAlertsApi(app.api);
     this.#id = id;
     this.alert = computed(() => this.reply.value ?? known);

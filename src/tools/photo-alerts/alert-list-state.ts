@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { joinOnce, PagedList } from '../../state/paged-list.ts';
 import type { AlertOptions, PhotoAlert } from './photo-alert.ts';
 import { type AlertQuery, PhotoAlertsApi } from './photo-alerts-api.ts';
@@ -28,7 +29,7 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
         return { items, next: hasMore ? page + 1 : undefined };
       },
       recover: async (error) => {
-        await app.handleApiErrorWithRecovery(error);
+        await handleMiniAppApiError(app)(error);
         // The message stands over the list, whatever way on there is.
         return true;
       },

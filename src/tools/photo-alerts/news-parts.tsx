@@ -7,6 +7,7 @@ import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { CalendarNewsSwitch } from './calendar-news-switch.tsx';
 import css from './news-parts.module.css';
+import { joinPlaces, photoAlertDateRange } from './news-texts.ts';
 import type { PhotoAlert } from './photo-alert.ts';
 
 interface PhotoNewsPageProps {
@@ -81,18 +82,6 @@ export function PhotoAlertBadges({ alert }: { alert: PhotoAlert }) {
     </div>
   );
 }
-
-/** "3/5" for the fifth of March; a text that names no day stays as it is. */
-export function shortMonthDay(text: string): string {
-  const [, month, day] = /^\d{4}-(\d{2})-(\d{2})$/.exec(text) ?? [];
-  return month ? `${Number(month)}/${Number(day)}` : text;
-}
-
-export const photoAlertDateRange = ({ startsOn, endsOn, peakOn }: PhotoAlert): string =>
-  `${shortMonthDay(startsOn)}–${shortMonthDay(endsOn)}${peakOn && ` · 盛期 ${shortMonthDay(peakOn)}`}`;
-
-export const joinPlaces = (...places: readonly string[]): string =>
-  places.filter((place) => place !== '').join(' · ');
 
 export const PhotoAlertCard = ({ alert, onTap }: { alert: PhotoAlert; onTap: () => void }) => (
   <CardBox padding={14} label={alert.title} testId={`pa-item-${alert.id}`} onTap={onTap}>

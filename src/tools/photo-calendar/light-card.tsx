@@ -87,7 +87,7 @@ function DaylightBar({ day, minute }: LightProps) {
   );
 }
 
-/** Alone, so that nothing else is drawn while it moves. */
+/** As long as the bar and moved as a whole: nothing else is laid out or drawn while it follows a finger. */
 const Marker = ({ minute }: Pick<LightProps, 'minute'>) => (
-  <span class={css.marker} style={{ left: `calc(${(minute.value / wholeDay) * 100}% - 1px)` }} />
+  <span class={css.marker} style={{ transform: `translateX(${(minute.value / wholeDay) * 100}%)` }} />
 );

@@ -1,5 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { asJsonMap, decodeJson, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
@@ -102,7 +103,7 @@ export class PhotoCalendarState extends ScreenState {
         this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       });
       if (!(error instanceof ApiError)) throw error;
-      if (recoverable.has(error.status)) await this.#app.handleApiErrorWithRecovery(error);
+      if (recoverable.has(error.status)) await handleMiniAppApiError(this.#app)(error);
     }
   }
 

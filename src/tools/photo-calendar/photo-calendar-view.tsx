@@ -3,7 +3,6 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { CalendarNewsSwitch } from '../photo-alerts/calendar-news-switch.tsx';
@@ -34,9 +33,7 @@ export function PhotoCalendarView({ query }: { query: URLSearchParams }) {
     <div class={css.view} data-testid="cal-view">
       <CalendarNewsSwitch current="calendar" keyPrefix="cal-switch" />
       <DateBar state={state} onPickPlace={() => void pickPlace()} />
-      <ArrivingContent>
-        <Problem state={state} />
-      </ArrivingContent>
+      <Problem state={state} />
       {state.needsPlace.value && <NoPlace onPick={() => void pickPlace()} />}
       {day ? (
         <div class={css.day} aria-busy={state.isLoading.value}>

@@ -42,8 +42,8 @@ export function SunAltitudeChart({ day, sample }: ChartProps) {
         ))}
         <path class={css.moon} d={pathOf(day.curve, ({ moonAltitude }) => moonAltitude)} />
         <path class={css.sun} d={pathOf(day.curve, ({ sunAltitude }) => sunAltitude)} />
-        <Marker sample={sample} />
       </svg>
+      <Marker sample={sample} />
       {altitudes.map((altitude) => (
         <span key={altitude} class={css.altitude} style={placeOf(labelled.axis, yOf(altitude))}>
           {altitude}°
@@ -60,14 +60,14 @@ export function SunAltitudeChart({ day, sample }: ChartProps) {
 
 const placeOf = (x: number, y: number) => ({ left: `${(x / width) * 100}%`, top: `${(y / height) * 100}%` });
 
-/** Alone, so that the curves are not drawn again while it moves. */
+/** Each as large as the chart and moved as a whole: neither layout nor the curves have to follow the finger. */
 function Marker({ sample }: Pick<ChartProps, 'sample'>) {
   if (!sample.value) return null;
-  const { minute, sunAltitude } = sample.value;
+  const { left: x, top: y } = placeOf(xOf(sample.value.minute), yOf(sample.value.sunAltitude));
   return (
     <>
-      <path class={css.marker} d={`M${xOf(minute)} ${top}V${bottom}`} />
-      <circle class={css.place} cx={xOf(minute)} cy={yOf(sunAltitude)} r={5} />
+      <span class={css.marker} style={{ transform: `translate(${x}, 0)` }} />
+      <span class={css.place} style={{ transform: `translate(${x}, ${y})` }} />
     </>
   );
 }

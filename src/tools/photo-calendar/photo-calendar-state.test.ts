@@ -35,7 +35,7 @@ test.each([
   ['', '{"where":7', 'city=330100&date=2026-05-01'],
 ])('a link, the last place or the usual one says where: "%s"', async (query, stored, expected) => {
   const { state, asked, kept } = await openCalendar(query, defaultTo('330100'), stored);
-  await state.load();
+  await state.open();
   expect(asked()).toBe(expected);
   expect(kept()).toContain('"where":{');
 });
@@ -43,14 +43,14 @@ test.each([
 test('without any of them the user is asked, and whoever chooses early is not overruled', async () => {
   const nowhere = await openCalendar('', defaultTo(''));
   expect(nowhere.state.needsPlace.value).toBe(false);
-  await nowhere.state.load();
+  await nowhere.state.open();
   expect(nowhere.state.needsPlace.value).toBe(true);
 
   const usual = deferred<TestAnswer>();
   const { state, asked } = await openCalendar('', ({ url }) =>
     url.pathname.endsWith('/day') ? dayOf(url) : usual.promise,
   );
-  const loading = state.load();
+  const loading = state.open();
   await state.showPlace({ city: '5' });
   usual.resolve({ json: { ok: true, location: { city_code: '6' } } });
   await loading;
@@ -66,7 +66,7 @@ test('of quick changes the last one counts; a day that fails leaves the former o
       return { status: 403, json: { ok: false, code: 'consent_required', message: '先同意' } };
     return date === '2026-05-04' ? { status: 502, json: { ok: false, message: '忙' } } : dayOf(url);
   });
-  await state.load();
+  await state.open();
   const overtaken = state.shiftDay(1);
   await state.shiftDay(1);
   late.resolve();
@@ -88,7 +88,7 @@ test('of quick changes the last one counts; a day that fails leaves the former o
 test('the slider starts now, half an hour before the sun sets, or where the link says, and then stays', async () => {
   const minutes = async (query: string, sunset?: Json) => {
     const { state } = await openCalendar(`city=1&${query}`, ({ url }) => dayOf(url, { sun: { sunset } }));
-    await state.load();
+    await state.open();
     const first = state.minute.value;
     await state.showDate('2026-12-21');
     return [first, state.minute.value];

@@ -44,6 +44,7 @@ export class PhotoCalendarState extends ScreenState {
   readonly isLoading: ReadonlySignal<boolean> = this.#isLoading;
   readonly #loadError = signal('');
   readonly loadError: ReadonlySignal<string> = this.#loadError;
+  #isOpen = false;
   readonly #isReady = signal(false);
   /** Nothing to show, and nobody has said where. */
   readonly needsPlace = computed(() => this.#isReady.value && !this.#where.value && !this.#shown.value);
@@ -65,7 +66,10 @@ export class PhotoCalendarState extends ScreenState {
     this.#minute.value = readMinute(opened.get('time'));
   }
 
-  async load(): Promise<void> {
+  /** Once it is seen for the first time. */
+  async open(): Promise<void> {
+    if (this.#isOpen) return;
+    this.#isOpen = true;
     if (!this.#where.peek()) {
       const found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
       this.#isReady.value = true;

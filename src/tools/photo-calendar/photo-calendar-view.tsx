@@ -1,5 +1,5 @@
+import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
@@ -12,16 +12,16 @@ import { DateBar } from './date-bar.tsx';
 import { LightCard } from './light-card.tsx';
 import { MilkyWayCard, MoonCard, TwilightCard } from './night-cards.tsx';
 import { PhotoCalendarApi } from './photo-calendar-api.ts';
-import { PhotoCalendarState } from './photo-calendar-state.ts';
+import type { PhotoCalendarState } from './photo-calendar-state.ts';
 import css from './photo-calendar-view.module.css';
 import { pickCalendarPlace } from './place-sheet.tsx';
 import { SunAngleCard } from './sun-angle-card.tsx';
 import { SunCard } from './sun-card.tsx';
 
-/** Sun, moon and Milky Way of one day at one place. `query`: what the link that opened it names. */
-export function PhotoCalendarView({ query }: { query: URLSearchParams }) {
+/** Sun, moon and Milky Way of one day at one place. Its state outlives it: other tools may take its place. */
+export function PhotoCalendarView({ state }: { state: PhotoCalendarState }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new PhotoCalendarState(app, query));
+  useEffect(() => void state.open(), [state]);
   const pickPlace = async () => {
     // Only who is signed in finds places.
     if (!(await app.requireSignedIn('page'))) return;

@@ -13,16 +13,19 @@ export const CalendarCard = ({ title, children }: { title: string; children: Com
 interface ReadingProps {
   readonly label: string;
   readonly value: string;
+  /** Belongs to the value, in small. */
+  readonly addition?: string;
   readonly note?: string;
   readonly testId: string;
 }
 
 /** One value with its name; what is around it sets how large it is. */
-export const Reading = ({ label, value, note, testId }: ReadingProps) => (
+export const Reading = ({ label, value, addition, note, testId }: ReadingProps) => (
   <div class={css.reading}>
     <span class={css.label}>{label}</span>
     <b class={css.value} data-testid={testId}>
       {value}
+      {addition && <small class={css.addition}>{addition}</small>}
     </b>
     {note && <span class={css.note}>{note}</span>}
   </div>

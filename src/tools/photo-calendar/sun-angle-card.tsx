@@ -22,13 +22,13 @@ export function SunAngleCard({ day, state }: { day: CalendarDay; state: PhotoCal
 }
 
 const timeOf = ({ minute, time }: CurveSample) => (minute >= wholeDay ? '24:00' : time);
-const heightOf = ({ sunAltitude }: CurveSample) =>
-  `${formatAltitude(sunAltitude)}${sunAltitude > 0 ? '' : '（地平线下）'}`;
 
 function AtThatTime({ day, state }: { day: CalendarDay; state: PhotoCalendarState }) {
   const sample = state.sample.value;
   if (!sample) return null;
   const { minute, sunAltitude, sunAzimuth, sunDirection } = sample;
+  const height = formatAltitude(sunAltitude);
+  const below = sunAltitude > 0 ? '' : '（地平线下）';
   return (
     <>
       <div class={css.slider}>
@@ -38,7 +38,7 @@ function AtThatTime({ day, state }: { day: CalendarDay; state: PhotoCalendarStat
           max={wholeDay}
           step={sliderStepMinutes(day.curve)}
           label="时刻"
-          valueText={`${timeOf(sample)}，太阳高度 ${heightOf(sample)}，方位${sunDirection}`}
+          valueText={`${timeOf(sample)}，太阳高度 ${height}${below}，方位${sunDirection}`}
           onInput={(value) => state.showMinute(value)}
           testId="cal-time"
         />
@@ -47,7 +47,7 @@ function AtThatTime({ day, state }: { day: CalendarDay; state: PhotoCalendarStat
         <SunCompass azimuth={sunAzimuth} altitude={sunAltitude} />
         <ReadingPairs>
           <Reading label="时刻" value={timeOf(sample)} testId="cal-now-time" />
-          <Reading label="太阳高度" value={heightOf(sample)} testId="cal-now-alt" />
+          <Reading label="太阳高度" value={height} addition={below} testId="cal-now-alt" />
           <Reading
             label="太阳方位"
             value={`${Math.round(sunAzimuth)}° ${sunDirection}`}

@@ -30,7 +30,7 @@ function AtThatTime({ day, state }: { day: CalendarDay; state: PhotoCalendarStat
   const height = formatAltitude(sunAltitude);
   const below = sunAltitude > 0 ? '' : '（地平线下）';
   return (
-    <>
+    <div class={css.moving}>
       <div class={css.slider}>
         <Slider
           value={Math.min(Math.max(minute, 0), wholeDay)}
@@ -60,6 +60,6 @@ function AtThatTime({ day, state }: { day: CalendarDay; state: PhotoCalendarStat
           />
         </ReadingPairs>
       </div>
-    </>
+    </div>
   );
 }

@@ -52,6 +52,10 @@ const PhotoToolsScreen = lazyView(async () => {
   return View;
 });
 
+const PhotoCalendarPage = lazyView(() =>
+  import('../tools/photo-calendar/photo-calendar-page.tsx').then((module) => module.PhotoCalendarPage),
+);
+
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   home: screen(
     () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
@@ -167,11 +171,7 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
   ),
   shootingTools: ({ fragment }) => <PhotoToolsScreen initialTab={fragment} />,
-  photoCalendar: screen(
-    () =>
-      import('../tools/photo-calendar/photo-calendar-page.tsx').then((module) => module.PhotoCalendarPage),
-    ({ query }) => ({ query }),
-  ),
+  photoCalendar: ({ query, fragment }) => <PhotoCalendarPage query={query} initialTab={fragment} />,
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,
@@ -234,8 +234,8 @@ const NotificationsScreen = lazyView(() =>
 
 /** What the first taps in the shell lead to is there before them, and what is used where there is no network. */
 export async function loadAhead(): Promise<void> {
-  for (const view of [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail, PhotoToolsScreen])
-    await whenIdle().then(view.preload);
+  const first = [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail];
+  for (const view of [...first, PhotoCalendarPage, PhotoToolsScreen]) await whenIdle().then(view.preload);
 }
 
 export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): ComponentChildren =>

@@ -1,17 +1,19 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
-import { MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { PhotoToolsScreen } from '../screen/photo-tools-screen.tsx';
 import { PhotoCalendarState } from './photo-calendar-state.ts';
 import { PhotoCalendarView } from './photo-calendar-view.tsx';
 
-/** `query`: what the link that opened it names, of place, date and time. */
-export function PhotoCalendarPage({ query }: { query: URLSearchParams }) {
+interface PhotoCalendarPageProps {
+  /** What the link that opened it names, of place, date and time. */
+  readonly query: URLSearchParams;
+  /** The tool that it asks for. */
+  readonly initialTab: string;
+}
+
+/** The tools with the photo calendar as the first of them. */
+export function PhotoCalendarPage({ query, initialTab }: PhotoCalendarPageProps) {
   const app = useAppScope();
   const state = useScreenState(() => new PhotoCalendarState(app, query));
-  return (
-    <MiniAppPageBody testId="st-page">
-      <PageTitleRow title="拍摄工具" />
-      <PhotoCalendarView state={state} />
-    </MiniAppPageBody>
-  );
+  return <PhotoToolsScreen initialTab={initialTab} calendar={<PhotoCalendarView state={state} />} />;
 }

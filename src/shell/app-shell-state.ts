@@ -5,6 +5,7 @@ import { validateInAppPath } from '../net/in-app-path.ts';
 import { whenIdle } from '../platform/phone-events.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { SearchBarState } from '../state/search-bar-state.ts';
+import { onAlertsChanged } from '../tools/photo-alerts/subscription-news.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { ShellActions } from './actions/shell-actions.tsx';
 import type { AppController, PathOpener } from './app-controller.ts';
@@ -94,6 +95,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);
     this.register(() => clearInterval(timer));
+    this.register(onAlertsChanged(() => this.#refreshBadge()));
     this.register(
       controller.deps.lifecycle.onResumed(() => {
         this.#refreshBadge();

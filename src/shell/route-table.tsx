@@ -52,6 +52,10 @@ const PhotoToolsScreen = lazyView(async () => {
   return View;
 });
 
+const PhotoCalendarPage = lazyView(() =>
+  import('../tools/photo-calendar/photo-calendar-page.tsx').then((module) => module.PhotoCalendarPage),
+);
+
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   home: screen(
     () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
@@ -167,6 +171,7 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
     (link) => ({ queueId: numberAt(link, 2) ?? 0 }),
   ),
   shootingTools: ({ fragment }) => <PhotoToolsScreen initialTab={fragment} />,
+  photoCalendar: ({ query, fragment }) => <PhotoCalendarPage query={query} initialTab={fragment} />,
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,
@@ -175,6 +180,18 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
 
 const CreatorCardPage = lazyView(() =>
   import('../card/view/card-page.tsx').then((module) => module.CreatorCardPage),
+);
+
+const AlertListPage = lazyView(() =>
+  import('../tools/photo-alerts/alert-list-page.tsx').then((module) => module.AlertListPage),
+);
+const AlertDetailPage = lazyView(() =>
+  import('../tools/photo-alerts/alert-detail-page.tsx').then((module) => module.AlertDetailPage),
+);
+const SubscriptionEditorPage = lazyView(() =>
+  import('../tools/photo-alerts/subscription-editor-page.tsx').then(
+    (module) => module.SubscriptionEditorPage,
+  ),
 );
 
 /** "/u/" with the owner's name, or "/c/" with the card's code. */
@@ -203,6 +220,9 @@ const pages: Partial<Record<Exclude<NativePage, 'account'>, DrawPage>> = {
   card: (link, close) => <CreatorCardPage address={cardOf(link)} onClose={close} />,
   cardHome: (_link, close) => <CardHomeScreen onClose={close} />,
   cardStyle: (link, close) => <CardEditorScreen styleCode={styleCodeOf(link)} onClose={close} />,
+  photoAlerts: (_link, close) => <AlertListPage onClose={close} />,
+  photoAlertSubscriptions: (_link, close) => <SubscriptionEditorPage onClose={close} />,
+  photoAlert: (link, close) => <AlertDetailPage id={numberAt(link, 3) ?? 0} onClose={close} />,
 };
 
 const SettingsActionPage = lazyView(() =>
@@ -214,8 +234,8 @@ const NotificationsScreen = lazyView(() =>
 
 /** What the first taps in the shell lead to is there before them, and what is used where there is no network. */
 export async function loadAhead(): Promise<void> {
-  for (const view of [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail, PhotoToolsScreen])
-    await whenIdle().then(view.preload);
+  const first = [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail];
+  for (const view of [...first, PhotoCalendarPage, PhotoToolsScreen]) await whenIdle().then(view.preload);
 }
 
 export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): ComponentChildren =>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestPhone } from '../platform/test-dependencies.ts';
-import { dropDraftsOfOthers, MiniAppDraftStore } from './draft-store.ts';
+import { dropDraftsOfOthers, lastPlaceKey, MiniAppDraftStore } from './draft-store.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -63,4 +63,14 @@ test('a form that hears its answer after somebody else has signed in leaves them
   await own.flush();
   await left.clear();
   expect(await own.load()).toEqual({ client: '小满' });
+});
+
+test('the place that the calendar showed last is not told to whoever signs in next', async () => {
+  const phone = new TestPhone();
+  await dropDraftsOfOthers(phone.deps, 1);
+  await phone.storage.write(lastPlaceKey, '{"where":{"lat":"30.2","lon":"120.1"}}');
+  await dropDraftsOfOthers(phone.deps, 1);
+  expect(phone.storage.values.has(lastPlaceKey)).toBe(true);
+  await dropDraftsOfOthers(phone.deps, 2);
+  expect(phone.storage.values.has(lastPlaceKey)).toBe(false);
 });

@@ -99,9 +99,12 @@ export class MiniAppDraftStore {
 
 const ownerKey = 'draft_owner_v1';
 
+/** The place that the photo calendar showed last: it may be where somebody lives. */
+export const lastPlaceKey = 'photo_calendar_v1';
+
 /**
- * Drafts hold clients' names and figures, and unfinished uploads photos. They wait for the same user to come back, and
- * go when another one signs in on this phone, or somebody of whom the service does not say who it is.
+ * Drafts hold clients' names and figures, and unfinished uploads photos. They wait for the same user to come back, as
+ * the last place does, and go when another one signs in on this phone, or somebody of whom the service does not say who it is.
  */
 export async function dropDraftsOfOthers(
   { journal, secureStorage: storage }: Pick<AppDependencies, 'journal' | 'secureStorage'>,
@@ -112,7 +115,7 @@ export async function dropDraftsOfOthers(
     changesOfOwner.set(storage, (changesOfOwner.get(storage) ?? 0) + 1);
     // First: what can't be deleted now must not pass for the new user's.
     await storage.delete(ownerKey);
-    for (const key of await storage.keys(draftKeyPrefix)) await storage.delete(key);
+    for (const key of [lastPlaceKey, ...(await storage.keys(draftKeyPrefix))]) await storage.delete(key);
     await journal.keepOnly(String(uid));
     if (uid !== undefined) await storage.write(ownerKey, String(uid));
   } catch {

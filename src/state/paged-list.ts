@@ -26,6 +26,19 @@ interface Loaded<Item, Query, Cursor> extends ListPage<Item, Cursor> {
   readonly query: Query;
 }
 
+/**
+ * For numbered pages: what is new moves the others on, and the last of one page comes again as the first of the next.
+ * Items without a number all count.
+ */
+export function joinOnce<Item>(
+  held: readonly Item[],
+  more: readonly Item[],
+  idOf: (item: Item) => number,
+): readonly Item[] {
+  const known = new Set(held.map(idOf));
+  return [...held, ...more.filter((item) => idOf(item) === 0 || !known.has(idOf(item)))];
+}
+
 const firstRetryMs = 5_000;
 const longestRetryMs = 20_000;
 

@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIdOf } from '../../net/json.ts';
-import { PagedList } from '../../state/paged-list.ts';
+import { joinOnce, PagedList } from '../../state/paged-list.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ContentApi } from '../content-api.ts';
 
@@ -29,9 +29,7 @@ export class ArticlesListState extends PagedList<JsonObject, undefined, number> 
     if (problem && this.isShown) showSnackMessage(problem);
   }
 
-  /** A new article moves the others on: the last of one page comes again as the first of the next. */
   protected override join(held: readonly JsonObject[], more: readonly JsonObject[]): readonly JsonObject[] {
-    const known = new Set(held.map(jsonIdOf));
-    return [...held, ...more.filter((article) => jsonIdOf(article) === 0 || !known.has(jsonIdOf(article)))];
+    return joinOnce(held, more, jsonIdOf);
   }
 }

@@ -1,4 +1,23 @@
+import { textOrEmpty } from '../../net/json.ts';
+import { weekday } from '../../state/days.ts';
 import type { CalendarDay, CalendarTimePoint, LightBand } from './calendar-day.ts';
+
+/** "6月1日 周一"; the year stands before it where it is not this one. */
+export function calendarDateText(date: string, today: string): string {
+  const [year, month, day] = date.split('-').map(Number);
+  const isThisYear = date.slice(0, 4) === today.slice(0, 4);
+  return `${isThisYear ? '' : `${year}年`}${month}月${day}日 周${'一二三四五六日'[weekday(date) - 1]}`;
+}
+
+/** A place with its city, a city alone. */
+export function placeTitle({ location }: CalendarDay): string {
+  const city = location.kind === 'place' ? textOrEmpty(location.city_name) : '';
+  return `${textOrEmpty(location.name)}${city && ` · ${city}`}`;
+}
+
+/** "东偏北 62°" */
+export const bearingText = ({ direction, azimuth = 0 }: CalendarTimePoint): string =>
+  `${direction} ${Math.round(azimuth)}°`;
 
 /** The time, after a word for the day where it is not the shown one. */
 export function dayPrefixed({ time, dayOffset }: CalendarTimePoint): string {

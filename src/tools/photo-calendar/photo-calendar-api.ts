@@ -1,8 +1,31 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import { type CalendarDay, readCalendarDay } from './calendar-day.ts';
 
 /** A place in one of the forms that the service takes: a city, a place, coordinates or a city's name. */
 export type CalendarWhere = Readonly<Record<string, string>>;
+
+/** A city, or a place of the library, that was found by its name. */
+export interface FoundSpot {
+  readonly isCity: boolean;
+  readonly name: string;
+  readonly detail: string;
+  /** Its place is still being looked at. */
+  readonly isPending: boolean;
+  readonly where: CalendarWhere;
+}
+
+function readSpot(json: JsonObject): FoundSpot {
+  const isCity = json.kind === 'city';
+  return {
+    isCity,
+    name: textOrEmpty(json.name),
+    detail: textOrEmpty(json.detail),
+    isPending: json.pending === true,
+    where: isCity ? { city: textOrEmpty(json.code) } : { place: textOrEmpty(json.place_id) },
+  };
+}
 
 interface Summary {
   readonly loading: Promise<JsonObject>;
@@ -17,6 +40,8 @@ const aborted = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
   });
 
+const root = '/api/app/v1/photo-calendar';
+
 /** The requests of the photo calendar. */
 export class PhotoCalendarApi {
   readonly #client: ApiClient;
@@ -27,6 +52,25 @@ export class PhotoCalendarApi {
     this.#client = client;
     this.#summaries = summaries.get(client) ?? new Map();
     summaries.set(client, this.#summaries);
+  }
+
+  /** Sun, moon and Milky Way of one day. */
+  async fetchDay(where: CalendarWhere, date: string, signal: AbortSignal): Promise<CalendarDay> {
+    const query = { ...where, date };
+    return readCalendarDay(await this.#client.requestJson('GET', `${root}/day`, { query, signal }));
+  }
+
+  /** Cities first, then places of the library. */
+  async searchLocations(q: string, signal: AbortSignal): Promise<FoundSpot[]> {
+    const reply = await this.#client.requestJson('GET', `${root}/locations`, { query: { q }, signal });
+    return [...asJsonMapList(reply.cities), ...asJsonMapList(reply.places)].map(readSpot);
+  }
+
+  /** Where the user works mostly, as far as the service knows it. */
+  async fetchDefaultLocation(signal: AbortSignal): Promise<CalendarWhere | undefined> {
+    const { location } = await this.#client.requestJson('GET', `${root}/default-location`, { signal });
+    const city = textOrEmpty(asJsonMap(location).city_code);
+    return city ? { city } : undefined;
   }
 
   /** Sunrise, sunset and the good light of one day. */
@@ -42,8 +86,7 @@ export class PhotoCalendarApi {
   }
 
   #ask(key: string, query: Readonly<Record<string, string>>): Summary {
-    const path = '/api/app/v1/photo-calendar/summary';
-    const summary: Summary = { loading: this.#client.requestJson('GET', path, { query }) };
+    const summary: Summary = { loading: this.#client.requestJson('GET', `${root}/summary`, { query }) };
     this.#summaries.set(key, summary);
     summary.loading.then(
       (reply) => {

@@ -1,5 +1,6 @@
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
 import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
+import { Slider } from '../../ui/inputs/slider.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -64,17 +65,15 @@ function SourceCard({ state }: { state: TemperatureState }) {
       </div>
       <div class={css.range}>
         <div class={css.strip} style={strip} />
-        <input
-          type="range"
-          class={css.slider}
-          aria-label="色温"
-          aria-valuetext={`${state.kelvinText.value}K`}
+        <Slider
+          label="色温"
+          valueText={`${state.kelvinText.value}K`}
           min={warmest}
           max={coolest}
           step={sliderStep}
           value={state.sliderKelvin.value}
-          data-testid="st-range"
-          onInput={(event) => state.setKelvin(event.currentTarget.valueAsNumber)}
+          testId="st-range"
+          onInput={(kelvin) => state.setKelvin(kelvin)}
         />
       </div>
       <ChoiceChipGroup

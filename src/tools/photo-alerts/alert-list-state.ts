@@ -1,0 +1,66 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
+import { joinOnce, PagedList } from '../../state/paged-list.ts';
+import type { AlertOptions, PhotoAlert } from './photo-alert.ts';
+import { type AlertQuery, PhotoAlertsApi } from './photo-alerts-api.ts';
+import { onAlertsChanged } from './subscription-news.ts';
+
+/** The alerts of the user's cities or of all, by numbered pages. */
+export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
+  readonly #api: PhotoAlertsApi;
+  readonly #wanted = signal<AlertQuery>({ scope: 'mine' });
+  /** What the user has chosen to see. */
+  readonly wanted: ReadonlySignal<AlertQuery> = this.#wanted;
+  /** What was loaded for another choice is not to be seen under this one. */
+  readonly alerts = computed(() => (this.query.value === this.#wanted.value ? this.items.value : undefined));
+  /** Whether the user subscribes to anything, as the last page said. */
+  readonly isSubscribed: ReadonlySignal<boolean>;
+  readonly #options = signal<AlertOptions | undefined>(undefined);
+  readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
+
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
+    const api = new PhotoAlertsApi(app.api);
+    const isSubscribed = signal(true);
+    super({
+      fetch: async (query, from = 1, signal) => {
+        const { items, page, hasMore, ...reply } = await api.fetchPage(query, from, signal);
+        isSubscribed.value = reply.isSubscribed;
+        return { items, next: hasMore ? page + 1 : undefined };
+      },
+      recover: async (error) => {
+        await handleMiniAppApiError(app)(error);
+        // The message stands over the list, whatever way on there is.
+        return true;
+      },
+    });
+    this.#api = api;
+    this.isSubscribed = isSubscribed;
+    this.register(onAlertsChanged(() => void this.refresh()));
+  }
+
+  override async load(): Promise<void> {
+    await Promise.all([this.refresh(), this.#loadOptions()]);
+  }
+
+  refresh(): Promise<void> {
+    return super.load(this.#wanted.peek());
+  }
+
+  async #loadOptions(): Promise<void> {
+    const options = await this.newestIfAny('options', (signal) => this.#api.fetchOptions(signal));
+    if (options) this.#options.value = options;
+  }
+
+  /** A choice that stands already loads its alerts again. */
+  choose(change: Partial<AlertQuery>): Promise<void> {
+    const former = this.#wanted.peek();
+    const next = { ...former, ...change };
+    if (next.scope !== former.scope || next.group !== former.group) this.#wanted.value = next;
+    return this.refresh();
+  }
+
+  protected override join(held: readonly PhotoAlert[], more: readonly PhotoAlert[]): readonly PhotoAlert[] {
+    return joinOnce(held, more, ({ id }) => id);
+  }
+}

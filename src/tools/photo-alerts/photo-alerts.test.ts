@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { deferred, type TestService } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { AlertDetailState } from './alert-detail-state.ts';
+import { AlertListState } from './alert-list-state.ts';
+import { photoAlertDateRange } from './news-texts.ts';
+import { readPhotoAlert } from './photo-alert.ts';
+import { SubscriptionEditorState } from './subscription-editor-state.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const outage = { status: 502, json: { ok: false, message: '忙' } };
+
+/** Three pages in each scope, of which each begins with the last of the one before. */
+const pages: TestService = ({ url }) => {
+  const [scope, page] = ['scope', 'page'].map((key) => url.searchParams.get(key));
+  const first = (scope === 'all' ? 100 : 0) + Number(page) * 2;
+  const items = [first, first + 1, first + 2].map((id) => ({ id }));
+  // The last page doesn't say which it is.
+  return {
+    json: { ok: true, items, subscribed: true, has_more: page !== '3', page: page === '3' ? 'x' : page },
+  };
+};
+
+test('pages come without a double, and nothing of one choice stands under another', async () => {
+  const late = deferred<void>();
+  let answer: TestService = pages;
+  const { app, phone } = await testApp((request) => answer(request));
+  const list = new AlertListState(app);
+  const ids = () => list.alerts.value?.map(({ id }) => id);
+  await list.load();
+  await list.loadMore(true);
+  await list.loadMore(true);
+  expect([ids(), list.hasMore.value]).toEqual([[2, 3, 4, 5, 6, 7, 8], false]);
+
+  // A page of the former choice that is still on its way changes nothing.
+  await list.refresh();
+  answer = async (request) => {
+    if (request.url.searchParams.get('scope') === 'mine') await late.promise;
+    return pages(request);
+  };
+  const more = list.loadMore(true);
+  const other = list.choose({ scope: 'all' });
+  expect(ids()).toBeUndefined();
+  await other;
+  late.resolve();
+  await more;
+  expect(ids()).toEqual([102, 103, 104]);
+
+  answer = () => outage;
+  await list.choose({ group: 2 });
+  expect([ids(), list.loadError.value]).toEqual([undefined, '忙']);
+  expect(phone.requests.at(-1)?.url.search).toBe('?scope=all&page=1&group=2');
+});
+
+/** Keeps what is saved, and leaves out the cities that it doesn't know. */
+function subscriptionService() {
+  const store = { cities: ['330100'], types: ['3', 3, 'x', 5] as unknown[], isLost: false };
+  const answer: TestService = ({ url, method, json }) => {
+    if (!url.pathname.endsWith('/subscription')) return pages({ url } as never);
+    const body = json as { city_codes: string[]; type_codes: number[] };
+    if (method === 'PUT') {
+      store.cities = body.city_codes.filter((code) => code !== 'old');
+      store.types = body.type_codes;
+    } else if (method === 'DELETE') store.cities = [];
+    if (store.isLost && method !== 'GET') return { fault: 'socket' };
+    const cities = store.cities.map((code) => ({ code, name: code }));
+    return {
+      json: { ok: true, subscription: { cities, type_codes: store.types }, options: { max_cities: '3' } },
+    };
+  };
+  return { store, answer };
+}
+
+const city = (code: string) => ({ code, name: code, province: '' });
+
+test('only what is stored reads as saved, and the list follows at once', async () => {
+  const { store, answer } = subscriptionService();
+  const { app, phone } = await testApp(answer);
+  const list = new AlertListState(app);
+  const editor = new SubscriptionEditorState(app);
+  await editor.load();
+  const codes = () => editor.choices.value.cities.map(({ code }) => code);
+  const asked = () => phone.requests.filter(({ url }) => url.searchParams.get('scope') === 'mine').length;
+  expect([codes(), [...editor.choices.value.types]]).toEqual([['330100'], [3, 5]]);
+
+  for (const code of ['old', '310100', '310100', '110100']) editor.addCity(city(code));
+  expect([codes(), editor.errorText.value]).toEqual([['330100', 'old', '310100'], '最多订阅 3 个城市。']);
+  for (const type of [9, 2, 3]) editor.toggleType(type);
+  await editor.save();
+  expect([codes(), editor.savedText.value, store.types]).toEqual([['330100', '310100'], '已保存', [2, 5, 9]]);
+  await vi.waitFor(() => expect(asked()).toBe(1));
+
+  editor.chooseRadius(50);
+  expect(editor.savedText.value).toBe('');
+  // Without an answer nobody knows what is stored: the list finds out.
+  store.isLost = true;
+  await editor.cancelSubscription();
+  expect([codes().length, editor.savedText.value, editor.errorText.value !== '']).toEqual([2, '', true]);
+  await vi.waitFor(() => expect(asked()).toBe(2));
+  store.isLost = false;
+  await editor.cancelSubscription();
+  expect([codes(), editor.savedText.value]).toEqual([[], '已取消订阅']);
+  list.close();
+});
+
+test('an alert that the list has handed over stays, whatever comes of loading it again', async () => {
+  const open = async (answer: TestService, title?: string) => {
+    const { app } = await testApp(answer);
+    const state = new AlertDetailState(app, 7, title ? readPhotoAlert({ id: 7, title }) : undefined);
+    await state.load();
+    return [state.alert.value?.title, state.loadError.value];
+  };
+  const gone: TestService = () => ({ status: 404, json: { ok: false, message: '没有' } });
+  expect((await open(gone, '樱花'))[0]).toBe('樱花');
+  expect((await open(() => ({ json: { ok: true } }), '樱花'))[0]).toBe('樱花');
+  expect(await open(gone)).toEqual([undefined, '这条资讯不存在或已撤下。']);
+  expect(await open(() => ({ json: { ok: true, item: { id: 7, title: '新' } } }), '樱花')).toEqual([
+    '新',
+    '',
+  ]);
+});
+
+test.each([
+  [{ starts_on: '2026-03-05', ends_on: '2026-04-10' }, '3/5–4/10'],
+  [{ starts_on: '3月5日', ends_on: '2026-04-10', peak_on: '2026-03-20' }, '3月5日–4/10 · 盛期 3/20'],
+])('the days of an alert, in short', (json, expected) => {
+  expect(photoAlertDateRange(readPhotoAlert(json))).toBe(expected);
+});

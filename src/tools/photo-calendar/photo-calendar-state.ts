@@ -1,0 +1,146 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { asJsonMap, decodeJson, textOrEmpty } from '../../net/json.ts';
+import { addDays } from '../../state/days.ts';
+import { lastPlaceKey } from '../../state/draft-store.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { WallClock } from '../../state/wall-clock.ts';
+import { type CalendarDay, minuteOfDay, pickNearestEntry } from './calendar-day.ts';
+import { readCalendarDate, readCalendarWhere, readMinute } from './calendar-where.ts';
+import { type CalendarWhere, PhotoCalendarApi } from './photo-calendar-api.ts';
+
+interface ShownDay {
+  readonly day: CalendarDay;
+  /** Which one it is: the user may have gone on to another. */
+  readonly date: string;
+}
+
+const sixInTheEvening = 1080;
+const noon = 720;
+/** Errors with a way on: signing in, an agreement, a phone number. */
+const recoverable = new Set([401, 403, 428]);
+
+/** The light of one day at one place. A day that was loaded stays until the next one is there. */
+export class PhotoCalendarState extends ScreenState {
+  readonly #app: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>;
+  readonly #api: PhotoCalendarApi;
+  readonly #clock: WallClock;
+  readonly today: ReadonlySignal<string>;
+  readonly #where = signal<CalendarWhere | undefined>(undefined);
+  readonly #date = signal('');
+  /** The day that the user wants to see. */
+  readonly date: ReadonlySignal<string> = this.#date;
+  readonly #shown = signal<ShownDay | undefined>(undefined);
+  readonly day = computed(() => this.#shown.value?.day);
+  /** The day that is shown, where it is not the wanted one. */
+  readonly otherDate = computed(() => {
+    const date = this.#shown.value?.date;
+    return date === this.#date.value ? undefined : date;
+  });
+  readonly #isLoading = signal(false);
+  readonly isLoading: ReadonlySignal<boolean> = this.#isLoading;
+  readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  #isOpen = false;
+  readonly #isReady = signal(false);
+  /** Nothing to show, and nobody has said where. */
+  readonly needsPlace = computed(() => this.#isReady.value && !this.#where.value && !this.#shown.value);
+  readonly #minute = signal<number | undefined>(undefined);
+  readonly minute = computed(() => this.#minute.value ?? noon);
+  /** Where sun and moon stand at that minute, as near as the service tells it. */
+  readonly sample = computed(() => pickNearestEntry(this.day.value?.curve ?? [], this.minute.value));
+
+  /** `opened`: what the link names, of place, date and time. */
+  constructor(app: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>, opened: URLSearchParams) {
+    super();
+    this.#app = app;
+    this.#api = new PhotoCalendarApi(app.api);
+    this.#clock = new WallClock(app.deps);
+    this.register(() => this.#clock.stop());
+    this.today = this.#clock.today;
+    this.#where.value = readCalendarWhere(opened);
+    this.#date.value = readCalendarDate(opened.get('date')) ?? this.today.peek();
+    this.#minute.value = readMinute(opened.get('time'));
+  }
+
+  /** Once it is seen for the first time. */
+  async open(): Promise<void> {
+    if (this.#isOpen) return;
+    this.#isOpen = true;
+    if (!this.#where.peek()) {
+      const found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
+      this.#isReady.value = true;
+      // Whoever has chosen a place meanwhile sees that one.
+      if (!this.isShown || this.#where.peek()) return;
+      this.#where.value = found;
+    }
+    await this.loadDay();
+  }
+
+  async #lastPlace(): Promise<CalendarWhere | undefined> {
+    const text = await this.#app.deps.secureStorage.read(lastPlaceKey).catch(() => undefined);
+    const where = Object.entries(asJsonMap(asJsonMap(decodeJson(text ?? '')).where));
+    return readCalendarWhere(new URLSearchParams(where.map(([key, value]) => [key, textOrEmpty(value)])));
+  }
+
+  #defaultPlace(): Promise<CalendarWhere | undefined> {
+    return this.newestIfAny('default place', (signal) => this.#api.fetchDefaultLocation(signal));
+  }
+
+  async loadDay(): Promise<void> {
+    const where = this.#where.peek();
+    const date = this.#date.peek();
+    if (!where) return;
+    batch(() => {
+      this.#isLoading.value = true;
+      this.#loadError.value = '';
+    });
+    try {
+      const day = await this.newest('day', (signal) => this.#api.fetchDay(where, date, signal));
+      if (day) this.#show(day, date, where);
+    } catch (error) {
+      batch(() => {
+        this.#isLoading.value = false;
+        this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      });
+      if (!(error instanceof ApiError)) throw error;
+      if (recoverable.has(error.status)) await handleMiniAppApiError(this.#app)(error);
+    }
+  }
+
+  #show(day: CalendarDay, date: string, where: CalendarWhere): void {
+    batch(() => {
+      this.#shown.value = { day, date };
+      this.#isLoading.value = false;
+      this.#minute.value ??= date === this.today.peek() ? this.#clock.minute.peek() : beforeSunset(day);
+    });
+    const { secureStorage } = this.#app.deps;
+    void secureStorage.write(lastPlaceKey, JSON.stringify({ where })).catch(() => {});
+  }
+
+  async showDate(date: string): Promise<void> {
+    this.#date.value = date;
+    await this.loadDay();
+  }
+
+  shiftDay(days: number): Promise<void> {
+    return this.showDate(addDays(this.#date.peek(), days));
+  }
+
+  async showPlace(where: CalendarWhere): Promise<void> {
+    this.#where.value = where;
+    await this.loadDay();
+  }
+
+  showMinute(minute: number): void {
+    this.#minute.value = Math.round(minute);
+  }
+}
+
+function beforeSunset(day: CalendarDay): number {
+  const sunset = day.sunPoint('sunset');
+  return (sunset ? minuteOfDay(sunset) : sixInTheEvening) - 30;
+}

@@ -63,3 +63,39 @@ test('another look can be taken off again, and the card is what it was', async (
   await owner.getByText('已撤销').waitFor();
   expect(await ink()).toBe(before);
 });
+
+test('a new block that is moved to the top is what visitors see first', async () => {
+  const { openApp } = await startTavlo({ now });
+  const owner = await openApp({ path: linkToCard });
+  const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
+  await on('card-edit').tap();
+  await on('editor-add').tap();
+  await on('add-search').fill('复制');
+  await on('add-copy_text').tap();
+  await on('field-label').fill('粉丝群');
+  await on('field-text').fill('5566 7788');
+  await on('block-done').tap();
+  await owner.getByTestId('editor-surface').getByText('粉丝群').waitFor();
+
+  // A finger that rests on any block leads to the order of all.
+  await on('edit-block-4').dispatchEvent('contextmenu');
+  const rows = owner.locator('[data-testid^="order-"]');
+  const handle = owner.getByRole('button', { name: /^移动/ }).last();
+  await handle.focus();
+  for (let moves = (await rows.count()) - 1; moves > 0; moves--) await owner.keyboard.press('ArrowUp');
+  await on('reorder-save').tap();
+  await owner.getByText('顺序已保存').waitFor();
+  await on('editor-preview').tap();
+  const card = owner.getByTestId('card-view').filter({ visible: true });
+  await card.getByText('5566 7788').waitFor();
+  const place = (text: string) =>
+    card
+      .getByText(text)
+      .first()
+      .evaluate((one) => one.getBoundingClientRect().top);
+  expect(await place('粉丝群')).toBeLessThan(await place('加微信约拍'));
+  // Back to the same editor, not to another one over it.
+  await on('card-edit').tap();
+  await card.waitFor({ state: 'detached' });
+  expect(await owner.getByTestId('card-editor').count()).toBe(1);
+});

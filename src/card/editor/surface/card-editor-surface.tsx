@@ -7,6 +7,7 @@ import { interTextStyle } from '../../../ui/look/text-styles.ts';
 import { followLongPress } from '../../../ui/touch/long-press.ts';
 import { cardFonts } from '../../fonts/card-fonts.ts';
 import { fontNeedsOf } from '../../fonts/font-needs.ts';
+import type { CardView } from '../../model/card-view.ts';
 import { cardBackgroundLayers, cardThemeIsDark } from '../../model/read-card.ts';
 import { CardBackgroundLayers } from '../../view/card-background-layers.tsx';
 import type { CardEditorHooks } from '../../view/card-editor-hooks.ts';
@@ -38,7 +39,7 @@ export function CardEditorSurface({ state, actions }: CardEditorSurfaceProps) {
       }),
     [actions],
   );
-  useCardFonts(state);
+  useCardFonts(card, state.closed);
   const hooks = useMemo(() => editorHooks(state, actions, preview), [state, actions, preview]);
   const content = useMemo(
     () =>
@@ -114,13 +115,12 @@ function Trailing({ state, actions }: CardEditorSurfaceProps) {
 }
 
 /** New words may need letters that are not there yet. */
-function useCardFonts(state: CardEditorState): void {
+function useCardFonts(card: CardView | undefined, closed: AbortSignal): void {
   const app = useAppScope();
-  const card = state.card.value;
   const savesData = app.lowDataMode.value;
   useEffect(() => {
-    if (card && !savesData) void cardFonts.ensureFonts(app, fontNeedsOf(card), state.closed);
-  }, [app, card, savesData, state]);
+    if (card && !savesData) void cardFonts.ensureFonts(app, fontNeedsOf(card), closed);
+  }, [app, card, savesData, closed]);
 }
 
 /** What moves by itself rests while a sheet lies over the card. */

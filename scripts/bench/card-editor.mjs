@@ -28,11 +28,14 @@ export async function measure({ openSignedIn, report }) {
   await page.getByTestId('edit-header').tap();
   await page.getByTestId('field-bio').focus();
   await page.waitForTimeout(1000);
-  // Shorter than the pause that sends what was typed.
-  const typing = await longestStep(page, () => page.keyboard.type('夜色里的人像和街头', { delay: 100 }));
-  report('editor of 50 blocks: longest step for a letter', typing, 'ms', 50);
-  const reload = await longestStep(page, () => page.waitForTimeout(2500));
-  report('editor of 50 blocks: longest step of the reload after a save', reload, 'ms');
+  const steps = { typing: [], reload: [] };
+  for (let run = 0; run < 7; run++) {
+    // Faster than the pause that sends what was typed.
+    steps.typing.push(await longestStep(page, () => page.keyboard.type('夜色里的人像', { delay: 100 })));
+    steps.reload.push(await longestStep(page, () => page.waitForTimeout(2500)));
+  }
+  report('editor of 50 blocks: longest step for a letter', median(steps.typing), 'ms', 50);
+  report('editor of 50 blocks: longest step of the reload after a save', median(steps.reload), 'ms', 50);
   await page.context().close();
 }
 

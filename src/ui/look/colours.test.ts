@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseHexColor, parseHexColorOrInk } from './colours.ts';
+import { hexToRgb, parseHexColor, parseHexColorOrInk } from './colours.ts';
 
 test.each([
   ['#FF8800', '#ff8800'],
@@ -20,4 +20,12 @@ test.each([
   ['#FF88001', undefined],
 ])('%j reads as %s', (text, colour) => {
   expect(parseHexColor(text)).toBe(colour);
+});
+
+test.each([
+  ['#00FF7f', [0, 255, 127]],
+  ['#FFF', [0, 0, 0]],
+  ['red', [0, 0, 0]],
+] as const)('%j has these bytes: %j', (text, bytes) => {
+  expect(hexToRgb(text)).toEqual(bytes);
 });

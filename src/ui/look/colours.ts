@@ -8,6 +8,13 @@ export function parseHexColor(text: string): string | undefined {
   return /^#([0-9a-f]{6})([0-9a-f]{2})?$/i.test(colour) ? colour : undefined;
 }
 
+/** The bytes for red, green and blue of a text with six digits; black for any other. An alpha is not read. */
+export function hexToRgb(text: string): readonly [red: number, green: number, blue: number] {
+  const digits = text.replaceAll('#', '');
+  const value = /^[0-9a-f]{6}$/i.test(digits) ? Number.parseInt(digits, 16) : 0;
+  return [value >> 16, (value >> 8) & 255, value & 255];
+}
+
 /** A tag's colour: six digits, with or without "#"; ink for any other text. */
 export function parseHexColorOrInk(text: string): string {
   const digits = text.trim().replace('#', '');

@@ -1,0 +1,85 @@
+import { decodeNear } from '../../images/pixels/decode-pixels.ts';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { jpegSize } from '../../images/pixels/jpeg-size.ts';
+import { paintCollageBackground, paintCollageCell } from '../collage/paint-collage.ts';
+import { applyMaskMark } from './mask-mark.ts';
+import { createPicture, dropPicture, editCanvas, penOf, scaled } from './picture-canvas.ts';
+import {
+  type CollagePlan,
+  canvasSizeOf,
+  drawingOf,
+  filledCells,
+  type PictureFile,
+  type PicturePlan,
+  sizeOfPlan,
+  sliceEdges,
+  spreadOfPlan,
+} from './picture-plan.ts';
+
+/** The picture upright, with at least so many pixels along its longer side if it has them. Whoever asked closes it. */
+export async function decodeFile(file: Blob, longerSide: number): Promise<ImageBitmap> {
+  const stored = await jpegSize(file);
+  return decodeNear(file, stored, Math.min(longerSide, Math.max(stored?.width ?? 0, stored?.height ?? 0)));
+}
+
+const shareOf = ({ width, height }: PictureSize, share: number): PictureSize => ({
+  width: Math.max(1, Math.round(width * share)),
+  height: Math.max(1, Math.round(height * share)),
+});
+
+/** The picture at its full size, or at a share of it. Whoever asked drops it. */
+export async function drawPlan(plan: PicturePlan, share = 1): Promise<OffscreenCanvas> {
+  switch (plan.kind) {
+    case 'file':
+      return drawFile(plan, share);
+    case 'slice': {
+      const parent = await drawPlan(plan.parent, share);
+      const { left, top, width, height } = sliceEdges(plan.rect, parent);
+      const piece = createPicture({ width, height });
+      penOf(piece).drawImage(parent, -left, -top);
+      dropPicture(parent);
+      return piece;
+    }
+    case 'collage':
+      return drawCollage(plan, share);
+    case 'mask': {
+      const canvas = await drawPlan(plan.base, share);
+      const picture = editCanvas(canvas);
+      const spread = spreadOfPlan(plan.base) * share;
+      for (const mark of plan.marks) applyMaskMark(picture, mark, spread);
+      return canvas;
+    }
+  }
+}
+
+async function drawFile(file: PictureFile, share: number): Promise<OffscreenCanvas> {
+  const size = shareOf(file, share);
+  const picture = await decodeFile(file.file, Math.max(size.width, size.height));
+  try {
+    return scaled(picture, size);
+  } finally {
+    picture.close();
+  }
+}
+
+/** One picture after the other, so that no more than one of them is in memory. */
+async function drawCollage(plan: CollagePlan, share: number): Promise<OffscreenCanvas> {
+  const sizes = plan.inputs.map(sizeOfPlan);
+  const drawing = drawingOf(plan, sizes, share);
+  const canvas = createPicture(canvasSizeOf(drawing));
+  const pen = penOf(canvas);
+  paintCollageBackground(pen, drawing);
+  for (const { index, input, enlarged } of filledCells(drawing, sizes)) {
+    // In a file marks are put on the whole picture: on a smaller one what they hide would show beside them.
+    const picture = await drawPlan(plan.inputs[input]!, share === 1 ? 1 : Math.min(1, enlarged));
+    paintCollageCell(pen, drawing, index, picture);
+    dropPicture(picture);
+  }
+  return canvas;
+}
+
+/** The share at which the picture has so many pixels along its longer side; at most the whole. */
+export function shareFor(plan: PicturePlan, longerSide: number): number {
+  const { width, height } = sizeOfPlan(plan);
+  return Math.min(1, longerSide / Math.max(width, height));
+}

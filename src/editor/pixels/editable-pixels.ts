@@ -1,0 +1,44 @@
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { copyRgbaRegion, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+
+/** A picture of which parts are read and written: no more of it is held in memory than a mark needs. */
+export interface EditablePixels {
+  readonly width: number;
+  readonly height: number;
+  read(rect: PixelRect): RgbaPixels;
+  write(rect: PixelRect, pixels: RgbaPixels): void;
+}
+
+/** Over pixels that lie in memory as a whole. */
+export function editPixels(whole: RgbaPixels): EditablePixels {
+  const { width, height, bytes } = whole;
+  return {
+    width,
+    height,
+    read: (rect) => copyRgbaRegion(whole, rect),
+    write: ({ x, y, w, h }, part) => {
+      for (let line = 0; line < h; line++) {
+        bytes.set(part.bytes.subarray(line * w * 4, (line + 1) * w * 4), (x + width * (y + line)) * 4);
+      }
+    },
+  };
+}
+
+export type Edges = readonly [left: number, top: number, right: number, bottom: number];
+
+/** All pixels that the rectangle touches; nothing when that is less than so many columns or rows. */
+export function pixelRegionOf(
+  [left, top, right, bottom]: Edges,
+  { width, height }: PictureSize,
+  least = 2,
+): PixelRect | undefined {
+  const within = (value: number, from: number, to: number) => Math.max(from, Math.min(to, value));
+  const x = within(Math.floor(left), 0, width - 1);
+  const y = within(Math.floor(top), 0, height - 1);
+  const w = within(Math.ceil(right), 1, width) - x;
+  const h = within(Math.ceil(bottom), 1, height) - y;
+  return w < least || h < least ? undefined : { x, y, w, h };
+}
+
+/** Sizes of blocks, blurs and brushes are set for a picture of 1080 pixels, so that every size of it looks alike. */
+export const longSideScale = ({ width, height }: PictureSize): number => Math.max(width, height) / 1080;

@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest';
+import { readEditorConfig } from '../session/editor-config.ts';
+import type { Edges } from './editable-pixels.ts';
+import { type MaskEffect, type MaskMark, maskMarkOf } from './mask-mark.ts';
+import type { CollagePlan, PicturePlan } from './picture-plan.ts';
+import { startPictureWork } from './picture-work.ts';
+
+const work = startPictureWork();
+const copySide = 2048;
+
+interface Secret {
+  readonly size: readonly [width: number, height: number];
+  /** In the picture's own pixels. */
+  readonly place: Edges;
+  readonly alpha?: number;
+}
+
+/** Two PNGs that are each other's negative in one place, in fine squares, and the same everywhere else. */
+function twins({ size: [width, height], place: [left, top, right, bottom], alpha = 1 }: Secret) {
+  return Promise.all(
+    [0, 1].map(async (side) => {
+      const canvas = new OffscreenCanvas(width, height);
+      const pen = canvas.getContext('2d')!;
+      pen.globalAlpha = alpha;
+      const ground = pen.createLinearGradient(0, 0, width, height);
+      ground.addColorStop(0, '#d04020');
+      ground.addColorStop(1, '#2060d0');
+      pen.fillStyle = ground;
+      pen.fillRect(0, 0, width, height);
+      pen.clearRect(left, top, right - left, bottom - top);
+      const tile = new OffscreenCanvas(16, 16);
+      const tilePen = tile.getContext('2d')!;
+      for (const square of [0, 1, 2, 3]) {
+        const [column, row] = [square % 2, square >> 1];
+        tilePen.fillStyle = (column + row + side) % 2 ? 'black' : 'white';
+        tilePen.fillRect(column * 8, row * 8, 8, 8);
+      }
+      pen.fillStyle = pen.createPattern(tile, 'repeat')!;
+      pen.fillRect(left, top, right - left, bottom - top);
+      return canvas.convertToBlob();
+    }),
+  );
+}
+
+/** A mark as a finger draws it on the screen's copy, between its pixels. */
+async function markOn(plan: PicturePlan, [left, top, right, bottom]: Edges, effect: MaskEffect) {
+  await work.openCopy(plan, copySide);
+  const shown = await work.mark(0, []);
+  const [x, y] = [shown.width, shown.height];
+  const params = { effect, block: 24, blur: 20, color: '#000000' };
+  const mark = maskMarkOf([left * x, top * y, right * x, bottom * y], params, shown);
+  shown.close();
+  return { kind: 'mask', base: plan, marks: [mark as MaskMark] } as const;
+}
+
+async function pixelsOf(file: Blob) {
+  const picture = await createImageBitmap(file);
+  const { width, height } = picture;
+  const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  pen.drawImage(picture, 0, 0);
+  picture.close();
+  return pen.getImageData(0, 0, width, height).data;
+}
+
+/** The largest difference between what becomes of the two in a saved PNG. */
+async function differenceOf(files: readonly Blob[], planOf: (file: Blob) => Promise<PicturePlan>) {
+  const saved = [];
+  for (const file of files) {
+    const png = await work.encode(await planOf(file), 'image/png', 1);
+    saved.push(await pixelsOf(png));
+  }
+  const [one, other] = saved as [Uint8ClampedArray, Uint8ClampedArray];
+  let most = 0;
+  for (let at = 0; at < one.length; at++) most = Math.max(most, Math.abs(one[at]! - other[at]!));
+  return most;
+}
+
+const open = async (file: Blob) => {
+  const { file: opened, preview } = await work.open(file, 4096, 400);
+  preview.close();
+  return opened;
+};
+
+/** As shares of the picture. */
+const share = ({ size: [width, height], place: [left, top, right, bottom] }: Secret): Edges => [
+  left / width,
+  top / height,
+  right / width,
+  bottom / height,
+];
+
+const inMiddle: Secret = { size: [900, 600], place: [301, 203, 602, 404] };
+const inCorner: Secret = { size: [900, 600], place: [690, 400, 900, 600] };
+const large: Secret = { size: [6000, 400], place: [2003, 101, 3210, 303] };
+const glassy: Secret = { ...inCorner, alpha: 0.4 };
+
+test.each([
+  ['in the middle', inMiddle],
+  ['in a corner', inCorner],
+  ['of a half transparent picture', glassy],
+  ['of one that is larger than any file', large],
+])('saved files hold nothing of what was hidden %s', async (_, secret) => {
+  const files = await twins(secret);
+  const masked = (effect: MaskEffect) => async (file: Blob) =>
+    markOn(await open(file), share(secret), effect);
+  expect(await differenceOf(files, masked('solid'))).toBe(0);
+  expect(await differenceOf(files, masked('blur'))).toBeLessThanOrEqual(255 * 0.03);
+});
+
+const collageOf = (...inputs: readonly PicturePlan[]): CollagePlan => ({
+  kind: 'collage',
+  inputs,
+  template: readEditorConfig({}).templates[0]!,
+  settings: {
+    template: 'r34_2v',
+    margin: 0,
+    gap: 8,
+    radius: 12,
+    background: '#FFFFFF',
+    size: 2160,
+    cells: inputs.map((_, index) => index),
+    transforms: [],
+  },
+  maxSide: 4096,
+});
+
+test('nor do slices and collages, marked before or after', async () => {
+  const [strips, photos] = [await twins(large), await twins(inMiddle)];
+  const [place, face] = [share(large), share(inMiddle)];
+  // From the middle of what is hidden to the right.
+  const sliceOf = (parent: PicturePlan) => ({ kind: 'slice', parent, rect: [0.4, 0, 1, 1] }) as const;
+  const inSlice: Edges = [0, place[1], (place[2] - 0.4) / 0.6, place[3]];
+  // The upper cell just holds the photo, but for two rows above and below.
+  const onCanvas = (y: number) => (y * 540 - 2) / 1080;
+  const inCollage: Edges = [face[0], onCanvas(face[1]), face[2], onCanvas(face[3])];
+  const ways = [
+    [strips, async (file: Blob) => sliceOf(await markOn(await open(file), place, 'solid'))],
+    [strips, async (file: Blob) => markOn(sliceOf(await open(file)), inSlice, 'solid')],
+    [photos, async (file: Blob) => collageOf(await markOn(await open(file), face, 'solid'))],
+    [photos, async (file: Blob) => markOn(collageOf(await open(file)), inCollage, 'solid')],
+  ] as const;
+  const left = [];
+  for (const [files, planOf] of ways) left.push(await differenceOf(files, planOf));
+  expect(left).toEqual([0, 0, 0, 0]);
+});

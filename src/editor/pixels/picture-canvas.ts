@@ -1,0 +1,46 @@
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import type { RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import type { EditablePixels } from './editable-pixels.ts';
+
+/** A transparent picture. Where the browser has no room for one it draws nothing, without a word: this fails. */
+export function createPicture({ width, height }: PictureSize): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height);
+  const pen = canvas.getContext('2d', { willReadFrequently: true });
+  pen?.fillRect(width - 1, height - 1, 1, 1);
+  // Some browsers add noise to what is read.
+  const isThere = pen && pen.getImageData(width - 1, height - 1, 1, 1).data[3]! > 250;
+  if (!isThere) throw new Error(`No room for ${width} × ${height} pixels.`);
+  pen.clearRect(width - 1, height - 1, 1, 1);
+  return canvas;
+}
+
+export const penOf = (canvas: OffscreenCanvas): OffscreenCanvasRenderingContext2D => canvas.getContext('2d')!;
+
+export function scaled(picture: ImageBitmap | OffscreenCanvas, size: PictureSize): OffscreenCanvas {
+  const canvas = createPicture(size);
+  const pen = penOf(canvas);
+  // The usual way tears fine patterns into stripes.
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(picture, 0, 0, size.width, size.height);
+  return canvas;
+}
+
+/** Frees its memory now, not some time. */
+export function dropPicture(canvas: OffscreenCanvas): void {
+  canvas.width = 0;
+  canvas.height = 0;
+}
+
+/** Colours under full transparency don't pass through a canvas, so that no file carries them out. */
+export function editCanvas(canvas: OffscreenCanvas): EditablePixels {
+  const pen = penOf(canvas);
+  return {
+    width: canvas.width,
+    height: canvas.height,
+    read: ({ x, y, w, h }) => {
+      const { data } = pen.getImageData(x, y, w, h);
+      return { width: w, height: h, bytes: data as RgbaPixels['bytes'] };
+    },
+    write: ({ x, y, w, h }, { bytes }) => pen.putImageData(new ImageData(bytes, w, h), x, y),
+  };
+}

@@ -1,0 +1,118 @@
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { roundHalfUp } from '../../images/pixels/pixel-rect.ts';
+import {
+  collageImageIndexForCell,
+  collageOutputScale,
+  coverFitCellImage,
+  layoutCollage,
+} from '../collage/collage-layout.ts';
+import type { CollageSettings } from '../collage/collage-settings.ts';
+import { type CollageDrawing, cellTransform, scaledCell } from '../collage/paint-collage.ts';
+import type { CollageTemplate } from '../session/editor-config.ts';
+import type { Edges } from './editable-pixels.ts';
+import type { MaskMark } from './mask-mark.ts';
+
+/** A file that this phone can read, with the size that its picture has in what is saved. */
+export interface PictureFile extends PictureSize {
+  readonly kind: 'file';
+  readonly file: Blob;
+  /** The file's own picture is larger than any that is saved. */
+  readonly isReduced: boolean;
+}
+
+/** How a picture comes about, from the files to the last mark. A worker draws it at any size. */
+export type PicturePlan = PictureFile | SlicePlan | CollagePlan | MaskPlan;
+
+export interface SlicePlan {
+  readonly kind: 'slice';
+  readonly parent: PicturePlan;
+  /** Shares of the parent's width and height. */
+  readonly rect: Edges;
+}
+
+export interface CollagePlan {
+  readonly kind: 'collage';
+  readonly inputs: readonly PicturePlan[];
+  readonly template: CollageTemplate;
+  readonly settings: CollageSettings;
+  readonly maxSide: number;
+}
+
+export interface MaskPlan {
+  readonly kind: 'mask';
+  readonly base: PicturePlan;
+  readonly marks: readonly MaskMark[];
+}
+
+/** The pixels of a piece. */
+export function sliceEdges([left, top, right, bottom]: Edges, { width, height }: PictureSize) {
+  const [x, y] = [roundHalfUp(left * width), roundHalfUp(top * height)];
+  const size = {
+    width: Math.max(1, roundHalfUp(right * width) - x),
+    height: Math.max(1, roundHalfUp(bottom * height) - y),
+  };
+  return { left: Math.min(x, width - 1), top: Math.min(y, height - 1), ...size };
+}
+
+/** `share`: of the size that the collage has in its file. */
+export function drawingOf(
+  { template, settings, maxSide }: CollagePlan,
+  sizes: readonly PictureSize[],
+  share = 1,
+): CollageDrawing {
+  const layout = layoutCollage(template, settings, sizes);
+  const scale = collageOutputScale(template, settings, sizes, maxSide) * share;
+  return { template, settings, layout, scale };
+}
+
+export const canvasSizeOf = ({ layout, scale }: CollageDrawing): PictureSize => ({
+  width: Math.max(1, roundHalfUp(layout.width * scale)),
+  height: Math.max(1, roundHalfUp(layout.height * scale)),
+});
+
+/** The cells that show a picture, with its place among the inputs and its size in the cell. */
+export function filledCells(drawing: CollageDrawing, sizes: readonly PictureSize[]) {
+  return drawing.layout.cells.flatMap((cell, index) => {
+    const input = collageImageIndexForCell(drawing.template, drawing.settings, index);
+    const size = sizes[input];
+    if (!size) return [];
+    const drawn = coverFitCellImage(scaledCell(cell, drawing.scale), cellTransform(drawing, index), size);
+    return { index, input, enlarged: drawn.width / size.width };
+  });
+}
+
+/** How large the picture is in its file. */
+export function sizeOfPlan(plan: PicturePlan): PictureSize {
+  switch (plan.kind) {
+    case 'file':
+      return plan;
+    case 'slice':
+      return sliceEdges(plan.rect, sizeOfPlan(plan.parent));
+    case 'collage':
+      return canvasSizeOf(drawingOf(plan, plan.inputs.map(sizeOfPlan)));
+    case 'mask':
+      return sizeOfPlan(plan.base);
+  }
+}
+
+/**
+ * How many pixels beyond its own place something of the picture can show: where a picture was made smaller or larger,
+ * each pixel holds a little of its neighbours.
+ */
+export function spreadOfPlan(plan: PicturePlan): number {
+  switch (plan.kind) {
+    case 'file':
+      return plan.isReduced ? 2 : 0;
+    case 'slice':
+      return spreadOfPlan(plan.parent);
+    case 'mask':
+      return spreadOfPlan(plan.base);
+    case 'collage': {
+      const sizes = plan.inputs.map(sizeOfPlan);
+      const spreads = filledCells(drawingOf(plan, sizes), sizes).map(
+        ({ input, enlarged }) => 2 * Math.max(1, enlarged) + spreadOfPlan(plan.inputs[input]!) * enlarged,
+      );
+      return Math.ceil(Math.max(0, ...spreads));
+    }
+  }
+}

@@ -1,0 +1,53 @@
+import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import type { MaskMark } from './mask-mark.ts';
+import type { PicturePlan } from './picture-plan.ts';
+import type { OpenedPicture, PictureFunctions } from './picture-worker.ts';
+
+/** What a worker does with pictures, one after the other. */
+export interface PictureWork {
+  /** Fails for what this phone can't read. `maxSide`: of what is saved. */
+  open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture>;
+  preview(plan: PicturePlan, longerSide: number): Promise<ImageBitmap>;
+  /** The picture on which marks are put from now on. */
+  openCopy(plan: PicturePlan, longerSide: number): Promise<void>;
+  /** Of the marks on the copy only the first ones stay, and others follow them. */
+  mark(keep: number, added: readonly MaskMark[]): Promise<ImageBitmap>;
+  /** The whole picture as a file; of another type where the browser can't write the one wanted. */
+  encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
+  /** Frees all that is held. The next call begins anew. */
+  end(): void;
+}
+
+export function startPictureWork(): PictureWork {
+  const worker = new WorkerCalls<PictureFunctions>(
+    () => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' }),
+  );
+  return {
+    async open(file, ...sides) {
+      const opened =
+        (await worker.call('open', [file, ...sides])) ??
+        (await worker.call('open', [await readAsElement(file), ...sides]));
+      if (!opened) throw new Error('No picture that can be read here.');
+      return opened;
+    },
+    preview: (...args) => worker.call('preview', args),
+    openCopy: (...args) => worker.call('openCopy', args),
+    mark: (...args) => worker.call('mark', args),
+    encode: (plan, type, quality, signal) => worker.call('encode', [plan, type, quality], signal),
+    end: () => worker.end(),
+  };
+}
+
+/** An element shows some damaged files that nothing else in the browser reads. */
+async function readAsElement(file: Blob): Promise<Blob> {
+  const element = new Image();
+  element.src = URL.createObjectURL(file);
+  try {
+    await element.decode();
+    const canvas = new OffscreenCanvas(element.naturalWidth, element.naturalHeight);
+    canvas.getContext('2d')!.drawImage(element, 0, 0);
+    return await canvas.convertToBlob({ type: 'image/png' });
+  } finally {
+    URL.revokeObjectURL(element.src);
+  }
+}

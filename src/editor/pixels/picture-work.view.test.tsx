@@ -1,0 +1,100 @@
+import { expect, test } from 'vitest';
+import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
+import { type MaskMark, maskMarkOf } from './mask-mark.ts';
+import { startPictureWork } from './picture-work.ts';
+
+const work = startPictureWork();
+const white = { effect: 'solid', block: 24, blur: 20, color: '#ffffff' } as const;
+/** Of a picture of 300 × 400 pixels. */
+const markAt = (left: number, top: number, right: number, bottom: number) =>
+  maskMarkOf([left, top, right, bottom], white, { width: 300, height: 400 }) as MaskMark;
+
+async function cornersOfPng(picture: ImageBitmap) {
+  const canvas = new OffscreenCanvas(picture.width, picture.height);
+  canvas.getContext('2d')!.drawImage(picture, 0, 0);
+  return (await cornersOf(await canvas.convertToBlob())).corners;
+}
+
+test('a photo that was held upright is opened, marked and saved that way', async () => {
+  const photo = await uprightPhoto(4800, 3600);
+  const { file, preview } = await work.open(photo, 4096, 300);
+  expect([file.width, file.height, file.isReduced]).toEqual([3072, 4096, true]);
+  expect([preview.width, preview.height]).toEqual([225, 300]);
+  expect(await cornersOfPng(preview)).toEqual([2, 0, 3, 1]);
+  const marks = [markAt(200, 0, 300, 100)];
+  const saved = await work.encode({ kind: 'mask', base: file, marks }, 'image/jpeg', 0.9);
+  expect(saved.type).toBe('image/jpeg');
+  expect(await cornersOf(saved)).toEqual({ width: 3072, height: 4096, corners: [2, 3, 3, 1] });
+});
+
+test('marks go and come back in any order', async () => {
+  const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
+  const [first, second, third] = [markAt(0, 0, 90, 90), markAt(200, 0, 300, 90), markAt(200, 300, 300, 400)];
+  await work.openCopy(file, 400);
+  const shown = async (keep: number, ...added: MaskMark[]) => cornersOfPng(await work.mark(keep, added));
+  expect(await shown(0)).toEqual([2, 0, 3, 1]);
+  expect(await shown(0, first, second)).toEqual([3, 3, 3, 1]);
+  expect(await shown(1, third)).toEqual([3, 0, 3, 3]);
+  expect(await shown(0)).toEqual([2, 0, 3, 1]);
+  expect(await shown(0, third)).toEqual([2, 0, 3, 3]);
+});
+
+test('so many large marks that not all of them can be kept in memory are taken back too', async () => {
+  const { file } = await work.open(await uprightPhoto(2800, 2100), 4096, 300);
+  await work.openCopy(file, 2800);
+  (await work.mark(0, [markAt(0, 0, 90, 90), ...Array(4).fill(markAt(0, 0, 300, 400))])).close();
+  expect(await cornersOfPng(await work.mark(1, []))).toEqual([3, 0, 3, 1]);
+});
+
+test('a photo without its end is read all the same; what is no picture is refused', async () => {
+  const photo = await uprightPhoto(400, 300);
+  const { file } = await work.open(photo.slice(0, photo.size - 2), 4096, 300);
+  expect((await cornersOf(await work.encode(file, 'image/png', 1))).corners).toEqual([2, 0, 3, 1]);
+  const text = new File(['no picture'], 'photo.jpg', { type: 'image/jpeg' });
+  await expect(work.open(text, 4096, 300)).rejects.toThrow();
+  // The others can still be opened.
+  await expect(work.open(photo, 4096, 300)).resolves.toBeDefined();
+});
+
+async function middleOf(file: Blob) {
+  const picture = await createImageBitmap(file);
+  const pen = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  pen.drawImage(picture, 0, 0);
+  return [...pen.getImageData(picture.width / 2, picture.height / 2, 1, 1).data];
+}
+
+test('what is transparent is white in a JPEG and stays transparent in a PNG', async () => {
+  const canvas = new OffscreenCanvas(40, 40);
+  canvas.getContext('2d');
+  const { file } = await work.open(await canvas.convertToBlob(), 4096, 300);
+  const saved = async (type: string) => middleOf(await work.encode(file, type, 1));
+  expect(await saved('image/jpeg')).toEqual([255, 255, 255, 255]);
+  expect(await saved('image/png')).toEqual([0, 0, 0, 0]);
+});
+
+/** 200, 80 and 60, written with the numbers of a wide colour space. */
+const wideColours =
+  '/9j/4gHwSUNDX1BST0ZJTEUAAQEAAAHgbGNtcwQgAABtbnRyUkdCIFhZWiAH4gADABQACQAOAB1hY3NwTVNGVAAAAABzYXdzY3' +
+  'RybAAAAAAAAAAAAAAAAAAA9tYAAQAAAADTLWhhbmSC4qhyi4o/9yU+uZLuJNauAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA' +
+  'AAAAAApkZXNjAAAA/AAAACRjcHJ0AAABIAAAACJ3dHB0AAABRAAAABRjaGFkAAABWAAAACxyWFlaAAABhAAAABRnWFlaAAABmA' +
+  'AAABRiWFlaAAABrAAAABRyVFJDAAABwAAAACBnVFJDAAABwAAAACBiVFJDAAABwAAAACBtbHVjAAAAAAAAAAEAAAAMZW5VUwAA' +
+  'AAgAAAAcAHMAUAAzAENtbHVjAAAAAAAAAAEAAAAMZW5VUwAAAAYAAAAcAEMAQwAwAABYWVogAAAAAAAA9tYAAQAAAADTLXNmMz' +
+  'IAAAAAAAEMQgAABd7///MlAAAHkwAA/ZD///uh///+TgAAA5oAAMAUWFlaIAAAAAAAAIPfAAA9vwAAAABYWVogAAAAAAAASr8A' +
+  'ALE3AAAKtVhZWiAAAAAAAAAoOAAAEQoAAMh4cGFyYQAAAAAAAwAAAAJmaQAA8qcAAA1ZAAAT0AAAClv/2wBDAAIBAQEBAQIBAQ' +
+  'ECAgICAgQDAgICAgUEBAMEBgUGBgYFBgYGBwkIBgcJBwYGCAsICQoKCgoKBggLDAsKDAkKCgr/2wBDAQICAgICAgUDAwUKBwYH' +
+  'CgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgoKCgr/wAARCAAQABADASIAAhEBAxEB/8QAFQ' +
+  'ABAQAAAAAAAAAAAAAAAAAAAAb/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/8QAFQEBAQAAAAAAAAAAAAAAAAAABwj/xAAUEQEAAAAA' +
+  'AAAAAAAAAAAAAAAA/9oADAMBAAIRAxEAPwCLACazH//Z';
+
+test('colours of a phone with a wide colour space come out as they were seen', async () => {
+  const photo = new Blob([Uint8Array.from(atob(wideColours), (letter) => letter.charCodeAt(0))]);
+  const { file } = await work.open(photo, 4096, 300);
+  const [red, green, blue] = await middleOf(await work.encode(file, 'image/png', 1));
+  for (const [seen, meant] of [
+    [red, 200],
+    [green, 80],
+    [blue, 60],
+  ] as const) {
+    expect(Math.abs(seen! - meant)).toBeLessThanOrEqual(3);
+  }
+});

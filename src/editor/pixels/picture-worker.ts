@@ -1,0 +1,94 @@
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { jpegSize } from '../../images/pixels/jpeg-size.ts';
+import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
+import { handOver, serveCalls } from '../../images/pixels/serve-calls.ts';
+import { decodeFile, drawPlan, shareFor } from './draw-plan.ts';
+import { EditingCopy } from './editing-copy.ts';
+import type { MaskMark } from './mask-mark.ts';
+import { dropPicture, penOf, scaled } from './picture-canvas.ts';
+import type { PictureFile, PicturePlan } from './picture-plan.ts';
+
+// Nearly all that is done to pixels takes longer than a frame: here it holds up nobody.
+
+export interface OpenedPicture {
+  readonly file: PictureFile;
+  readonly preview: ImageBitmap;
+}
+
+/** Some phones leave this away at the end of their panoramas, which every gallery shows all the same. */
+const endOfJpeg = new Uint8Array([0xff, 0xd9]);
+
+/** Nothing for what can't be read here. */
+async function open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture | undefined> {
+  let readable = file;
+  const picture = await decodeFile(file, previewSide)
+    .catch(() => {
+      readable = new Blob([file, endOfJpeg]);
+      return decodeFile(readable, previewSide);
+    })
+    .catch(() => undefined);
+  if (!picture) return undefined;
+  const { width, height, scale } = fitLongSide(...(await uprightSize(readable, picture)), maxSide);
+  const small = scaled(picture, fitLongSide(picture.width, picture.height, previewSide));
+  picture.close();
+  const preview = small.transferToImageBitmap();
+  const opened = { kind: 'file', file: readable, width, height, isReduced: scale < 1 } as const;
+  return handOver({ file: opened, preview }, preview);
+}
+
+/** What was decoded may be smaller than the file's picture, but is the right way up. */
+async function uprightSize(file: Blob, picture: PictureSize): Promise<[width: number, height: number]> {
+  const stored = (await jpegSize(file)) ?? picture;
+  const isTurned = stored.width > stored.height !== picture.width > picture.height;
+  return isTurned ? [stored.height, stored.width] : [stored.width, stored.height];
+}
+
+async function preview(plan: PicturePlan, longerSide: number): Promise<ImageBitmap> {
+  const picture = (await drawPlan(plan, shareFor(plan, longerSide))).transferToImageBitmap();
+  return handOver(picture, picture);
+}
+
+let copy: EditingCopy | undefined;
+
+/** The picture on which marks are put from now on. */
+async function openCopy(plan: PicturePlan, longerSide: number): Promise<void> {
+  copy?.drop();
+  copy = undefined;
+  copy = await EditingCopy.open(plan, shareFor(plan, longerSide));
+}
+
+/** Of the marks on the copy only the first ones stay, and others follow them. */
+async function mark(keep: number, added: readonly MaskMark[]): Promise<ImageBitmap> {
+  await copy!.mark(keep, added);
+  const picture = await copy!.picture();
+  return handOver(picture, picture);
+}
+
+/** The longest side that the format knows; what is beyond is left away without a word. */
+const longestWebp = 16_383;
+
+/** The whole picture as a file, without anything that the camera wrote. Its type says whether it could be had. */
+async function encode(plan: PicturePlan, type: string, quality: number): Promise<Blob> {
+  let canvas = await drawPlan(plan);
+  if (type === 'image/webp' && Math.max(canvas.width, canvas.height) > longestWebp) {
+    const whole = canvas;
+    canvas = scaled(whole, fitLongSide(whole.width, whole.height, longestWebp));
+    dropPicture(whole);
+  }
+  if (type === 'image/jpeg') {
+    // It knows no transparency, and browsers turn that black.
+    const pen = penOf(canvas);
+    pen.globalCompositeOperation = 'destination-over';
+    pen.fillStyle = 'white';
+    pen.fillRect(0, 0, canvas.width, canvas.height);
+  }
+  try {
+    return await canvas.convertToBlob({ type, quality });
+  } finally {
+    dropPicture(canvas);
+  }
+}
+
+const functions = { open, preview, openCopy, mark, encode };
+export type PictureFunctions = typeof functions;
+serveCalls(functions);

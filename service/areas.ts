@@ -9,6 +9,7 @@ import { createImages } from './images.ts';
 import { createNavigation } from './navigation.ts';
 import { createNotifications } from './notifications/notifications.ts';
 import { createPages } from './pages/pages.ts';
+import { createPublish } from './publish/publish.ts';
 import { createQueues } from './queues/queues.ts';
 import { createShell } from './shell.ts';
 import { createTools } from './tools/tools.ts';
@@ -31,5 +32,6 @@ export const areas: readonly CreateArea[] = [
   createBookings,
   createCards,
   createTools,
+  createPublish,
   createPages,
 ];

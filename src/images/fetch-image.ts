@@ -27,6 +27,18 @@ export async function fetchImageBytes(
   return (await fetchImage(api, url, { signal })).bytes;
 }
 
+/** The same for a link in a reply, which may be a path. */
+export function fetchLinkedImageBytes(
+  api: ApiClient,
+  link: string,
+  signal?: AbortSignal,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const { hosts } = api;
+  // What may not be followed is refused there, with its message.
+  const address = hosts.parseTrustedUrl(link) ?? URL.parse(link, hosts.apiBaseUri) ?? new URL('about:blank');
+  return fetchImageBytes(api, address, signal);
+}
+
 /** The same for the screen: in place of a camera's original there comes a smaller picture. */
 export async function fetchShownImage(api: ApiClient, url: URL, signal: AbortSignal): Promise<PictureBytes> {
   const { bytes, file } = await fetchImage(api, url, { signal, fileFrom: largeFile });

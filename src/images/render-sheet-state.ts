@@ -2,7 +2,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import { asJsonMapList, textOrEmpty } from '../net/json.ts';
 import type { SystemServices } from '../platform/dependencies.ts';
 import { PageState } from '../state/page-state.ts';
-import { fetchImageBytes } from './fetch-image.ts';
+import { fetchLinkedImageBytes } from './fetch-image.ts';
 import { savedImageFileName } from './saved-image-name.ts';
 
 export interface RenderedImage {
@@ -44,10 +44,7 @@ export class RenderSheetState extends PageState<readonly RenderedImage[]> {
     const images: RenderedImage[] = [];
     for (const { url } of asJsonMapList(reply.images)) {
       const id = textOrEmpty(url);
-      const { hosts } = this.#api;
-      // What may not be followed is refused there, with its message.
-      const address = hosts.parseTrustedUrl(id) ?? URL.parse(id, hosts.apiBaseUri) ?? new URL('about:blank');
-      images.push({ id, bytes: await fetchImageBytes(this.#api, address, signal) });
+      images.push({ id, bytes: await fetchLinkedImageBytes(this.#api, id, signal) });
     }
     return images;
   }

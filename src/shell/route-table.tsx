@@ -172,6 +172,11 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
   ),
   shootingTools: ({ fragment }) => <PhotoToolsScreen initialTab={fragment} />,
   photoCalendar: ({ query, fragment }) => <PhotoCalendarPage query={query} initialTab={fragment} />,
+  publish: screen(
+    () =>
+      import('../editor/publish/publish-assistant-page.tsx').then((module) => module.PublishAssistantPage),
+    none,
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,

@@ -3,9 +3,14 @@ import type { MaskMark } from './mask-mark.ts';
 import type { PicturePlan } from './picture-plan.ts';
 import type { OpenedPicture, PictureFunctions } from './picture-worker.ts';
 
+/** No picture, or none that this phone can read. */
+export class UnreadablePicture extends Error {
+  override name = 'UnreadablePicture';
+}
+
 /** What a worker does with pictures, one after the other. */
 export interface PictureWork {
-  /** Fails for what this phone can't read. `maxSide`: of what is saved. */
+  /** Fails with `UnreadablePicture`. `maxSide`: of what is saved. */
   open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture>;
   preview(plan: PicturePlan, longerSide: number): Promise<ImageBitmap>;
   /** The picture on which marks are put from now on. */
@@ -27,7 +32,7 @@ export function startPictureWork(): PictureWork {
       const opened =
         (await worker.call('open', [file, ...sides])) ??
         (await worker.call('open', [await readAsElement(file), ...sides]));
-      if (!opened) throw new Error('No picture that can be read here.');
+      if (!opened) throw new UnreadablePicture();
       return opened;
     },
     preview: (...args) => worker.call('preview', args),
@@ -43,7 +48,9 @@ async function readAsElement(file: Blob): Promise<Blob> {
   const element = new Image();
   element.src = URL.createObjectURL(file);
   try {
-    await element.decode();
+    await element.decode().catch(() => {
+      throw new UnreadablePicture();
+    });
     const canvas = new OffscreenCanvas(element.naturalWidth, element.naturalHeight);
     canvas.getContext('2d')!.drawImage(element, 0, 0);
     return await canvas.convertToBlob({ type: 'image/png' });

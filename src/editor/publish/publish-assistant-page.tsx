@@ -1,0 +1,64 @@
+import { useAppScope } from '../../app-scope.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { useBack } from '../../ui/layers/layers.tsx';
+import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { ImageStrip } from '../ui/image-strip.tsx';
+import { DevicePicks } from './device-picks.tsx';
+import { PublishAssistantState } from './publish-assistant-state.ts';
+
+/** From a set of pictures to a post. */
+export function PublishAssistantPage() {
+  const app = useAppScope();
+  const state = useLoadedState(() => new PublishAssistantState(app));
+  useBack(() => {
+    if (!state.session.peek()?.hasEdits.peek()) return false;
+    void confirmDropEdits().then((drops) => drops && app.openRoute('/mini-apps', { replace: true }));
+    return true;
+  });
+  const isReady = state.config.value !== undefined;
+  return (
+    <MiniAppPageBody testId="pc-page" bottom={isReady && <BottomBar state={state} />}>
+      <PageTitleRow title="社交平台发布辅助" />
+      {isReady ? (
+        <Step state={state} />
+      ) : (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      )}
+    </MiniAppPageBody>
+  );
+}
+
+const confirmDropEdits = (): Promise<boolean> =>
+  showConfirmDialog({
+    message: '修好的图还没有保存，离开后就没有了。要离开吗？',
+    confirmLabel: '离开',
+    cancelLabel: '继续修图',
+    danger: true,
+    confirmTestId: 'pc-leave',
+  });
+
+function Step({ state }: { state: PublishAssistantState }) {
+  const session = state.session.value;
+  if (state.step.value === 2 && session) return <ImageStrip session={session} />;
+  return <DevicePicks state={state} />;
+}
+
+function BottomBar({ state }: { state: PublishAssistantState }) {
+  const count = state.chosenCount.value;
+  if (state.step.value === 2) {
+    return <ActionPillButton label="上一步" testId="pe-prev" onTap={() => state.goToStep(1)} />;
+  }
+  return (
+    <ChipWrap>
+      <span>{count > 0 ? `已选 ${count} 张` : '先选图'}</span>
+      <ActionPillButton
+        label="下一步"
+        primary
+        testId="pc-next"
+        onTap={count > 0 ? () => state.goToStep(2) : undefined}
+      />
+    </ChipWrap>
+  );
+}

@@ -1,0 +1,73 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { EditorSnapshot, ImageSource, Recipe } from './recipes.ts';
+
+/** "" for one that was picked. */
+export type ImageKind = '' | 'slice' | 'collage';
+export type EditKey = 'mask' | 'slice' | 'collage';
+
+/** A small picture for lists and collages, of the recipe that it shows. */
+export interface Preview {
+  readonly picture: ImageBitmap;
+  readonly recipe: Recipe | undefined;
+  /** The longer side for which it was asked. */
+  readonly side: number;
+}
+
+export interface ImageOptions {
+  readonly kind?: ImageKind;
+  readonly thumbUrl?: string;
+  readonly recipe?: Recipe;
+}
+
+/** One picture to be published. */
+export class EditorImage {
+  readonly id: string;
+  readonly source: ImageSource;
+  readonly kind: ImageKind;
+  /** Of a picked work. */
+  readonly thumbUrl: string;
+  readonly #recipe = signal<Recipe | undefined>(undefined);
+  readonly recipe: ReadonlySignal<Recipe | undefined> = this.#recipe;
+  readonly #editKeys = signal<ReadonlySet<EditKey>>(new Set());
+  readonly editKeys: ReadonlySignal<ReadonlySet<EditKey>> = this.#editKeys;
+  readonly edited = computed(() => this.editKeys.value.size > 0);
+  readonly #preview = signal<Preview | undefined>(undefined);
+  readonly preview: ReadonlySignal<Preview | undefined> = this.#preview;
+  readonly #problem = signal('');
+  /** Why it can't be shown; empty while there is nothing to say. */
+  readonly problem: ReadonlySignal<string> = this.#problem;
+
+  constructor(id: string, source: ImageSource, { kind = '', thumbUrl = '', recipe }: ImageOptions = {}) {
+    this.id = id;
+    this.source = source;
+    this.kind = kind;
+    this.thumbUrl = thumbUrl;
+    this.#recipe.value = recipe;
+  }
+
+  capture(): EditorSnapshot {
+    return { source: this.source, recipe: this.#recipe.peek() };
+  }
+
+  /** Called by the session, which keeps the history in step. */
+  change(key: EditKey, recipe: Recipe | undefined = this.#recipe.peek()): void {
+    batch(() => {
+      this.#recipe.value = recipe;
+      this.#editKeys.value = new Set([...this.#editKeys.peek(), key]);
+    });
+  }
+
+  /** The former one is let go. */
+  show(preview: Preview | undefined): void {
+    const former = this.#preview.peek();
+    batch(() => {
+      this.#preview.value = preview;
+      this.#problem.value = '';
+    });
+    if (former?.picture !== preview?.picture) former?.picture.close();
+  }
+
+  showProblem(text: string): void {
+    this.#problem.value = text;
+  }
+}

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import type { MaskMark } from '../pixels/mask-mark.ts';
+import type { EditorSession } from './editor-session.ts';
+import type { MaskRecipe } from './recipes.ts';
+import { photo, pickedWork, testSession } from './test-session.ts';
+
+const markOf = (left: number) => ({ rect: [left, 0, 1, 1], width: 0 }) as unknown as MaskMark;
+const marksOf = (recipe: unknown) => (recipe as MaskRecipe).marks.map(({ rect }) => rect[0]);
+const ids = ({ images }: EditorSession) => images.peek().map(({ id }) => id);
+const entries = (count: number) => Array.from({ length: count }, (_, index) => photo(index));
+
+/** As the slice panel does. */
+function sliceInTwo(session: EditorSession, index: number): string | undefined {
+  const image = session.images.peek()[index]!;
+  const pieces = [0, 0.5].map((left) =>
+    session.newDerivedImage({
+      kind: 'slice',
+      recipe: { kind: 'slice', parent: image.capture(), rect: [left, 0, left + 0.5, 1] },
+    }),
+  );
+  const message = session.replaceImages(index, pieces, 1);
+  if (!message) for (const piece of pieces) session.markEdited(piece, 'slice');
+  return message;
+}
+
+test('no more pictures than the service takes, and no number is given twice', () => {
+  const { session } = testSession({ edit: { max_outputs: 3 } });
+  session.syncPickedImages(entries(3));
+  expect(sliceInTwo(session, 1)).toBe('发布图最多 3 张，现在会变成 4 张；先移除几张再试。');
+  expect(ids(session)).toEqual(['i1', 'i2', 'i3']);
+  session.removeImage(session.images.peek()[2]!);
+  expect(sliceInTwo(session, 1)).toBeUndefined();
+  expect(ids(session)).toEqual(['i1', 'i6', 'i7']);
+  session.moveImage(session.images.peek()[0]!, -1);
+  session.moveImage(session.images.peek()[0]!, 1);
+  expect(ids(session)).toEqual(['i6', 'i1', 'i7']);
+  expect(session.editSummary).toEqual({ edited: true, tools: ['slice'] });
+});
+
+test('as many marks as wanted, of which the last can be taken back', () => {
+  const { session } = testSession({ edit: { mask: { undo_max: 2.9 } } });
+  session.syncPickedImages(entries(1));
+  const [image] = session.images.peek() as [never];
+  const captured = [];
+  for (const left of [1, 2, 3]) {
+    session.addMark(image, markOf(left));
+    captured.push(session.images.peek()[0]!.capture());
+  }
+  const steps = [-1, -1, -1, 1].map((direction) => session.stepMarks(image, direction));
+  expect(steps).toEqual([true, true, false, true]);
+  expect(marksOf(session.images.peek()[0]!.recipe.peek())).toEqual([1, 2]);
+  session.addMark(image, markOf(4));
+  expect(session.stepMarks(image, 1)).toBe(false);
+  expect(marksOf(session.images.peek()[0]!.recipe.peek())).toEqual([1, 2, 4]);
+  expect(captured.map(({ recipe }) => marksOf(recipe))).toEqual([[1], [1, 2], [1, 2, 3]]);
+  session.clearHistories();
+  expect(session.stepMarks(image, -1)).toBe(false);
+});
+
+test('a limit below nothing takes nothing back, and ends', () => {
+  const { session } = testSession({ edit: { mask: { undo_max: -3 } } });
+  session.syncPickedImages(entries(1));
+  session.addMark(session.images.peek()[0]!, markOf(1));
+  expect(session.stepMarks(session.images.peek()[0]!, -1)).toBe(false);
+});
+
+test('the list follows the choice, and what was edited stays without coming twice', () => {
+  const { session } = testSession();
+  const [a, b, c] = ['a', 'b', 'c'].map(pickedWork) as [never, never, never];
+  expect(session.syncPickedImages([a, b, c])).toBe(true);
+  expect(session.syncPickedImages([a, b, c])).toBe(false);
+  session.addMark(session.images.peek()[0]!, markOf(1));
+  sliceInTwo(session, 1);
+  // Only c goes: of the others something hides or cuts a part.
+  session.syncPickedImages([]);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5']);
+  session.syncPickedImages([a, b, c]);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6']);
+  // One that was taken out of the list while it was chosen does not come back by itself.
+  session.removeImage(session.images.peek()[3]!);
+  expect(session.syncPickedImages([a, b, c])).toBe(false);
+  session.syncPickedImages([a, b]);
+  session.syncPickedImages([a, b, c]);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i7']);
+});

@@ -1,0 +1,193 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { Lifecycle } from '../../platform/dependencies.ts';
+import type { MaskMark } from '../pixels/mask-mark.ts';
+import { type PictureWork, startPictureWork } from '../pixels/picture-work.ts';
+import { type EditorConfig, editorLimit } from './editor-config.ts';
+import { type EditKey, EditorImage, type ImageOptions } from './editor-image.ts';
+import { PicturePreviews } from './picture-previews.ts';
+import { PictureSources, type WorkAccess } from './picture-sources.ts';
+import { editSource, type ImageSource, type MaskRecipe, stemsOf } from './recipes.ts';
+import { UndoHistory } from './undo-history.ts';
+
+/** A picture that the user has chosen. */
+export interface PickedEntry {
+  readonly source: ImageSource;
+  readonly thumbUrl: string;
+}
+
+export interface SessionOptions extends WorkAccess {
+  readonly config: EditorConfig;
+  readonly lifecycle: Lifecycle;
+  /** Tests bring their own. */
+  readonly startWork?: () => PictureWork;
+}
+
+/**
+ * The pictures to be published, in that order, and what was done to them. It lives as long as the publishing
+ * assistant; nothing of it is stored.
+ */
+export class EditorSession {
+  readonly config: EditorConfig;
+  readonly sources: PictureSources;
+  readonly previews: PicturePreviews;
+  readonly startWork: () => PictureWork;
+  readonly #images = signal<readonly EditorImage[]>([]);
+  readonly images: ReadonlySignal<readonly EditorImage[]> = this.#images;
+  readonly hasEdits = computed(() => this.images.value.some(({ edited }) => edited.value));
+  readonly #histories = signal<ReadonlyMap<string, UndoHistory>>(new Map());
+  readonly #changedKeys = new Set<EditKey>();
+  #sourceKeys: ReadonlySet<string> = new Set();
+  #idCounter = 0;
+  readonly #undo: readonly (() => void)[];
+  readonly #work: PictureWork;
+  /** How many actions need what a hidden app would let go. */
+  #holds = 0;
+  #isClosed = false;
+
+  constructor({ config, lifecycle, startWork = startPictureWork, ...access }: SessionOptions) {
+    this.config = config;
+    this.startWork = startWork;
+    this.#work = startWork();
+    this.sources = new PictureSources(access, this.#work, config.maxSide);
+    this.previews = new PicturePreviews(this.#images, this.sources, this.#work);
+    this.#undo = [lifecycle.onPaused(() => this.#rest()), lifecycle.onResumed(() => this.previews.resume())];
+  }
+
+  /** A phone ends what takes much memory behind another app, and all edits with it. */
+  #rest(): void {
+    if (this.#holds > 0) return;
+    this.previews.rest();
+    this.#work.end();
+  }
+
+  /** Runs an action that goes on also while the app is hidden. */
+  async hold<Result>(action: () => Promise<Result>): Promise<Result> {
+    this.#holds++;
+    try {
+      return await action();
+    } finally {
+      this.#holds--;
+      if (this.#isClosed) this.#rest();
+    }
+  }
+
+  /** What a request for texts says of the edits. */
+  get editSummary(): { readonly edited: boolean; readonly tools: readonly string[] } {
+    return { edited: this.hasEdits.peek(), tools: [...this.#changedKeys] };
+  }
+
+  newDerivedImage(options: ImageOptions, source: ImageSource = editSource): EditorImage {
+    return new EditorImage(`i${++this.#idCounter}`, source, options);
+  }
+
+  /** Puts pictures in the place of `count` others. Gives the reason when there would be too many. */
+  replaceImages(start: number, added: readonly EditorImage[], count: number): string | undefined {
+    const images = this.#images.peek();
+    const { maxOutputs } = this.config;
+    const total = images.length + added.length - count;
+    if (total > maxOutputs) return `发布图最多 ${maxOutputs} 张，现在会变成 ${total} 张；先移除几张再试。`;
+    this.#setImages(images.toSpliced(start, count, ...added));
+    return undefined;
+  }
+
+  removeImage(image: EditorImage): void {
+    this.#setImages(this.#images.peek().filter((other) => other !== image));
+  }
+
+  /** Changes places with a neighbour, if there is one. */
+  moveImage(image: EditorImage, by: -1 | 1): void {
+    const images = this.#images.peek();
+    const from = images.indexOf(image);
+    const neighbour = images[from + by];
+    if (from < 0 || !neighbour) return;
+    this.#setImages(images.with(from, neighbour).with(from + by, image));
+  }
+
+  markEdited(image: EditorImage, key: EditKey): void {
+    this.#changedKeys.add(key);
+    image.change(key);
+  }
+
+  /** Hides a part of the picture. From now on no file has it without. */
+  addMark(image: EditorImage, mark: MaskMark): void {
+    const recipe = image.recipe.peek();
+    const masked: MaskRecipe =
+      recipe?.kind === 'mask'
+        ? { ...recipe, marks: [...recipe.marks, mark], undone: [] }
+        : { kind: 'mask', base: image.capture(), marks: [mark], undone: [] };
+    batch(() => {
+      this.#changedKeys.add('mask');
+      image.change('mask', masked);
+      this.historyFor(image.id).push();
+    });
+  }
+
+  /** Takes a mark back, or sets it again; false when there is none. */
+  stepMarks(image: EditorImage, direction: number): boolean {
+    const recipe = image.recipe.peek();
+    if (recipe?.kind !== 'mask' || !this.historyOf(image.id)?.step(direction)) return false;
+    const { marks, undone } = recipe;
+    const [from, to] = direction < 0 ? [marks, undone] : [undone, marks];
+    const [left, moved] = [from.slice(0, -1), [...to, from.at(-1)!]];
+    image.change('mask', {
+      ...recipe,
+      ...(direction < 0 ? { marks: left, undone: moved } : { marks: moved, undone: left }),
+    });
+    return true;
+  }
+
+  /** Nothing for a picture without marks of this step. */
+  historyOf(imageId: string): UndoHistory | undefined {
+    return this.#histories.value.get(imageId);
+  }
+
+  historyFor(imageId: string): UndoHistory {
+    const known = this.#histories.peek().get(imageId);
+    if (known) return known;
+    const history = new UndoHistory(editorLimit(this.config, 'undo_max'));
+    this.#histories.value = new Map([...this.#histories.peek(), [imageId, history]]);
+    return history;
+  }
+
+  /** Between the steps of the assistant: what was hidden by then stays so. */
+  clearHistories(): void {
+    this.#histories.value = new Map();
+  }
+
+  /** Follows the user's choice; true when that changed the list. Edited pictures stay in any case. */
+  syncPickedImages(entries: readonly PickedEntry[]): boolean {
+    const before = this.#images.peek();
+    const chosen = new Set(entries.map(({ source }) => source.key));
+    const kept = before.filter(
+      ({ edited, source }) => edited.peek() || source.key === '' || chosen.has(source.key),
+    );
+    // One that is still there in another form must not come a second time, without what hides a part of it.
+    const present = new Set(kept.flatMap((image) => stemsOf(image.capture())));
+    const known = [...this.#sourceKeys].filter((key) => chosen.has(key) || present.has(key));
+    const added = entries.filter(({ source }) => !known.includes(source.key));
+    this.#sourceKeys = new Set([...known, ...added.map(({ source }) => source.key)]);
+    const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
+    if (kept.length === before.length && fresh.length === 0) return false;
+    this.#setImages([...kept, ...fresh]);
+    return true;
+  }
+
+  #setImages(images: readonly EditorImage[]): void {
+    const gone = this.#images.peek().filter((image) => !images.includes(image));
+    batch(() => {
+      this.#images.value = images;
+      const ids = new Set(gone.map(({ id }) => id));
+      if (ids.size > 0) {
+        this.#histories.value = new Map([...this.#histories.peek()].filter(([id]) => !ids.has(id)));
+      }
+    });
+    for (const image of gone) image.show(undefined);
+  }
+
+  /** The assistant has closed. */
+  close(): void {
+    for (const undo of this.#undo) undo();
+    this.#isClosed = true;
+    this.#rest();
+  }
+}

@@ -1,0 +1,103 @@
+import { computed, effect, type ReadonlySignal } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
+import type { PictureWork } from '../pixels/picture-work.ts';
+import type { EditorImage } from './editor-image.ts';
+import type { PictureSources } from './picture-sources.ts';
+
+export const unreadableText = '图片读取失败：可能是这种格式（例如 HEIC）读不了，换成 JPG / PNG 再试。';
+
+/** Together the previews of a list have about as many pixels as a screen, however many they are. */
+const sideFor = (count: number): number => Math.min(1600, Math.round(2048 / Math.sqrt(Math.max(1, count))));
+/** One that is smaller than it could be is drawn anew only when that is seen. */
+const seenGain = 1.5;
+
+/** Keeps the small pictures of a list in line with their recipes, one after the other. */
+export class PicturePreviews {
+  readonly #images: ReadonlySignal<readonly EditorImage[]>;
+  readonly #sources: PictureSources;
+  readonly #work: PictureWork;
+  /** Some pictures have neither come nor failed. */
+  readonly isLoading = computed(() =>
+    this.#images.value.some(({ preview, problem }) => !preview.value && !problem.value),
+  );
+  #followers = 0;
+  #isRunning = false;
+  #isResting = false;
+  /** What was being drawn when the app was hidden has failed for no reason of its own. */
+  #rests = 0;
+
+  constructor(images: ReadonlySignal<readonly EditorImage[]>, sources: PictureSources, work: PictureWork) {
+    this.#images = images;
+    this.#sources = sources;
+    this.#work = work;
+  }
+
+  get side(): number {
+    return sideFor(this.#images.peek().length);
+  }
+
+  /** For as long as a view shows them. Returns the undo. */
+  follow(): () => void {
+    this.#followers++;
+    const stop = effect(() => {
+      for (const { recipe } of this.#images.value) recipe.value;
+      void this.#run();
+    });
+    return () => {
+      stop();
+      this.#followers--;
+    };
+  }
+
+  /** Tries again what could not be read. */
+  retry(): void {
+    for (const image of this.#images.peek()) if (image.problem.peek()) image.showProblem('');
+    void this.#run();
+  }
+
+  /** Lets all of them go until they are wanted again. */
+  rest(): void {
+    this.#isResting = true;
+    this.#rests++;
+    for (const image of this.#images.peek()) image.show(undefined);
+  }
+
+  resume(): void {
+    this.#isResting = false;
+    void this.#run();
+  }
+
+  async #run(): Promise<void> {
+    if (this.#isRunning) return;
+    this.#isRunning = true;
+    // The signals read from here on are no concern of whoever follows.
+    await Promise.resolve();
+    for (let next = this.#next(); next; next = this.#next()) await this.#draw(next);
+    this.#isRunning = false;
+  }
+
+  #next(): EditorImage | undefined {
+    if (this.#followers === 0 || this.#isResting) return undefined;
+    return this.#images.peek().find((image) => {
+      const preview = image.preview.peek();
+      if (image.problem.peek()) return false;
+      return !preview || preview.recipe !== image.recipe.peek() || preview.side * seenGain < this.side;
+    });
+  }
+
+  async #draw(image: EditorImage): Promise<void> {
+    const [side, snapshot] = [this.side, image.capture()];
+    const { source, recipe } = snapshot;
+    const rests = this.#rests;
+    try {
+      const picture = recipe
+        ? await this.#work.preview(await this.#sources.plan(snapshot), side)
+        : await this.#sources.preview(source, side);
+      if (rests === this.#rests && this.#images.peek().includes(image)) image.show({ picture, recipe, side });
+      else picture.close();
+    } catch (error) {
+      if (rests !== this.#rests) return;
+      image.showProblem(error instanceof ApiError ? error.message : unreadableText);
+    }
+  }
+}

@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { PicturePlan } from '../pixels/picture-plan.ts';
+import { unreadableText } from './picture-previews.ts';
+import { photo, pickedWork, testSession } from './test-session.ts';
+
+const textOf = async (plan: PicturePlan) => (plan.kind === 'file' ? plan.file.text() : plan.kind);
+const work: JsonObject = { image_url: '/small', original_url: '/large', original_viewable: true };
+const small = '1080x720';
+const large = '4000x2667';
+
+test.each<[string, JsonObject, string | number, string]>([
+  ['the original', work, large, large],
+  ['what is shown, when the original may not be seen', { ...work, original_viewable: 1 }, large, small],
+  ['the same, when no browser reads it', { ...work, original_browser_viewable: false }, large, small],
+  ['the same, when the original shows more', work, '4000x3000', small],
+  ['the same, when the original lies on its side', work, '2667x4000', small],
+  ['the same, when the original is gone', work, 404, small],
+  ['the same, when the original is no picture', work, 'text', small],
+])('a work is saved as %s', async (_, detail, original, saved) => {
+  const files = { '/small': small, '/large': original };
+  const { session } = testSession({ details: { a: detail }, files });
+  const snapshot = { source: pickedWork('a').source, recipe: undefined };
+  expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
+});
+
+test('the file on which something was drawn stays, whatever the service has later', async () => {
+  const files: Record<string, string | number> = { '/small': small, '/large': 503 };
+  const { session, asked } = testSession({ details: { a: work }, files });
+  const snapshot = { source: pickedWork('a').source, recipe: undefined };
+  // Without an answer nobody knows which of them will be saved.
+  await expect(session.sources.plan(snapshot)).rejects.toThrow('图片加载失败。');
+  files['/large'] = large;
+  const first = await session.sources.plan(snapshot);
+  files['/large'] = '4000x2668';
+  expect(await session.sources.plan(snapshot, 4096, false)).toBe(first);
+  expect(asked).toEqual(['a', '/small', '/large', '/large']);
+});
+
+test('one picture that cannot be read leaves the others alone, and can be tried again', async () => {
+  const files: Record<string, string | number> = { '/small': 500 };
+  const { session } = testSession({ details: { a: { image_url: '/small' } }, files });
+  session.syncPickedImages([photo(1, 'HEIC'), pickedWork('a'), photo(2)]);
+  const undo = session.previews.follow();
+  await vi.waitFor(() => expect(session.previews.isLoading.value).toBe(false));
+  const problems = () => session.images.peek().map(({ problem }) => problem.peek());
+  expect(problems()).toEqual([unreadableText, '图片加载失败。', '']);
+  files['/small'] = small;
+  session.previews.retry();
+  await vi.waitFor(() => expect(problems()).toEqual([unreadableText, '', '']));
+  undo();
+});
+
+test('a hidden app holds no pictures, but for what still runs', async () => {
+  let ended = 0;
+  const { session, phone } = testSession({ work: { end: () => void ended++ } });
+  session.syncPickedImages([photo(1), photo(2)]);
+  session.previews.follow();
+  const shown = () => session.images.peek().filter(({ preview }) => preview.peek()).length;
+  await vi.waitFor(() => expect(shown()).toBe(2));
+  await session.hold(async () => phone.paused());
+  expect([shown(), ended]).toEqual([2, 0]);
+  phone.paused();
+  expect([shown(), ended]).toEqual([0, 1]);
+  phone.resumed();
+  await vi.waitFor(() => expect(shown()).toBe(2));
+});

@@ -1,0 +1,67 @@
+import type { CollageSettings } from '../collage/collage-settings.ts';
+import type { Edges } from '../pixels/editable-pixels.ts';
+import type { MaskMark } from '../pixels/mask-mark.ts';
+import type { CollageTemplate } from './editor-config.ts';
+
+/** Where the unedited pixels of a picture come from. */
+export interface ImageSource {
+  /** One of the user's works, a photo of this phone, or made here: then its recipe says from what. */
+  readonly kind: 'work' | 'device' | 'edit';
+  /** "w:" and the work's id, or "d:" and a running number; empty for what was made here. */
+  readonly key: string;
+  readonly workId: string;
+  /** Of a photo: the file as it was picked. */
+  readonly blob?: Blob;
+  readonly label: string;
+}
+
+export const editSource: ImageSource = { kind: 'edit', key: '', workId: '', label: '' };
+
+/** A picture as it was at one moment. What is done to it later changes nothing here. */
+export interface EditorSnapshot {
+  readonly source: ImageSource;
+  readonly recipe: Recipe | undefined;
+}
+
+/** How a picture came about. Recipes are the truth, pixels only show it; none is ever changed in place. */
+export type Recipe = SliceRecipe | CollageRecipe | MaskRecipe;
+
+export interface SliceRecipe {
+  readonly kind: 'slice';
+  readonly parent: EditorSnapshot;
+  /** Shares of the parent's width and height. */
+  readonly rect: Edges;
+}
+
+export interface CollageRecipe {
+  readonly kind: 'collage';
+  readonly inputs: readonly EditorSnapshot[];
+  readonly template: CollageTemplate;
+  readonly settings: CollageSettings;
+}
+
+export interface MaskRecipe {
+  readonly kind: 'mask';
+  /** Before the first mark. */
+  readonly base: EditorSnapshot;
+  readonly marks: readonly MaskMark[];
+  /** The last one taken back stands last. */
+  readonly undone: readonly MaskMark[];
+}
+
+/**
+ * The sources from which a picture was made. Those of a collage count only where something was done to them before:
+ * the others stand beside it in the list.
+ */
+export function stemsOf({ source, recipe }: EditorSnapshot): readonly string[] {
+  switch (recipe?.kind) {
+    case undefined:
+      return [source.key];
+    case 'slice':
+      return stemsOf(recipe.parent);
+    case 'mask':
+      return stemsOf(recipe.base);
+    case 'collage':
+      return recipe.inputs.filter((input) => input.recipe).flatMap(stemsOf);
+  }
+}

@@ -1,0 +1,75 @@
+import { onTestFinished } from 'vitest';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import type { PictureFile } from '../pixels/picture-plan.ts';
+import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
+import { readEditorConfig } from './editor-config.ts';
+import { EditorSession, type PickedEntry } from './editor-session.ts';
+
+/** For tests: a "picture" is a text such as "400x300"; others can't be read. */
+async function openText(blob: Blob): Promise<PictureFile> {
+  const [width, height] = (await blob.text()).split('x').map(Number);
+  if (!width || !height) throw new UnreadablePicture();
+  return { kind: 'file', file: blob, width, height, isReduced: false };
+}
+
+const bitmap = (width = 1, height = 1) => ({ width, height, close() {} }) as ImageBitmap;
+
+const textWork: PictureWork = {
+  open: async (file) => ({ file: await openText(file), preview: bitmap() }),
+  preview: async () => bitmap(),
+  openCopy: async () => {},
+  mark: async () => bitmap(),
+  encode: async (_plan, type) => new Blob(['file'], { type }),
+  end() {},
+};
+
+export const photo = (number: number, content = '400x300'): PickedEntry => ({
+  source: { kind: 'device', key: `d:${number}`, workId: '', label: '', blob: new Blob([content]) },
+  thumbUrl: '',
+});
+
+export const pickedWork = (id: string): PickedEntry => ({
+  source: { kind: 'work', key: `w:${id}`, workId: id, label: '' },
+  thumbUrl: `/thumb/${id}`,
+});
+
+interface TestOptions {
+  readonly edit?: JsonObject;
+  /** What the service says of each work. */
+  readonly details?: Readonly<Record<string, JsonObject>>;
+  /** What stands at each link; a number is the status of an error. */
+  readonly files?: Readonly<Record<string, string | number>>;
+  readonly work?: Partial<PictureWork>;
+}
+
+export function testSession({ edit, details = {}, files = {}, work }: TestOptions = {}) {
+  const asked: string[] = [];
+  const phone: Record<'paused' | 'resumed', () => void> = { paused() {}, resumed() {} };
+  const session = new EditorSession({
+    config: readEditorConfig(edit),
+    async fetchWorkDetail(workId) {
+      asked.push(workId);
+      return details[workId]!;
+    },
+    async fetchBytes(link) {
+      asked.push(link);
+      const file = files[link]!;
+      if (typeof file === 'number') throw new ApiError(file, 'failed', '图片加载失败。');
+      return new TextEncoder().encode(file);
+    },
+    lifecycle: {
+      isInForeground: true,
+      onPaused(listener) {
+        phone.paused = listener;
+        return () => {};
+      },
+      onResumed(listener) {
+        phone.resumed = listener;
+        return () => {};
+      },
+    },
+    startWork: () => ({ ...textWork, ...work }),
+  });
+  onTestFinished(() => session.close());
+  return { session, asked, phone };
+}

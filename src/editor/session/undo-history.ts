@@ -1,0 +1,28 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+
+/** How many marks of a picture can be taken back, and set again. The marks themselves stand in its recipe. */
+export class UndoHistory {
+  readonly capacity: number;
+  readonly #undo = signal(0);
+  readonly undo: ReadonlySignal<number> = this.#undo;
+  readonly #redo = signal(0);
+  readonly redo: ReadonlySignal<number> = this.#redo;
+
+  constructor(capacity: number) {
+    this.capacity = Math.max(0, Math.trunc(capacity));
+  }
+
+  push(): void {
+    this.#undo.value = Math.min(this.capacity, this.#undo.peek() + 1);
+    this.#redo.value = 0;
+  }
+
+  /** Back with a number below 0, else forth again; false when there is nothing to step over. */
+  step(direction: number): boolean {
+    const [from, to] = direction < 0 ? [this.#undo, this.#redo] : [this.#redo, this.#undo];
+    if (from.peek() === 0) return false;
+    from.value--;
+    to.value++;
+    return true;
+  }
+}

@@ -2,6 +2,7 @@ import { decodeNear } from '../../images/pixels/decode-pixels.ts';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { paintCollageBackground, paintCollageCell } from '../collage/paint-collage.ts';
+import type { Edges } from './editable-pixels.ts';
 import { applyMaskMark } from './mask-mark.ts';
 import { createPicture, dropPicture, editCanvas, penOf, scaled } from './picture-canvas.ts';
 import {
@@ -34,9 +35,7 @@ export async function drawPlan(plan: PicturePlan, share = 1): Promise<OffscreenC
       return drawFile(plan, share);
     case 'slice': {
       const parent = await drawPlan(plan.parent, share);
-      const { left, top, width, height } = sliceEdges(plan.rect, parent);
-      const piece = createPicture({ width, height });
-      penOf(piece).drawImage(parent, -left, -top);
+      const piece = cutPiece(parent, plan.rect);
       dropPicture(parent);
       return piece;
     }
@@ -50,6 +49,13 @@ export async function drawPlan(plan: PicturePlan, share = 1): Promise<OffscreenC
       return canvas;
     }
   }
+}
+
+export function cutPiece(parent: OffscreenCanvas, rect: Edges): OffscreenCanvas {
+  const { left, top, ...size } = sliceEdges(rect, parent);
+  const piece = createPicture(size);
+  penOf(piece).drawImage(parent, -left, -top);
+  return piece;
 }
 
 async function drawFile(file: PictureFile, share: number): Promise<OffscreenCanvas> {

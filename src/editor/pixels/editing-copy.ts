@@ -1,8 +1,8 @@
-import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
-import { drawPlan } from './draw-plan.ts';
-import type { EditablePixels } from './editable-pixels.ts';
+import { fitLongSide, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { cutPiece, drawPlan } from './draw-plan.ts';
+import type { Edges, EditablePixels } from './editable-pixels.ts';
 import { applyMaskMark, type MaskMark } from './mask-mark.ts';
-import { dropPicture, editCanvas } from './picture-canvas.ts';
+import { dropPicture, editCanvas, scaled } from './picture-canvas.ts';
 import { type PicturePlan, spreadOfPlan } from './picture-plan.ts';
 
 /** What was there before a mark. */
@@ -39,6 +39,13 @@ export class EditingCopy {
 
   picture(): Promise<ImageBitmap> {
     return createImageBitmap(this.#canvas);
+  }
+
+  cut(rect: Edges, longerSide: number): ImageBitmap {
+    const piece = cutPiece(this.#canvas, rect);
+    const small = scaled(piece, fitLongSide(piece.width, piece.height, longerSide));
+    dropPicture(piece);
+    return small.transferToImageBitmap();
   }
 
   drop(): void {

@@ -1,4 +1,5 @@
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import type { Edges } from './editable-pixels.ts';
 import type { MaskMark } from './mask-mark.ts';
 import type { PicturePlan } from './picture-plan.ts';
 import type { OpenedPicture, PictureFunctions } from './picture-worker.ts';
@@ -17,6 +18,8 @@ export interface PictureWork {
   openCopy(plan: PicturePlan, longerSide: number): Promise<void>;
   /** Of the marks on the copy only the first ones stay, and others follow them. */
   mark(keep: number, added: readonly MaskMark[]): Promise<ImageBitmap>;
+  /** Parts of the copy as it is now, small. */
+  cut(rects: readonly Edges[], longerSide: number): Promise<ImageBitmap[]>;
   /** The whole picture as a file; of another type where the browser can't write the one wanted. */
   encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
   /** Frees all that is held. The next call begins anew. */
@@ -38,6 +41,7 @@ export function startPictureWork(): PictureWork {
     preview: (...args) => worker.call('preview', args),
     openCopy: (...args) => worker.call('openCopy', args),
     mark: (...args) => worker.call('mark', args),
+    cut: (...args) => worker.call('cut', args),
     encode: (plan, type, quality, signal) => worker.call('encode', [plan, type, quality], signal),
     end: () => worker.end(),
   };

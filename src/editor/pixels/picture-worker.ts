@@ -3,6 +3,7 @@ import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
 import { handOver, serveCalls } from '../../images/pixels/serve-calls.ts';
 import { decodeFile, drawPlan, shareFor } from './draw-plan.ts';
+import type { Edges } from './editable-pixels.ts';
 import { EditingCopy } from './editing-copy.ts';
 import type { MaskMark } from './mask-mark.ts';
 import { dropPicture, penOf, scaled } from './picture-canvas.ts';
@@ -64,6 +65,12 @@ async function mark(keep: number, added: readonly MaskMark[]): Promise<ImageBitm
   return handOver(picture, picture);
 }
 
+/** Parts of the copy as it is now, small. */
+async function cut(rects: readonly Edges[], longerSide: number): Promise<ImageBitmap[]> {
+  const pieces = rects.map((rect) => copy!.cut(rect, longerSide));
+  return handOver(pieces, ...pieces);
+}
+
 /** The longest side that the format knows; what is beyond is left away without a word. */
 const longestWebp = 16_383;
 
@@ -89,6 +96,6 @@ async function encode(plan: PicturePlan, type: string, quality: number): Promise
   }
 }
 
-const functions = { open, preview, openCopy, mark, encode };
+const functions = { open, preview, openCopy, mark, cut, encode };
 export type PictureFunctions = typeof functions;
 serveCalls(functions);

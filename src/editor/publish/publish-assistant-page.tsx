@@ -1,10 +1,11 @@
+import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
-import { useBack } from '../../ui/layers/layers.tsx';
+import { useBack, useIsSeen } from '../../ui/layers/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
-import { ImageStrip } from '../ui/image-strip.tsx';
+import { ImageEditor } from '../ui/image-editor.tsx';
 import { DevicePicks } from './device-picks.tsx';
 import { PublishAssistantState } from './publish-assistant-state.ts';
 
@@ -17,6 +18,9 @@ export function PublishAssistantPage() {
     void confirmDropEdits().then((drops) => drops && app.openRoute('/mini-apps', { replace: true }));
     return true;
   });
+  const isSeen = useIsSeen();
+  const session = state.session.value;
+  useEffect(() => session?.setSeen(isSeen), [session, isSeen]);
   const isReady = state.config.value !== undefined;
   return (
     <MiniAppPageBody testId="pc-page" bottom={isReady && <BottomBar state={state} />}>
@@ -41,7 +45,7 @@ const confirmDropEdits = (): Promise<boolean> =>
 
 function Step({ state }: { state: PublishAssistantState }) {
   const session = state.session.value;
-  if (state.step.value === 2 && session) return <ImageStrip session={session} />;
+  if (state.step.value === 2 && session) return <ImageEditor session={session} />;
   return <DevicePicks state={state} />;
 }
 

@@ -46,7 +46,6 @@ export class PublishAssistantState extends PageState<JsonObject> {
     if (this.#session.peek() || !this.#app.isNativeFeatureOn('publish_edit')) return;
     this.#session.value = new EditorSession({
       config: readEditorConfig(edit),
-      lifecycle: this.#app.deps.lifecycle,
       fetchWorkDetail: (workId) => this.#api.fetchWorkDetail(workId),
       fetchBytes: (link) => this.#api.fetchBytes(link),
     });

@@ -1,5 +1,4 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { Lifecycle } from '../../platform/dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import { type PictureWork, startPictureWork } from '../pixels/picture-work.ts';
 import { type EditorConfig, editorLimit } from './editor-config.ts';
@@ -17,7 +16,6 @@ export interface PickedEntry {
 
 export interface SessionOptions extends WorkAccess {
   readonly config: EditorConfig;
-  readonly lifecycle: Lifecycle;
   /** Tests bring their own. */
   readonly startWork?: () => PictureWork;
 }
@@ -38,36 +36,42 @@ export class EditorSession {
   readonly #changedKeys = new Set<EditKey>();
   #sourceKeys: ReadonlySet<string> = new Set();
   #idCounter = 0;
-  readonly #undo: readonly (() => void)[];
   readonly #work: PictureWork;
   /** How many actions need what a hidden app would let go. */
   #holds = 0;
-  #isClosed = false;
+  readonly #isSeen = signal(true);
+  /** While nobody sees the editor it holds no pictures. */
+  readonly isSeen: ReadonlySignal<boolean> = this.#isSeen;
 
-  constructor({ config, lifecycle, startWork = startPictureWork, ...access }: SessionOptions) {
+  constructor({ config, startWork = startPictureWork, ...access }: SessionOptions) {
     this.config = config;
     this.startWork = startWork;
     this.#work = startWork();
     this.sources = new PictureSources(access, this.#work, config.maxSide);
     this.previews = new PicturePreviews(this.#images, this.sources, this.#work);
-    this.#undo = [lifecycle.onPaused(() => this.#rest()), lifecycle.onResumed(() => this.previews.resume())];
   }
 
-  /** A phone ends what takes much memory behind another app, and all edits with it. */
+  /** False also while the app is hidden: a phone ends what takes much memory then, and all edits with it. */
+  setSeen(isSeen: boolean): void {
+    this.#isSeen.value = isSeen;
+    if (isSeen) this.previews.resume();
+    else this.#rest();
+  }
+
   #rest(): void {
     if (this.#holds > 0) return;
     this.previews.rest();
     this.#work.end();
   }
 
-  /** Runs an action that goes on also while the app is hidden. */
+  /** Runs an action that goes on also while nobody sees the editor. */
   async hold<Result>(action: () => Promise<Result>): Promise<Result> {
     this.#holds++;
     try {
       return await action();
     } finally {
       this.#holds--;
-      if (this.#isClosed) this.#rest();
+      if (!this.#isSeen.peek()) this.#rest();
     }
   }
 
@@ -136,6 +140,14 @@ export class EditorSession {
     return true;
   }
 
+  /** The last marks are gone, as if they had never been set. */
+  dropMarks(image: EditorImage, count: number): void {
+    const recipe = image.recipe.peek();
+    if (recipe?.kind !== 'mask') return;
+    this.historyOf(image.id)?.drop(count);
+    image.change('mask', { ...recipe, marks: recipe.marks.slice(0, -count), undone: [] });
+  }
+
   /** Nothing for a picture without marks of this step. */
   historyOf(imageId: string): UndoHistory | undefined {
     return this.#histories.value.get(imageId);
@@ -186,8 +198,6 @@ export class EditorSession {
 
   /** The assistant has closed. */
   close(): void {
-    for (const undo of this.#undo) undo();
-    this.#isClosed = true;
-    this.#rest();
+    this.setSeen(false);
   }
 }

@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
-import type { EditorImage } from './editor-image.ts';
+import type { EditorImage, Preview } from './editor-image.ts';
 import type { PictureSources } from './picture-sources.ts';
 
 export const unreadableText = '图片读取失败：可能是这种格式（例如 HEIC）读不了，换成 JPG / PNG 再试。';
@@ -86,18 +86,28 @@ export class PicturePreviews {
   }
 
   async #draw(image: EditorImage): Promise<void> {
-    const [side, snapshot] = [this.side, image.capture()];
-    const { source, recipe } = snapshot;
     const rests = this.#rests;
     try {
-      const picture = recipe
-        ? await this.#work.preview(await this.#sources.plan(snapshot), side)
-        : await this.#sources.preview(source, side);
-      if (rests === this.#rests && this.#images.peek().includes(image)) image.show({ picture, recipe, side });
-      else picture.close();
+      const preview = await this.#previewOf(image);
+      if (rests === this.#rests && this.#images.peek().includes(image)) image.show(preview);
+      else preview.picture.close();
     } catch (error) {
       if (rests !== this.#rests) return;
       image.showProblem(error instanceof ApiError ? error.message : unreadableText);
     }
+  }
+
+  /** Draws one that is about to join the list. Fails when it can't be drawn. */
+  async prepare(image: EditorImage): Promise<void> {
+    image.show(await this.#previewOf(image));
+  }
+
+  async #previewOf(image: EditorImage): Promise<Preview> {
+    const [side, snapshot] = [this.side, image.capture()];
+    const { source, recipe } = snapshot;
+    const picture = recipe
+      ? await this.#work.preview(await this.#sources.plan(snapshot), side)
+      : await this.#sources.preview(source, side);
+    return { picture, recipe, side };
   }
 }

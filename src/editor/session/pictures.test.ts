@@ -51,17 +51,18 @@ test('one picture that cannot be read leaves the others alone, and can be tried 
   undo();
 });
 
-test('a hidden app holds no pictures, but for what still runs', async () => {
+test('an editor that nobody sees holds no pictures, but for what still runs', async () => {
   let ended = 0;
-  const { session, phone } = testSession({ work: { end: () => void ended++ } });
+  const { session } = testSession({ work: { end: () => void ended++ } });
   session.syncPickedImages([photo(1), photo(2)]);
   session.previews.follow();
   const shown = () => session.images.peek().filter(({ preview }) => preview.peek()).length;
   await vi.waitFor(() => expect(shown()).toBe(2));
-  await session.hold(async () => phone.paused());
-  expect([shown(), ended]).toEqual([2, 0]);
-  phone.paused();
+  await session.hold(async () => {
+    session.setSeen(false);
+    expect([shown(), ended]).toEqual([2, 0]);
+  });
   expect([shown(), ended]).toEqual([0, 1]);
-  phone.resumed();
+  session.setSeen(true);
   await vi.waitFor(() => expect(shown()).toBe(2));
 });

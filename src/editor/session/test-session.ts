@@ -19,6 +19,7 @@ const textWork: PictureWork = {
   preview: async () => bitmap(),
   openCopy: async () => {},
   mark: async () => bitmap(),
+  cut: async (rects) => rects.map(() => bitmap()),
   encode: async (_plan, type) => new Blob(['file'], { type }),
   end() {},
 };
@@ -44,7 +45,6 @@ interface TestOptions {
 
 export function testSession({ edit, details = {}, files = {}, work }: TestOptions = {}) {
   const asked: string[] = [];
-  const phone: Record<'paused' | 'resumed', () => void> = { paused() {}, resumed() {} };
   const session = new EditorSession({
     config: readEditorConfig(edit),
     async fetchWorkDetail(workId) {
@@ -57,19 +57,8 @@ export function testSession({ edit, details = {}, files = {}, work }: TestOption
       if (typeof file === 'number') throw new ApiError(file, 'failed', '图片加载失败。');
       return new TextEncoder().encode(file);
     },
-    lifecycle: {
-      isInForeground: true,
-      onPaused(listener) {
-        phone.paused = listener;
-        return () => {};
-      },
-      onResumed(listener) {
-        phone.resumed = listener;
-        return () => {};
-      },
-    },
     startWork: () => ({ ...textWork, ...work }),
   });
   onTestFinished(() => session.close());
-  return { session, asked, phone };
+  return { session, asked };
 }

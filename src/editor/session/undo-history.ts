@@ -25,4 +25,9 @@ export class UndoHistory {
     to.value++;
     return true;
   }
+
+  drop(count: number): void {
+    this.#undo.value = Math.max(0, this.#undo.peek() - count);
+    this.#redo.value = 0;
+  }
 }

@@ -1,18 +1,82 @@
-import { useEffect } from 'preact/hooks';
-import type { EditorSession } from '../session/editor-session.ts';
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import type { EditorImage } from '../session/editor-image.ts';
+import type { ImageEditorState } from './image-editor-state.ts';
 import css from './image-strip.module.css';
 import { EditorItemPicture } from './picture-canvas.tsx';
 
-/** The pictures in the order in which they will be published. */
-export function ImageStrip({ session }: { session: EditorSession }) {
-  useEffect(() => session.previews.follow(), [session]);
+interface StripProps {
+  readonly editor: ImageEditorState;
+}
+
+/** The pictures in the order in which they will be published: to be selected, moved and removed. */
+export function ImageStrip({ editor }: StripProps) {
   return (
     <ul class={css.strip} data-testid="pe-strip">
-      {session.images.value.map((image, index) => (
-        <li key={image.id} class={css.tile} data-testid={`pe-thumb-${index}`}>
-          <EditorItemPicture image={image} />
-        </li>
+      {editor.session.images.value.map((image, index) => (
+        <StripItem key={image.id} editor={editor} image={image} index={index} />
       ))}
     </ul>
   );
 }
+
+function StripItem({ editor, image, index }: StripProps & { image: EditorImage; index: number }) {
+  const count = editor.session.images.value.length;
+  const move = (by: -1 | 1) => () => editor.session.moveImage(image, by);
+  return (
+    <li class={css.item}>
+      <Pressable
+        class={css.tile!}
+        label={`第 ${index + 1} 张`}
+        isOn={image === editor.selected.value}
+        testId={`pe-thumb-${index}`}
+        onTap={() => editor.select(image)}
+      >
+        <EditorItemPicture image={image} />
+        <NumberBadge number={index + 1} />
+        <EditedBadge image={image} />
+      </Pressable>
+      <div class={css.actions}>
+        <StripAction
+          icon={icons.chevronLeft}
+          label="前移"
+          testId={`pe-up-${index}`}
+          onTap={index > 0 ? move(-1) : undefined}
+        />
+        <StripAction
+          icon={icons.chevronRight}
+          label="后移"
+          testId={`pe-down-${index}`}
+          onTap={index + 1 < count ? move(1) : undefined}
+        />
+        <StripAction
+          icon={icons.close}
+          label="移除"
+          testId={`pe-remove-${index}`}
+          onTap={count > 1 ? () => editor.remove(image) : undefined}
+        />
+      </div>
+    </li>
+  );
+}
+
+export const NumberBadge = ({ number }: { number: number }) => <span class={css.number}>{number}</span>;
+
+const kindNames = { collage: '拼图', slice: '切片', '': '已修' } as const;
+
+/** Says what was done to a picture; nothing for one that is as it was picked. */
+export const EditedBadge = ({ image }: { image: EditorImage }) =>
+  image.edited.value ? <span class={css.edited}>{kindNames[image.kind]}</span> : null;
+
+interface StripActionProps {
+  readonly icon: IconCommands;
+  readonly label: string;
+  readonly onTap: (() => void) | undefined;
+  readonly testId: string;
+}
+
+const StripAction = ({ icon, ...press }: StripActionProps) => (
+  <Pressable {...press} class={css.action!}>
+    <PathIcon commands={icon} size={16} />
+  </Pressable>
+);

@@ -1,0 +1,251 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import type { Point } from '../../ui/touch/follow-grips.ts';
+import { collageCellAt, isStackLayout } from '../collage/collage-layout.ts';
+import { type CellTransform, untouched } from '../collage/collage-settings.ts';
+import type { EditorImage } from '../session/editor-image.ts';
+import type { ImageEditorState } from './image-editor-state.ts';
+import { panCell, settlePan } from './pan-cell.ts';
+import type { SliceLines } from './slice-lines.ts';
+
+/** What a touch is doing; all points in the canvas's own pixels. */
+export type CanvasGesture =
+  | { readonly mode: 'pan'; readonly cell: number; readonly start: Point; readonly from: CellTransform }
+  | {
+      readonly mode: 'swap';
+      readonly cell: number;
+      readonly start: Point;
+      readonly current: Point;
+      readonly moved: boolean;
+    }
+  | { readonly mode: 'pinch'; readonly cell: number; readonly distance: number; readonly from: CellTransform }
+  | { readonly mode: 'line'; readonly orientation: keyof SliceLines; readonly index: number }
+  | {
+      readonly mode: 'rect';
+      readonly image: EditorImage;
+      readonly pointer: number;
+      readonly start: Point;
+      readonly current: Point;
+    }
+  | {
+      readonly mode: 'brush';
+      readonly image: EditorImage;
+      readonly pointer: number;
+      readonly points: readonly Point[];
+    };
+
+const tapSlop = 8;
+const lineReach = 16;
+const smallestMark = 4;
+const maxZoom = 5;
+
+const distanceOf = (one: Point, other: Point): number => Math.hypot(one.x - other.x, one.y - other.y);
+
+/** Turns touches on the canvas into edits. What a touch means depends on the panel. */
+export class CanvasGestures {
+  readonly #editor: ImageEditorState;
+  readonly #pointers = new Map<number, Point>();
+  readonly #active = signal<CanvasGesture | undefined>(undefined);
+  readonly active: ReadonlySignal<CanvasGesture | undefined> = this.#active;
+  readonly #size = signal<PictureSize>({ width: 0, height: 0 });
+  /** Of the canvas on the screen. */
+  readonly size: ReadonlySignal<PictureSize> = this.#size;
+
+  constructor(editor: ImageEditorState) {
+    this.#editor = editor;
+  }
+
+  layOut(size: PictureSize): void {
+    const { width, height } = this.#size.peek();
+    if (width !== size.width || height !== size.height) this.#size.value = size;
+  }
+
+  /** Whatever the fingers were doing is over. */
+  forget(): void {
+    this.#pointers.clear();
+    this.#active.value = undefined;
+  }
+
+  down(pointer: number, point: Point): void {
+    const { isLoading, busy, panel } = this.#editor;
+    if (isLoading.peek() || busy.peek() || this.#size.peek().width === 0) return;
+    this.#pointers.set(pointer, point);
+    const now = this.#active.peek();
+    // A mark belongs to the finger that began it.
+    if (now?.mode === 'rect' || now?.mode === 'brush') return;
+    const begin = { collage: this.#beginInCollage, slice: this.#beginSlice, mask: this.#beginMark };
+    this.#active.value = begin[panel.peek()].call(this, point, pointer);
+  }
+
+  #beginInCollage(point: Point): CanvasGesture | undefined {
+    const { collage } = this.#editor;
+    const { selectedCell, transforms } = collage.arrangement.peek();
+    const isStack = isStackLayout(collage.template.peek());
+    const [first, second, ...others] = this.#pointers.values();
+    const selected = isStack ? undefined : transforms[selectedCell];
+    if (first && second && others.length === 0 && selected) {
+      return {
+        mode: 'pinch',
+        cell: selectedCell,
+        distance: Math.max(1, distanceOf(first, second)),
+        from: selected,
+      };
+    }
+    const cell = this.cellAt(point);
+    if (cell < 0) return undefined;
+    if (cell === selectedCell && !isStack) {
+      return { mode: 'pan', cell, start: point, from: transforms[cell] ?? untouched };
+    }
+    return { mode: 'swap', cell, start: point, current: point, moved: false };
+  }
+
+  /** The cell of the collage under a point of the canvas; -1 for none. */
+  cellAt({ x, y }: Point): number {
+    const layout = this.#editor.collage.layout.value;
+    const scale = this.collageScale;
+    return layout ? collageCellAt(layout, x / scale, y / scale) : -1;
+  }
+
+  /** Pixels of the canvas for each unit of the collage's layout. */
+  get collageScale(): number {
+    const width = this.#editor.collage.layout.value?.width;
+    return width ? this.size.value.width / width : 1;
+  }
+
+  #beginSlice({ x, y }: Point): CanvasGesture | undefined {
+    const { width, height } = this.#size.peek();
+    const { h, v } = this.#editor.slice.lines.peek();
+    const lines = [
+      ...h.map((line, index) => ({ orientation: 'h' as const, index, away: Math.abs(y - line * height) })),
+      ...v.map((line, index) => ({ orientation: 'v' as const, index, away: Math.abs(x - line * width) })),
+    ];
+    const nearest = Math.min(...lines.map(({ away }) => away));
+    const line = lines.find(({ away }) => away === nearest);
+    return line && nearest <= lineReach ? { mode: 'line', ...line } : undefined;
+  }
+
+  #beginMark(point: Point, pointer: number): CanvasGesture | undefined {
+    const { mask, selected, stage } = this.#editor;
+    const image = selected.peek();
+    if (!image || !stage.shown.peek()) return undefined;
+    const start = this.#within(point);
+    return mask.settings.peek().shape === 'rect'
+      ? { mode: 'rect', image, pointer, start, current: start }
+      : { mode: 'brush', image, pointer, points: [start] };
+  }
+
+  /** A finger that begins beside the picture, or leaves it, is taken to be at its edge. */
+  #within({ x, y }: Point): Point {
+    const { width, height } = this.#size.peek();
+    return { x: Math.max(0, Math.min(width, x)), y: Math.max(0, Math.min(height, y)) };
+  }
+
+  /** `points`: all places since the last call, in order. */
+  move(pointer: number, points: readonly Point[]): void {
+    const point = points.at(-1);
+    const now = this.#active.peek();
+    if (!point || !this.#pointers.has(pointer)) return;
+    this.#pointers.set(pointer, point);
+    const { collage, slice } = this.#editor;
+    const { width, height } = this.#size.peek();
+    switch (now?.mode) {
+      case 'pinch': {
+        const [first, second] = this.#pointers.values();
+        if (!first || !second) return;
+        const zoom = (now.from.zoom * distanceOf(first, second)) / now.distance;
+        const transform = { ...now.from, zoom: Math.max(1, Math.min(maxZoom, zoom)) };
+        collage.transformCell(now.cell, settlePan(transform, ...this.#cellAndPicture(now.cell)));
+        return;
+      }
+      case 'pan': {
+        const way = {
+          x: (point.x - now.start.x) / this.collageScale,
+          y: (point.y - now.start.y) / this.collageScale,
+        };
+        collage.transformCell(now.cell, panCell(now.from, way, ...this.#cellAndPicture(now.cell)));
+        return;
+      }
+      case 'line':
+        slice.moveLine(
+          now.orientation,
+          now.index,
+          now.orientation === 'h' ? point.y / height : point.x / width,
+        );
+        return;
+      case 'swap':
+        this.#active.value = {
+          ...now,
+          current: point,
+          moved: now.moved || distanceOf(point, now.start) > tapSlop,
+        };
+        return;
+      case 'rect':
+        if (pointer === now.pointer) this.#active.value = { ...now, current: this.#within(point) };
+        return;
+      case 'brush':
+        if (pointer === now.pointer)
+          this.#active.value = { ...now, points: this.#prolong(now.points, points) };
+    }
+  }
+
+  #cellAndPicture(cell: number): [cell: PictureSize, picture: PictureSize] {
+    const { collage } = this.#editor;
+    const place = collage.layout.peek()!.cells[cell]!;
+    return [place, collage.imageInCell(cell)?.preview.peek()?.picture ?? place];
+  }
+
+  /** Points closer than a tenth of the brush change nothing that is seen. */
+  #prolong(path: readonly Point[], added: readonly Point[]): readonly Point[] {
+    const least = this.brushWidth / 10;
+    const longer = [...path];
+    for (const point of added.map((each) => this.#within(each))) {
+      if (distanceOf(point, longer.at(-1)!) >= least) longer.push(point);
+    }
+    return longer;
+  }
+
+  /** On the canvas. */
+  get brushWidth(): number {
+    const { width, height } = this.size.value;
+    return (this.#editor.mask.settings.value.brush * Math.max(width, height)) / 1080;
+  }
+
+  /** `isCancelled`: the browser took the touch for something else. */
+  up(pointer: number, isCancelled = false): void {
+    if (!this.#pointers.delete(pointer)) return;
+    const now = this.#active.peek();
+    if (!now || (now.mode === 'pinch' && this.#pointers.size > 0)) return;
+    if ((now.mode === 'rect' || now.mode === 'brush') && now.pointer !== pointer) return;
+    batch(() => {
+      this.#active.value = undefined;
+      if (!isCancelled) this.#finish(now);
+    });
+  }
+
+  #finish(gesture: CanvasGesture): void {
+    const { collage, mask, stage } = this.#editor;
+    if (gesture.mode === 'swap') {
+      if (!gesture.moved) {
+        collage.selectCell(gesture.cell);
+        return;
+      }
+      const target = this.cellAt(gesture.current);
+      if (target >= 0) collage.swapCells(gesture.cell, target);
+      return;
+    }
+    if (gesture.mode !== 'rect' && gesture.mode !== 'brush') return;
+    const shown = stage.shown.peek();
+    if (shown?.image !== gesture.image) return;
+    const scale = shown.picture.width / this.#size.peek().width;
+    if (gesture.mode === 'brush') {
+      const points = gesture.points.map(({ x, y }) => [x * scale, y * scale] as const);
+      mask.apply({ points, width: this.brushWidth * scale }, stage);
+      return;
+    }
+    const { start, current } = gesture;
+    const [left, right] = [Math.min(start.x, current.x), Math.max(start.x, current.x)];
+    const [top, bottom] = [Math.min(start.y, current.y), Math.max(start.y, current.y)];
+    if (right - left < smallestMark || bottom - top < smallestMark) return;
+    mask.apply([left * scale, top * scale, right * scale, bottom * scale], stage);
+  }
+}

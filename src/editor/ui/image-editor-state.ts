@@ -1,0 +1,110 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { EditorImage } from '../session/editor-image.ts';
+import type { EditorSession } from '../session/editor-session.ts';
+import { CanvasGestures } from './canvas-gestures.ts';
+import { CollageState } from './collage-state.ts';
+import { MaskState } from './mask-state.ts';
+import { SliceState } from './slice-state.ts';
+import { StagePicture } from './stage-picture.ts';
+
+export type EditorPanel = 'collage' | 'slice' | 'mask';
+
+/** The editor over a session: what is selected, and which of its panels is open. */
+export class ImageEditorState extends ScreenState {
+  readonly session: EditorSession;
+  readonly #panel = signal<EditorPanel>('collage');
+  readonly panel: ReadonlySignal<EditorPanel> = this.#panel;
+  readonly #selectedId = signal('');
+  /** The picture that is cut and marked. Nothing when there are none. */
+  readonly selected = computed(() => {
+    const images = this.session.images.value;
+    return images.find(({ id }) => id === this.#selectedId.value) ?? images[0];
+  });
+  readonly stage: StagePicture;
+  /** The selected picture, as sharp as it is there by now. */
+  readonly picture = computed(
+    () => this.stage.shown.value?.picture ?? this.selected.value?.preview.value?.picture,
+  );
+  readonly collage: CollageState;
+  readonly slice: SliceState;
+  readonly mask: MaskState;
+  readonly gestures: CanvasGestures;
+  readonly isLoading = computed(() =>
+    this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
+  );
+  /** What there is to say under the panel. */
+  readonly message = computed(() => {
+    if (this.errorText.value) return this.errorText.value;
+    if (this.panel.value !== 'collage') return this.stage.problem.value;
+    return this.session.images.value.find(({ problem }) => problem.value)?.problem.value ?? '';
+  });
+
+  constructor(session: EditorSession) {
+    super();
+    this.session = session;
+    this.mask = new MaskState(session);
+    const wanted = computed(() =>
+      session.isSeen.value && this.panel.value !== 'collage' ? this.selected.value : undefined,
+    );
+    this.stage = new StagePicture(wanted, session.sources, session.startWork(), (image, count) =>
+      this.mask.takeBackLost(image, count),
+    );
+    this.collage = new CollageState(this);
+    this.slice = new SliceState(this);
+    this.gestures = new CanvasGestures(this);
+    this.register(() => this.stage.close());
+  }
+
+  selectPanel(panel: EditorPanel): void {
+    if (panel === this.#panel.peek()) return;
+    batch(() => {
+      this.#panel.value = panel;
+      this.#reload();
+    });
+  }
+
+  select(image: EditorImage): void {
+    batch(() => {
+      this.#selectedId.value = image.id;
+      this.#reload();
+    });
+  }
+
+  #reload(): void {
+    this.gestures.forget();
+    this.showError('');
+    this.session.previews.retry();
+    this.stage.retry();
+  }
+
+  remove(image: EditorImage): void {
+    const images = this.session.images.peek();
+    if (images.length < 2) {
+      showSnackMessage('至少留一张');
+      return;
+    }
+    const index = images.indexOf(image);
+    const next = image === this.selected.peek() ? (images[index + 1] ?? images[index - 1]) : undefined;
+    batch(() => {
+      this.session.removeImage(image);
+      if (next) this.select(next);
+    });
+  }
+
+  /**
+   * Runs what changes the list; it may give a reason why it did not. Nothing else can be done meanwhile: files would
+   * differ from what was on the screen.
+   */
+  async edit(change: () => Promise<string | undefined>): Promise<void> {
+    await this.run(async () => {
+      const message = await this.session.hold(change).catch((error: unknown) => {
+        if (error instanceof ApiError) throw error;
+        return '图片读取失败，请稍后再试。';
+      });
+      if (message) this.showError(message);
+    });
+  }
+}

@@ -1,0 +1,62 @@
+import { useEffect } from 'preact/hooks';
+import { useScreenState } from '../../state/use-screen-state.ts';
+import { SegmentedChoice } from '../../ui/inputs/choices.tsx';
+import { CardBox } from '../../ui/pages/cards.tsx';
+import type { EditorSession } from '../session/editor-session.ts';
+import { CollagePanel } from './collage-panel.tsx';
+import css from './image-editor.module.css';
+import { type EditorPanel, ImageEditorState } from './image-editor-state.ts';
+import { ImageStrip } from './image-strip.tsx';
+import { MaskPanel } from './mask-panel.tsx';
+import { SlicePanel } from './slice-panel.tsx';
+import { StageView } from './stage-view.tsx';
+
+const panels: readonly (readonly [EditorPanel, string])[] = [
+  ['collage', '拼图'],
+  ['slice', '切图'],
+  ['mask', '打码'],
+];
+
+const panelViews = { collage: CollagePanel, slice: SlicePanel, mask: MaskPanel };
+
+/** The second step of the publishing assistant. All edits go into the session. */
+export function ImageEditor({ session }: { session: EditorSession }) {
+  const editor = useScreenState(() => new ImageEditorState(session));
+  useEffect(() => session.previews.follow(), [session]);
+  const panel = editor.panel.value;
+  const Panel = panelViews[panel];
+  return (
+    // While pieces or a collage are made, nothing may change under them.
+    <div inert={editor.busy.value}>
+      <CardBox testId="pe-out">
+        <div class={css.head}>
+          <h2 class={css.title}>发布图</h2>
+          <span class={css.count} data-testid="pe-count">
+            {session.images.value.length} 张
+          </span>
+        </div>
+        <p class={css.hint}>
+          顺序就是发布顺序。点一张图选中，切图和打码对选中的图生效；拼好的图会放在第一张。
+        </p>
+        <ImageStrip editor={editor} />
+      </CardBox>
+      <div class={css.tools}>
+        <SegmentedChoice
+          options={panels}
+          value={panel}
+          label="工具"
+          keyPrefix="pe-tool"
+          fillWidth
+          onSelect={(next) => editor.selectPanel(next)}
+        />
+      </div>
+      <StageView editor={editor} />
+      <CardBox testId={`pe-panel-${panel}`}>
+        <Panel editor={editor} />
+      </CardBox>
+      <p class={css.error} role="alert" data-testid="pe-error">
+        {editor.message.value}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,24 @@
+import { Pressable } from './buttons.tsx';
+import css from './colour-swatch.module.css';
+
+interface ColourSwatchProps {
+  /** As CSS takes it; without one the swatch leads to further colours. */
+  readonly colour?: string;
+  readonly label: string;
+  readonly isSelected: boolean;
+  readonly isLarge?: boolean;
+  readonly onTap: () => void;
+  readonly testId?: string;
+}
+
+/** A colour to choose, as a circle. The chosen one lies in a ring. */
+export function ColourSwatch({ colour, label, isSelected, isLarge, onTap, testId }: ColourSwatchProps) {
+  return (
+    <Pressable class={css.swatch!} label={label} isOn={isSelected} testId={testId} onTap={onTap}>
+      <span
+        class={`${css.colour} ${colour ? '' : css.all} ${isLarge ? css.large : ''}`}
+        style={colour ? { background: colour } : {}}
+      />
+    </Pressable>
+  );
+}

@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest';
+import type { MaskRecipe } from '../session/recipes.ts';
+import type { ImageEditorState } from './image-editor-state.ts';
+import { ready, stroke, testEditor } from './test-editor.ts';
+
+const marksOf = (editor: ImageEditorState) =>
+  (editor.selected.peek()!.recipe.peek() as MaskRecipe | undefined)?.marks ?? [];
+
+test('in a collage a tap selects a cell, a drag swaps two, and the selected one moves and zooms', async () => {
+  const { editor } = await testEditor(3);
+  const { collage, gestures } = editor;
+  // Four cells of 200 × 200, of which the last is empty.
+  collage.setTemplate('r11_4');
+  gestures.layOut({ width: 400, height: 400 });
+  const now = () => collage.arrangement.peek();
+  stroke(editor, [
+    [50, 50],
+    [56, 54],
+  ]);
+  expect([now().selectedCell, now().cells]).toEqual([0, [0, 1, 2, -1]]);
+  stroke(editor, [
+    [50, 250],
+    [300, 50],
+  ]);
+  expect([now().selectedCell, now().cells]).toEqual([1, [0, 2, 1, -1]]);
+  // On the gap nothing is swapped.
+  stroke(editor, [
+    [50, 250],
+    [200, 200],
+  ]);
+  expect(now().cells).toEqual([0, 2, 1, -1]);
+  // The picture is wider than the cell, and just as high.
+  stroke(editor, [
+    [300, 50],
+    [320, 90],
+  ]);
+  expect(now().transforms[1]).toMatchObject({ zoom: 1, panX: expect.closeTo(0.6, 1), panY: 0 });
+
+  gestures.down(1, { x: 290, y: 50 });
+  gestures.down(2, { x: 310, y: 50 });
+  gestures.move(2, [{ x: 350, y: 50 }]);
+  expect(now().transforms.map(({ zoom }) => zoom)).toEqual([1, 3, 1, 1]);
+  gestures.move(2, [{ x: 800, y: 50 }]);
+  expect(now().transforms[1]!.zoom).toBe(5);
+  gestures.move(2, [{ x: 291, y: 50 }]);
+  expect(now().transforms[1]!.zoom).toBe(1);
+  gestures.up(1);
+  gestures.up(2);
+  // Looks keep the arrangement, another template does not.
+  collage.change({ gap: 20 });
+  expect(now().selectedCell).toBe(1);
+  collage.setTemplate('r34_2v');
+  expect(now()).toMatchObject({ selectedCell: -1, cells: [0, 1] });
+});
+
+test('a cut line is caught by a thumb beside it, and stays where it was put', async () => {
+  const { editor } = await testEditor();
+  editor.selectPanel('slice');
+  await ready(editor);
+  const { slice } = editor;
+  slice.setDirection('h');
+  stroke(editor, [
+    [200, 115],
+    [200, 90],
+  ]);
+  expect(slice.lines.peek().h).toEqual([0.3, 2 / 3]);
+  stroke(editor, [
+    [200, 183],
+    [200, 250],
+  ]);
+  expect(slice.lines.peek().h).toEqual([0.3, 2 / 3]);
+  const [first, second] = editor.session.images.peek() as [never, never];
+  editor.select(second);
+  await ready(editor);
+  editor.select(first);
+  expect(slice.lines.peek().h).toEqual([0.3, 2 / 3]);
+  slice.setCount(20);
+  expect([slice.settings.peek().count, slice.lines.peek().h.length]).toEqual([9, 8]);
+});
+
+test('a mark belongs to the finger that began it, and reaches to the edge of the picture', async () => {
+  const { editor } = await testEditor();
+  editor.selectPanel('mask');
+  await ready(editor);
+  const { gestures, mask } = editor;
+  stroke(editor, [
+    [10, 10],
+    [13, 60],
+  ]);
+  expect(marksOf(editor)).toHaveLength(0);
+  gestures.down(1, { x: -20, y: 150 });
+  gestures.down(2, { x: 300, y: 20 });
+  gestures.move(2, [{ x: 390, y: 290 }]);
+  gestures.move(1, [{ x: 40, y: 400 }]);
+  gestures.up(2);
+  gestures.up(1);
+  const [only, ...others] = marksOf(editor);
+  expect(others).toHaveLength(0);
+  const [left, top, right, bottom] = only!.rect;
+  expect([left <= 0, bottom >= 1]).toEqual([true, true]);
+  expect([top, right]).toEqual([expect.closeTo(149 / 300, 9), expect.closeTo(41 / 400, 9)]);
+
+  mask.change({ shape: 'brush', effect: 'solid' });
+  stroke(editor, [[100, 100]]);
+  stroke(editor, [
+    [100, 100],
+    [100.5, 100],
+    [200, 100],
+  ]);
+  expect(marksOf(editor).map(({ points }) => points?.length)).toEqual([undefined, 1, 2]);
+  // The browser took the touch away.
+  gestures.down(1, { x: 10, y: 10 });
+  gestures.up(1, true);
+  expect(marksOf(editor)).toHaveLength(3);
+});

@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest';
+import { deferred } from '../../platform/test-dependencies.ts';
+import type { MaskMark } from '../pixels/mask-mark.ts';
+import type { PicturePlan } from '../pixels/picture-plan.ts';
+import type { MaskRecipe } from '../session/recipes.ts';
+import { ready, stroke, testEditor } from './test-editor.ts';
+
+const bitmap = (name: string) => ({ width: 400, height: 300, name, close() {} }) as unknown as ImageBitmap;
+
+/** A worker that says what it has drawn, and takes its time where it is told to. */
+function slowWork() {
+  let copy = '';
+  const marks: MaskMark[] = [];
+  const gates: Promise<void>[] = [];
+  return {
+    gates,
+    work: {
+      async openCopy(plan: PicturePlan) {
+        await gates.shift();
+        copy = plan.kind === 'file' ? await plan.file.text() : plan.kind;
+        marks.length = 0;
+      },
+      async mark(keep: number, added: readonly MaskMark[]) {
+        marks.splice(keep, marks.length, ...added);
+        const drawn = `${copy} ${marks.length}`;
+        await gates.shift();
+        return bitmap(drawn);
+      },
+    },
+  };
+}
+
+test('whatever arrives late, the screen shows the selected picture with all of its marks', async () => {
+  const { gates, work } = slowWork();
+  const { editor, session } = await testEditor(2, { work });
+  const [first, second] = session.images.peek() as [never, never];
+  const shown = () => (editor.stage.shown.peek()?.picture as unknown as { name: string })?.name;
+  const slow = deferred<void>();
+  gates.push(slow.promise);
+  editor.selectPanel('mask');
+  editor.select(second);
+  stroke(editor, [
+    [10, 10],
+    [90, 90],
+  ]);
+  slow.resolve();
+  await ready(editor);
+  expect(shown()).toBe('400x300 0');
+  expect([session.hasEdits.peek(), editor.stage.shown.peek()?.image === second]).toEqual([false, true]);
+
+  // Three quick ones, of which the last is taken back before the first has been drawn.
+  const late = deferred<void>();
+  gates.push(late.promise);
+  for (const left of [10, 110, 210])
+    stroke(editor, [
+      [left, 10],
+      [left + 80, 90],
+    ]);
+  expect(editor.stage.pendingMarks.peek()).toHaveLength(3);
+  editor.mask.undo(second);
+  late.resolve();
+  await vi.waitFor(() => expect(shown()).toBe('400x300 2'));
+  editor.select(first);
+  expect(editor.stage.shown.peek()).toBeUndefined();
+  await ready(editor);
+  expect(shown()).toBe('400x300 0');
+});
+
+test('a mark that cannot be drawn is taken back, so that nobody takes it for hidden', async () => {
+  let failures = 0;
+  const mark = async (_keep: number, added: readonly MaskMark[]) => {
+    if (added.length > 0 && failures++ < 2) throw new Error('No room.');
+    return bitmap('');
+  };
+  const { editor } = await testEditor(1, { work: { mark } });
+  editor.selectPanel('mask');
+  await ready(editor);
+  stroke(editor, [
+    [10, 10],
+    [90, 90],
+  ]);
+  const recipe = () => editor.selected.peek()!.recipe.peek() as MaskRecipe;
+  expect(recipe().marks).toHaveLength(1);
+  await vi.waitFor(() => expect(recipe().marks).toHaveLength(0));
+  stroke(editor, [
+    [10, 10],
+    [90, 90],
+  ]);
+  await vi.waitFor(() => expect(editor.stage.pendingMarks.peek()).toHaveLength(0));
+  expect(recipe().marks).toHaveLength(1);
+});
+
+test('pieces take the place of their picture, and a collage of them comes first', async () => {
+  const { editor, session } = await testEditor(2, { edit: { max_outputs: 5 } });
+  const kinds = () => session.images.peek().map(({ kind }) => kind);
+  editor.selectPanel('slice');
+  await ready(editor);
+  await Promise.all([editor.slice.apply(), editor.slice.apply()]);
+  expect([kinds(), editor.selected.peek()?.id]).toEqual([['slice', 'slice', 'slice', ''], 'i3']);
+  editor.selectPanel('collage');
+  await editor.collage.apply();
+  expect(kinds()).toEqual(['collage', 'slice', 'slice', 'slice', '']);
+  expect(editor.collage.inputs.peek()).toHaveLength(4);
+  await editor.collage.apply();
+  expect(editor.message.peek()).toBe('发布图最多 5 张，现在会变成 6 张；先移除几张再试。');
+  editor.remove(session.images.peek()[0]!);
+  expect(editor.selected.peek()?.kind).toBe('slice');
+});

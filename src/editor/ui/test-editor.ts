@@ -1,0 +1,48 @@
+import { onTestFinished, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import type { PictureWork } from '../pixels/picture-work.ts';
+import { photo, testSession } from '../session/test-session.ts';
+import { ImageEditorState } from './image-editor-state.ts';
+
+const size = { width: 400, height: 300 };
+
+/** For tests: an editor over photos of 400 × 300 pixels, on a canvas of the same size. */
+export async function testEditor(
+  count = 2,
+  { work, edit }: { work?: Partial<PictureWork>; edit?: JsonObject } = {},
+) {
+  const picture = () => ({ ...size, close() {} }) as ImageBitmap;
+  const { session } = testSession({
+    edit,
+    work: {
+      open: async (file) => ({ file: { kind: 'file', file, ...size, isReduced: false }, preview: picture() }),
+      preview: async () => picture(),
+      mark: async () => picture(),
+      ...work,
+    },
+  });
+  session.syncPickedImages(Array.from({ length: count }, (_, index) => photo(index)));
+  const editor = new ImageEditorState(session);
+  onTestFinished(() => editor.close());
+  onTestFinished(session.previews.follow());
+  editor.gestures.layOut(size);
+  await ready(editor);
+  return { editor, session };
+}
+
+export const ready = (editor: ImageEditorState) =>
+  vi.waitFor(() => {
+    if (editor.isLoading.value) throw new Error('The pictures are still on their way.');
+  });
+
+/** One finger along these points. */
+export function stroke(
+  { gestures }: ImageEditorState,
+  points: readonly (readonly [x: number, y: number])[],
+  finger = 1,
+): void {
+  const [first, ...others] = points.map(([x, y]) => ({ x, y }));
+  gestures.down(finger, first!);
+  for (const point of others) gestures.move(finger, [point]);
+  gestures.up(finger);
+}

@@ -5,6 +5,7 @@ import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { useBack, useIsSeen } from '../../ui/layers/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { ExportStatus, FormatPicker, SaveAllButton } from '../export/export-bar.tsx';
 import { ImageEditor } from '../ui/image-editor.tsx';
 import { DevicePicks } from './device-picks.tsx';
 import { PublishAssistantState } from './publish-assistant-state.ts';
@@ -36,7 +37,7 @@ export function PublishAssistantPage() {
 
 const confirmDropEdits = (): Promise<boolean> =>
   showConfirmDialog({
-    message: '修好的图还没有保存，离开后就没有了。要离开吗？',
+    message: '离开后，这里修的图就没有了；已经保存到相册的不受影响。要离开吗？',
     confirmLabel: '离开',
     cancelLabel: '继续修图',
     danger: true,
@@ -50,19 +51,30 @@ function Step({ state }: { state: PublishAssistantState }) {
 }
 
 function BottomBar({ state }: { state: PublishAssistantState }) {
-  const count = state.chosenCount.value;
-  if (state.step.value === 2) {
-    return <ActionPillButton label="上一步" testId="pe-prev" onTap={() => state.goToStep(1)} />;
+  const { exporter } = state;
+  const [count, session] = [state.chosenCount.value, state.session.value];
+  if (state.step.value === 1) {
+    return (
+      <ChipWrap>
+        <span>{count > 0 ? `已选 ${count} 张` : '先选图'}</span>
+        <ActionPillButton
+          label="下一步"
+          primary
+          testId="pc-next"
+          onTap={count > 0 ? () => state.goToStep(2) : undefined}
+        />
+      </ChipWrap>
+    );
   }
+  if (!session) return null;
   return (
-    <ChipWrap>
-      <span>{count > 0 ? `已选 ${count} 张` : '先选图'}</span>
-      <ActionPillButton
-        label="下一步"
-        primary
-        testId="pc-next"
-        onTap={count > 0 ? () => state.goToStep(2) : undefined}
-      />
-    </ChipWrap>
+    <>
+      <ExportStatus exporter={exporter} />
+      <ChipWrap>
+        <ActionPillButton label="上一步" compact testId="pe-prev" onTap={() => state.goToStep(1)} />
+        <FormatPicker exporter={exporter} session={session} />
+        <SaveAllButton exporter={exporter} session={session} />
+      </ChipWrap>
+    </>
   );
 }

@@ -4,6 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { ImageExport } from '../export/image-export.ts';
 import { readEditorConfig } from '../session/editor-config.ts';
 import { EditorSession, type PickedEntry } from '../session/editor-session.ts';
 import { PublishApi } from './publish-api.ts';
@@ -22,6 +23,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   readonly #session = signal<EditorSession | undefined>(undefined);
   /** Nothing where editing is switched off. */
   readonly session: ReadonlySignal<EditorSession | undefined> = this.#session;
+  readonly exporter: ImageExport;
   readonly #step = signal<AssistantStep>(1);
   readonly step: ReadonlySignal<AssistantStep> = this.#step;
   readonly #devicePicks = signal<readonly PickedEntry[]>([]);
@@ -35,7 +37,11 @@ export class PublishAssistantState extends PageState<JsonObject> {
     super((error) => app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' }));
     this.#app = app;
     this.#api = new PublishApi(app.api);
-    this.register(() => this.#session.peek()?.close());
+    this.exporter = new ImageExport(app.deps);
+    this.register(() => {
+      this.exporter.close();
+      this.#session.peek()?.close();
+    });
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {

@@ -67,7 +67,7 @@ export class PictureSources {
   }
 
   /** How the picture comes about, with the files for it. `keep`: something is to be done to it. */
-  async plan({ source, recipe }: EditorSnapshot, maxSide = this.#maxSide, keep = true): Promise<PicturePlan> {
+  async plan({ source, recipe }: EditorSnapshot, keep = true): Promise<PicturePlan> {
     switch (recipe?.kind) {
       case undefined:
         return keep ? this.savedFile(source) : (this.#saved.known(source.key) ?? this.#openSaved(source));
@@ -79,7 +79,7 @@ export class PictureSources {
         const { template, settings } = recipe;
         const inputs: PicturePlan[] = [];
         for (const input of recipe.inputs) inputs.push(await this.plan(input));
-        return { kind: 'collage', inputs, template, settings, maxSide };
+        return { kind: 'collage', inputs, template, settings, maxSide: this.#maxSide };
       }
     }
   }

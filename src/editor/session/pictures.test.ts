@@ -33,7 +33,7 @@ test('the file on which something was drawn stays, whatever the service has late
   files['/large'] = large;
   const first = await session.sources.plan(snapshot);
   files['/large'] = '4000x2668';
-  expect(await session.sources.plan(snapshot, 4096, false)).toBe(first);
+  expect(await session.sources.plan(snapshot, false)).toBe(first);
   expect(asked).toEqual(['a', '/small', '/large', '/large']);
 });
 

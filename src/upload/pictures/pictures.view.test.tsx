@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import { readPictureSuffix } from '../../images/picture-kind.ts';
 import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
 import { cutPicture, findBlackBorder } from './cut-picture.ts';
-import { readPictureSuffix } from './picture-kind.ts';
 import { makePreview } from './previews.ts';
 
 const sizeOf = async (picture: Blob) => {

@@ -1,5 +1,5 @@
+import { readPictureSuffix } from '../../images/picture-kind.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
-import { readPictureSuffix } from '../pictures/picture-kind.ts';
 import type { SourceFile } from './upload-item.ts';
 import type { UploadJournal } from './upload-journal.ts';
 

@@ -1,6 +1,6 @@
 import { batch } from '@preact/signals';
+import { readPictureSuffix } from '../../images/picture-kind.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { readPictureSuffix } from '../pictures/picture-kind.ts';
 import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
 import { takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';

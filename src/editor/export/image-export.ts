@@ -1,0 +1,152 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { savedImageFileName } from '../../images/saved-image-name.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { chosenFormat } from '../session/editor-config.ts';
+import type { EditorSession } from '../session/editor-session.ts';
+import { exportFormatSpec, exportStamp, sniffImageMime } from './export-format.ts';
+import { describeSaving, type SavingOutcome } from './saving-outcome.ts';
+
+/** A picture of a work as the service has it. */
+export interface WorkPicture {
+  readonly workId: string;
+  readonly imageUrl: string;
+}
+
+/** What goes to the album under one name. */
+interface AlbumFile {
+  readonly bytes: Uint8Array<ArrayBuffer>;
+  /** Without its ending. */
+  readonly name: string;
+  readonly type: string;
+}
+
+interface Job {
+  /** The same for the same picture in the same state. */
+  readonly key: unknown;
+  readonly render: (stop: AbortSignal) => Promise<AlbumFile>;
+}
+
+/** Saves pictures to the phone's album, one after the other. */
+export class ImageExport extends ScreenState {
+  readonly #phone: Pick<AppDependencies, 'systemServices' | 'clock'>;
+  readonly #format = signal<string | undefined>(undefined);
+  readonly #progress = signal<{ readonly done: number; readonly total: number } | undefined>(undefined);
+  /** Nothing while none is saved. */
+  readonly progress: ReadonlySignal<{ readonly done: number; readonly total: number } | undefined> =
+    this.#progress;
+  /** What an attempt has saved that did not save all: the next one leaves it out. */
+  #saved: { readonly type: string; readonly keys: ReadonlySet<unknown> } = { type: '', keys: new Set() };
+  #stop = new AbortController();
+
+  constructor(phone: Pick<AppDependencies, 'systemServices' | 'clock'>) {
+    super();
+    this.#phone = phone;
+    this.register(() => this.cancel());
+  }
+
+  formatFor({ config }: EditorSession): string {
+    return this.#format.value ?? chosenFormat(config);
+  }
+
+  setFormat(code: string): void {
+    this.#format.value = code;
+  }
+
+  /** What has been saved by then stays saved. */
+  cancel(): void {
+    this.#stop.abort();
+  }
+
+  /** Every picture of the session at its full size. */
+  async saveAllImages(session: EditorSession): Promise<void> {
+    const code = this.formatFor(session);
+    const { type, quality } = exportFormatSpec(code);
+    const stamp = exportStamp(new Date(this.#phone.clock.now()));
+    const work = session.startWork();
+    // What is done to the pictures from now on belongs to the next time.
+    const jobs = session.images.peek().map((image, index): Job => {
+      const snapshot = image.capture();
+      return {
+        key: snapshot.recipe ?? snapshot.source,
+        async render(stop) {
+          const file = await work.encode(await session.sources.plan(snapshot, false), type, quality, stop);
+          const name = `tavlo-${stamp}-${String(index + 1).padStart(2, '0')}`;
+          return { name, type: file.type, bytes: new Uint8Array(await file.arrayBuffer()) };
+        },
+      };
+    });
+    if (jobs.length === 0) showSnackMessage('还没有图片');
+    else await session.hold(() => this.#saveAll(jobs, code, type)).finally(() => work.end());
+  }
+
+  /** The files of works, as the service has them. */
+  async saveWorkImages(
+    works: readonly WorkPicture[],
+    fetchBytes: (link: string) => Promise<Uint8Array<ArrayBuffer>>,
+  ): Promise<void> {
+    const jobs = works
+      .filter(({ imageUrl }) => imageUrl !== '')
+      .map(
+        ({ workId, imageUrl }): Job => ({
+          key: workId,
+          async render() {
+            const bytes = await fetchBytes(imageUrl);
+            return { name: `tavlo-${workId}`, type: sniffImageMime(bytes), bytes };
+          },
+        }),
+      );
+    if (jobs.length === 0) showSnackMessage('没有可以保存的作品图（设备图本来就在相册里）。');
+    else await this.#saveAll(jobs, 'works');
+  }
+
+  /** `format`: what was saved in another one is saved again. `type`: the one wanted. */
+  async #saveAll(jobs: readonly Job[], format: string, type?: string): Promise<void> {
+    await this.run(async () => {
+      const before = this.#saved.type === format ? this.#saved.keys : new Set();
+      const saved = new Set(before);
+      const outcome = { saved: 0, failed: [] as number[], left: 0, isDenied: false, isFallback: false };
+      const missing = jobs.filter(({ key }) => !before.has(key));
+      this.#stop = new AbortController();
+      const { signal: stop } = this.#stop;
+      try {
+        for (const [done, job] of missing.entries()) {
+          this.#progress.value = { done, total: missing.length };
+          const { result, isFallback } = await this.#save(job, stop, type);
+          if (result === 'saved') {
+            saved.add(job.key);
+            outcome.saved++;
+          } else if (stop.aborted) outcome.left++;
+          else outcome.failed.push(jobs.indexOf(job) + 1);
+          outcome.isDenied ||= result === 'denied';
+          outcome.isFallback ||= isFallback;
+        }
+      } finally {
+        this.#progress.value = undefined;
+        this.#saved = { type: format, keys: saved.size < jobs.length ? saved : new Set() };
+      }
+      this.#tell(outcome);
+    });
+  }
+
+  /** One that fails keeps none of the others back. */
+  async #save(job: Job, stop: AbortSignal, wanted: string | undefined) {
+    try {
+      stop.throwIfAborted();
+      const { bytes, name, type } = await job.render(stop);
+      const result = await this.#phone.systemServices.saveImage(bytes, savedImageFileName(name, type), type);
+      return { result, isFallback: wanted !== undefined && type !== wanted };
+    } catch {
+      return { result: 'failed', isFallback: false } as const;
+    }
+  }
+
+  #tell(outcome: SavingOutcome): void {
+    if (!this.isShown) return;
+    const text = describeSaving(outcome);
+    // What is still missing has to be read in one's own time.
+    if (outcome.failed.length + outcome.left > 0) this.showError(text);
+    else showSnackMessage(text);
+  }
+}

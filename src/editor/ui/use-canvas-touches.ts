@@ -28,7 +28,12 @@ export function useCanvasTouches(
       gestures.move(event.pointerId, (places.length > 0 ? places : [event]).map(pointOf));
     };
     const up = (event: PointerEvent) => gestures.up(event.pointerId, event.type !== 'pointerup');
+    // What a finger draws is no scrolling: the browser would take the next tap for the end of it.
+    const hold = (event: TouchEvent) => {
+      if (gestures.active.peek() && event.cancelable) event.preventDefault();
+    };
     const undo = new AbortController();
+    element.addEventListener('touchstart', hold, { signal: undo.signal, passive: false });
     element.addEventListener('pointerdown', down, undo);
     element.addEventListener('pointermove', move, undo);
     for (const end of ['pointerup', 'pointercancel', 'lostpointercapture'] as const) {

@@ -13,7 +13,7 @@ export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({ slowdown: 1 });
   const memory = await watchMemory(page, 'renderer');
   try {
-    const files = await takePhotos(folder);
+    const files = await takePhotos(folder, photos, 6000, 4000);
     const adding = await longestStep(page, () => addPhotos(page, files));
     report(`uploads: longest step while ${photos} photos are added and stored`, adding, 'ms', 50);
     report('uploads: memory of the page meanwhile, at most', memory.most(), 'MB', 400);
@@ -35,17 +35,18 @@ export async function measure({ openSignedIn, report }) {
   }
 }
 
-async function takePhotos(folder) {
+/** As a camera makes them: with grain, which takes its time to read. */
+export async function takePhotos(folder, count, width, height) {
   const grain = { type: 'gaussian', mean: 128, sigma: 24 };
   const noise = await sharp({
     create: { width: 1500, height: 1000, channels: 3, background: '#888', noise: grain },
   })
-    .resize(6000, 4000, { kernel: 'nearest' })
+    .resize(width, height, { kernel: 'nearest' })
     .png({ compressionLevel: 1 })
     .toBuffer();
   const files = [];
-  for (let one = 0; one < photos; one++) {
-    const file = join(folder, `IMG_${one}.jpg`);
+  for (let one = 0; one < count; one++) {
+    const file = join(folder, `IMG_${width}_${one}.jpg`);
     // Each with a colour of its own: no two are the same picture.
     await sharp(noise)
       .tint({ r: 90 + one * 3, g: 120, b: 200 - one * 2 })

@@ -3,10 +3,7 @@ import type { CollageTemplate } from '../session/editor-config.ts';
 import { type CollageCell, type CollageLayout, coverFitCellImage, isStackLayout } from './collage-layout.ts';
 import { type CollageSettings, untouched } from './collage-settings.ts';
 
-export type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
-export type Drawable = ImageBitmap | OffscreenCanvas;
-
-/** A collage on a canvas, which the screen and the file share. */
+/** A collage on a canvas. */
 export interface CollageDrawing {
   readonly template: CollageTemplate;
   readonly settings: CollageSettings;
@@ -22,7 +19,10 @@ export const scaledCell = ({ left, top, width, height }: CollageCell, scale: num
   height: height * scale,
 });
 
-export function paintCollageBackground(pen: Pen, { settings, layout, scale }: CollageDrawing): void {
+export function paintCollageBackground(
+  pen: OffscreenCanvasRenderingContext2D,
+  { settings, layout, scale }: CollageDrawing,
+): void {
   pen.fillStyle = `rgb(${hexToRgb(settings.background).join(' ')})`;
   pen.fillRect(0, 0, layout.width * scale, layout.height * scale);
 }
@@ -31,29 +31,23 @@ export function paintCollageBackground(pen: Pen, { settings, layout, scale }: Co
 export const cellTransform = ({ template, settings }: CollageDrawing, cell: number) =>
   (isStackLayout(template) ? undefined : settings.transforms[cell]) ?? untouched;
 
-/** `placeholder` fills a cell that has no picture. */
+/** No corner is rounder than its cell. */
+export const cellRadius = ({ width, height }: CollageCell, radius: number): number =>
+  Math.max(0, Math.min(radius, width / 2, height / 2));
+
 export function paintCollageCell(
-  pen: Pen,
+  pen: OffscreenCanvasRenderingContext2D,
   drawing: CollageDrawing,
   cell: number,
-  picture: Drawable | undefined,
-  placeholder?: string,
+  picture: OffscreenCanvas,
 ): void {
   const { settings, layout, scale } = drawing;
   const place = scaledCell(layout.cells[cell]!, scale);
-  const radius = Math.max(0, Math.min(settings.radius * scale, place.width / 2, place.height / 2));
   pen.save();
   pen.beginPath();
-  pen.roundRect(place.left, place.top, place.width, place.height, radius);
+  pen.roundRect(place.left, place.top, place.width, place.height, cellRadius(place, settings.radius * scale));
   pen.clip();
-  if (picture) {
-    const { left, top, width, height } = coverFitCellImage(place, cellTransform(drawing, cell), picture);
-    // A canvas forgets this whenever its size is set.
-    pen.imageSmoothingQuality = 'high';
-    pen.drawImage(picture, left, top, width, height);
-  } else if (placeholder) {
-    pen.fillStyle = placeholder;
-    pen.fillRect(place.left, place.top, place.width, place.height);
-  }
+  const { left, top, width, height } = coverFitCellImage(place, cellTransform(drawing, cell), picture);
+  pen.drawImage(picture, left, top, width, height);
   pen.restore();
 }

@@ -74,6 +74,7 @@ async function drawCollage(plan: CollagePlan, share: number): Promise<OffscreenC
   const drawing = drawingOf(plan, sizes, share);
   const canvas = createPicture(canvasSizeOf(drawing));
   const pen = penOf(canvas);
+  pen.imageSmoothingQuality = 'high';
   paintCollageBackground(pen, drawing);
   for (const { index, input, enlarged } of filledCells(drawing, sizes)) {
     // In a file marks are put on the whole picture: on a smaller one what they hide would show beside them.

@@ -3,7 +3,7 @@ import { cutPiece, drawPlan } from './draw-plan.ts';
 import type { Edges, EditablePixels } from './editable-pixels.ts';
 import { applyMaskMark, type MaskMark } from './mask-mark.ts';
 import { dropPicture, editCanvas, scaled } from './picture-canvas.ts';
-import { type PicturePlan, spreadOfPlan } from './picture-plan.ts';
+import { isOpaquePlan, type PicturePlan, spreadOfPlan } from './picture-plan.ts';
 
 /** What was there before a mark. */
 interface Patch {
@@ -32,20 +32,21 @@ export class EditingCopy {
   }
 
   /** Only the first marks stay, and others follow them. */
-  async mark(keep: number, added: readonly MaskMark[]): Promise<void> {
+  async mark(keep: number, added: readonly MaskMark[]) {
     await this.#takeBack(keep);
     for (const mark of added) this.#add(mark);
+    return { canvas: this.#canvas, isOpaque: this.isOpaque };
   }
 
-  picture(): Promise<ImageBitmap> {
-    return createImageBitmap(this.#canvas);
+  get isOpaque(): boolean {
+    return isOpaquePlan(this.#base);
   }
 
-  cut(rect: Edges, longerSide: number): ImageBitmap {
+  cut(rect: Edges, longerSide: number): OffscreenCanvas {
     const piece = cutPiece(this.#canvas, rect);
     const small = scaled(piece, fitLongSide(piece.width, piece.height, longerSide));
     dropPicture(piece);
-    return small.transferToImageBitmap();
+    return small;
   }
 
   drop(): void {

@@ -6,7 +6,8 @@ import type { CollagePlan, PicturePlan } from './picture-plan.ts';
 import { startPictureWork } from './picture-work.ts';
 
 const work = startPictureWork();
-const copySide = 2048;
+/** As on a small screen. */
+const copySide = 760;
 
 interface Secret {
   readonly size: readonly [width: number, height: number];

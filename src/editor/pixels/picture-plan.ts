@@ -18,6 +18,8 @@ export interface PictureFile extends PictureSize {
   readonly file: Blob;
   /** The file's own picture is larger than any that is saved. */
   readonly isReduced: boolean;
+  /** Its format knows no transparency. */
+  readonly isOpaque: boolean;
 }
 
 /** How a picture comes about, from the files to the last mark. A worker draws it at any size. */
@@ -93,6 +95,12 @@ export function sizeOfPlan(plan: PicturePlan): PictureSize {
     case 'mask':
       return sizeOfPlan(plan.base);
   }
+}
+
+/** False also when nobody knows. */
+export function isOpaquePlan(plan: PicturePlan): boolean {
+  if (plan.kind === 'file') return plan.isOpaque;
+  return plan.kind === 'collage' || isOpaquePlan(plan.kind === 'slice' ? plan.parent : plan.base);
 }
 
 /**

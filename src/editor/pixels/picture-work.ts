@@ -1,8 +1,9 @@
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 import type { Edges } from './editable-pixels.ts';
 import type { MaskMark } from './mask-mark.ts';
-import type { PicturePlan } from './picture-plan.ts';
-import type { OpenedPicture, PictureFunctions } from './picture-worker.ts';
+import type { PictureFile, PicturePlan } from './picture-plan.ts';
+import type { PictureFunctions } from './picture-worker.ts';
+import { ScreenPicture } from './screen-picture.ts';
 
 /** No picture, or none that this phone can read. */
 export class UnreadablePicture extends Error {
@@ -12,14 +13,18 @@ export class UnreadablePicture extends Error {
 /** What a worker does with pictures, one after the other. */
 export interface PictureWork {
   /** Fails with `UnreadablePicture`. `maxSide`: of what is saved. */
-  open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture>;
-  preview(plan: PicturePlan, longerSide: number): Promise<ImageBitmap>;
+  open(
+    file: Blob,
+    maxSide: number,
+    previewSide: number,
+  ): Promise<{ readonly file: PictureFile; readonly preview: ScreenPicture }>;
+  preview(plan: PicturePlan, longerSide: number): Promise<ScreenPicture>;
   /** The picture on which marks are put from now on. */
   openCopy(plan: PicturePlan, longerSide: number): Promise<void>;
   /** Of the marks on the copy only the first ones stay, and others follow them. */
-  mark(keep: number, added: readonly MaskMark[]): Promise<ImageBitmap>;
+  mark(keep: number, added: readonly MaskMark[]): Promise<ScreenPicture>;
   /** Parts of the copy as it is now, small. */
-  cut(rects: readonly Edges[], longerSide: number): Promise<ImageBitmap[]>;
+  cut(rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]>;
   /** The whole picture as a file; of another type where the browser can't write the one wanted. */
   encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
   /** Frees all that is held. The next call begins anew. */
@@ -36,12 +41,12 @@ export function startPictureWork(): PictureWork {
         (await worker.call('open', [file, ...sides])) ??
         (await worker.call('open', [await readAsElement(file), ...sides]));
       if (!opened) throw new UnreadablePicture();
-      return opened;
+      return { file: opened.file, preview: new ScreenPicture(opened.preview) };
     },
-    preview: (...args) => worker.call('preview', args),
+    preview: async (...args) => new ScreenPicture(await worker.call('preview', args)),
     openCopy: (...args) => worker.call('openCopy', args),
-    mark: (...args) => worker.call('mark', args),
-    cut: (...args) => worker.call('cut', args),
+    mark: async (...args) => new ScreenPicture(await worker.call('mark', args)),
+    cut: async (...args) => (await worker.call('cut', args)).map((piece) => new ScreenPicture(piece)),
     encode: (plan, type, quality, signal) => worker.call('encode', [plan, type, quality], signal),
     end: () => worker.end(),
   };

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
 import { type MaskMark, maskMarkOf } from './mask-mark.ts';
 import { startPictureWork } from './picture-work.ts';
+import type { ScreenPicture } from './screen-picture.ts';
 
 const work = startPictureWork();
 const white = { effect: 'solid', block: 24, blur: 20, color: '#ffffff' } as const;
@@ -9,18 +10,15 @@ const white = { effect: 'solid', block: 24, blur: 20, color: '#ffffff' } as cons
 const markAt = (left: number, top: number, right: number, bottom: number) =>
   maskMarkOf([left, top, right, bottom], white, { width: 300, height: 400 }) as MaskMark;
 
-async function cornersOfPng(picture: ImageBitmap) {
-  const canvas = new OffscreenCanvas(picture.width, picture.height);
-  canvas.getContext('2d')!.drawImage(picture, 0, 0);
-  return (await cornersOf(await canvas.convertToBlob())).corners;
-}
+const cornersOn = async ({ url }: ScreenPicture) =>
+  (await cornersOf(await (await fetch(url)).blob())).corners;
 
 test('a photo that was held upright is opened, marked and saved that way', async () => {
   const photo = await uprightPhoto(4800, 3600);
   const { file, preview } = await work.open(photo, 4096, 300);
   expect([file.width, file.height, file.isReduced]).toEqual([3072, 4096, true]);
   expect([preview.width, preview.height]).toEqual([225, 300]);
-  expect(await cornersOfPng(preview)).toEqual([2, 0, 3, 1]);
+  expect(await cornersOn(preview)).toEqual([2, 0, 3, 1]);
   const marks = [markAt(200, 0, 300, 100)];
   const saved = await work.encode({ kind: 'mask', base: file, marks }, 'image/jpeg', 0.9);
   expect(saved.type).toBe('image/jpeg');
@@ -31,7 +29,7 @@ test('marks go and come back in any order', async () => {
   const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
   const [first, second, third] = [markAt(0, 0, 90, 90), markAt(200, 0, 300, 90), markAt(200, 300, 300, 400)];
   await work.openCopy(file, 400);
-  const shown = async (keep: number, ...added: MaskMark[]) => cornersOfPng(await work.mark(keep, added));
+  const shown = async (keep: number, ...added: MaskMark[]) => cornersOn(await work.mark(keep, added));
   expect(await shown(0)).toEqual([2, 0, 3, 1]);
   expect(await shown(0, first, second)).toEqual([3, 3, 3, 1]);
   expect(await shown(1, third)).toEqual([3, 0, 3, 3]);
@@ -43,7 +41,7 @@ test('so many large marks that not all of them can be kept in memory are taken b
   const { file } = await work.open(await uprightPhoto(2800, 2100), 4096, 300);
   await work.openCopy(file, 2800);
   (await work.mark(0, [markAt(0, 0, 90, 90), ...Array(4).fill(markAt(0, 0, 300, 400))])).close();
-  expect(await cornersOfPng(await work.mark(1, []))).toEqual([3, 0, 3, 1]);
+  expect(await cornersOn(await work.mark(1, []))).toEqual([3, 0, 3, 1]);
 });
 
 test('a photo without its end is read all the same; what is no picture is refused', async () => {

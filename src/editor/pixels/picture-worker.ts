@@ -1,19 +1,20 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
-import { handOver, serveCalls } from '../../images/pixels/serve-calls.ts';
+import { serveCalls } from '../../images/pixels/serve-calls.ts';
 import { decodeFile, drawPlan, shareFor } from './draw-plan.ts';
 import type { Edges } from './editable-pixels.ts';
 import { EditingCopy } from './editing-copy.ts';
 import type { MaskMark } from './mask-mark.ts';
 import { dropPicture, penOf, scaled } from './picture-canvas.ts';
-import type { PictureFile, PicturePlan } from './picture-plan.ts';
+import { isOpaquePlan, type PictureFile, type PicturePlan } from './picture-plan.ts';
+import type { DrawnPicture } from './screen-picture.ts';
 
 // Nearly all that is done to pixels takes longer than a frame: here it holds up nobody.
 
 export interface OpenedPicture {
   readonly file: PictureFile;
-  readonly preview: ImageBitmap;
+  readonly preview: DrawnPicture;
 }
 
 /** Some phones leave this away at the end of their panoramas, which every gallery shows all the same. */
@@ -32,9 +33,9 @@ async function open(file: Blob, maxSide: number, previewSide: number): Promise<O
   const { width, height, scale } = fitLongSide(...(await uprightSize(readable, picture)), maxSide);
   const small = scaled(picture, fitLongSide(picture.width, picture.height, previewSide));
   picture.close();
-  const preview = small.transferToImageBitmap();
-  const opened = { kind: 'file', file: readable, width, height, isReduced: scale < 1 } as const;
-  return handOver({ file: opened, preview }, preview);
+  const isOpaque = (await jpegSize(file)) !== undefined;
+  const opened = { kind: 'file', file: readable, width, height, isReduced: scale < 1, isOpaque } as const;
+  return { file: opened, preview: await forScreen(small, isOpaque) };
 }
 
 /** What was decoded may be smaller than the file's picture, but is the right way up. */
@@ -44,10 +45,20 @@ async function uprightSize(file: Blob, picture: PictureSize): Promise<[width: nu
   return isTurned ? [stored.height, stored.width] : [stored.width, stored.height];
 }
 
-async function preview(plan: PicturePlan, longerSide: number): Promise<ImageBitmap> {
-  const picture = (await drawPlan(plan, shareFor(plan, longerSide))).transferToImageBitmap();
-  return handOver(picture, picture);
+/** Encoded and let go. */
+async function forScreen(canvas: OffscreenCanvas, isOpaque: boolean): Promise<DrawnPicture> {
+  const { width, height } = canvas;
+  const blob = await encodeForScreen(canvas, isOpaque);
+  dropPicture(canvas);
+  return { blob, width, height };
 }
+
+/** A JPEG is written three times as fast. */
+const encodeForScreen = (canvas: OffscreenCanvas, isOpaque: boolean): Promise<Blob> =>
+  canvas.convertToBlob({ type: isOpaque ? 'image/jpeg' : 'image/png', quality: 0.92 });
+
+const preview = async (plan: PicturePlan, longerSide: number): Promise<DrawnPicture> =>
+  forScreen(await drawPlan(plan, shareFor(plan, longerSide)), isOpaquePlan(plan));
 
 let copy: EditingCopy | undefined;
 
@@ -59,17 +70,14 @@ async function openCopy(plan: PicturePlan, longerSide: number): Promise<void> {
 }
 
 /** Of the marks on the copy only the first ones stay, and others follow them. */
-async function mark(keep: number, added: readonly MaskMark[]): Promise<ImageBitmap> {
-  await copy!.mark(keep, added);
-  const picture = await copy!.picture();
-  return handOver(picture, picture);
+async function mark(keep: number, added: readonly MaskMark[]): Promise<DrawnPicture> {
+  const { canvas, isOpaque } = await copy!.mark(keep, added);
+  return { blob: await encodeForScreen(canvas, isOpaque), width: canvas.width, height: canvas.height };
 }
 
 /** Parts of the copy as it is now, small. */
-async function cut(rects: readonly Edges[], longerSide: number): Promise<ImageBitmap[]> {
-  const pieces = rects.map((rect) => copy!.cut(rect, longerSide));
-  return handOver(pieces, ...pieces);
-}
+const cut = (rects: readonly Edges[], longerSide: number): Promise<DrawnPicture[]> =>
+  Promise.all(rects.map((rect) => forScreen(copy!.cut(rect, longerSide), copy!.isOpaque)));
 
 /** The longest side that the format knows; what is beyond is left away without a word. */
 const longestWebp = 16_383;

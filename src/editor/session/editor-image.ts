@@ -1,4 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorSnapshot, ImageSource, Recipe } from './recipes.ts';
 
 /** "" for one that was picked. */
@@ -7,7 +8,7 @@ export type EditKey = 'mask' | 'slice' | 'collage';
 
 /** A small picture for lists and collages, of the recipe that it shows. */
 export interface Preview {
-  readonly picture: ImageBitmap;
+  readonly picture: ScreenPicture;
   readonly recipe: Recipe | undefined;
   /** The longer side for which it was asked. */
   readonly side: number;

@@ -3,6 +3,7 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import type { PictureFile, PicturePlan } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
+import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorSnapshot, ImageSource } from './recipes.ts';
 
 /** How the editor gets at the user's works. */
@@ -53,8 +54,8 @@ export class PictureSources {
   }
 
   /** An unedited picture, small. */
-  async preview(source: ImageSource, side: number): Promise<ImageBitmap> {
-    let opened: ImageBitmap | undefined;
+  async preview(source: ImageSource, side: number): Promise<ScreenPicture> {
+    let opened: ScreenPicture | undefined;
     const file = await this.#shownFile(source, side, (preview) => {
       opened = preview;
     });
@@ -87,7 +88,7 @@ export class PictureSources {
   #shownFile(
     source: ImageSource,
     side = smallestSide,
-    take: (preview: ImageBitmap) => void = (preview) => preview.close(),
+    take: (preview: ScreenPicture) => void = (preview) => preview.close(),
   ): Promise<PictureFile> {
     return this.#shown.get(source.key, async () => {
       const { shown } = source.blob ? { shown: source.blob } : await this.#linksOf(source);

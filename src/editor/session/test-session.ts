@@ -2,6 +2,7 @@ import { onTestFinished } from 'vitest';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import type { PictureFile } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
+import { ScreenPicture } from '../pixels/screen-picture.ts';
 import { readEditorConfig } from './editor-config.ts';
 import { EditorSession, type PickedEntry } from './editor-session.ts';
 
@@ -9,17 +10,18 @@ import { EditorSession, type PickedEntry } from './editor-session.ts';
 async function openText(blob: Blob): Promise<PictureFile> {
   const [width, height] = (await blob.text()).split('x').map(Number);
   if (!width || !height) throw new UnreadablePicture();
-  return { kind: 'file', file: blob, width, height, isReduced: false };
+  return { kind: 'file', file: blob, width, height, isReduced: false, isOpaque: true };
 }
 
-const bitmap = (width = 1, height = 1) => ({ width, height, close() {} }) as ImageBitmap;
+export const screenPicture = (width = 1, height = 1, name = '') =>
+  new ScreenPicture({ width, height, blob: new Blob([name]) });
 
 const textWork: PictureWork = {
-  open: async (file) => ({ file: await openText(file), preview: bitmap() }),
-  preview: async () => bitmap(),
+  open: async (file) => ({ file: await openText(file), preview: screenPicture() }),
+  preview: async () => screenPicture(),
   openCopy: async () => {},
-  mark: async () => bitmap(),
-  cut: async (rects) => rects.map(() => bitmap()),
+  mark: async () => screenPicture(),
+  cut: async (rects) => rects.map(() => screenPicture()),
   encode: async (_plan, type) => new Blob(['file'], { type }),
   end() {},
 };

@@ -11,7 +11,6 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
   const { collage, gestures } = editor;
   // Four cells of 200 × 200, of which the last is empty.
   collage.setTemplate('r11_4');
-  gestures.layOut({ width: 400, height: 400 });
   const now = () => collage.arrangement.peek();
   stroke(editor, [
     [50, 50],

@@ -47,17 +47,14 @@ export class CanvasGestures {
   readonly #pointers = new Map<number, Point>();
   readonly #active = signal<CanvasGesture | undefined>(undefined);
   readonly active: ReadonlySignal<CanvasGesture | undefined> = this.#active;
-  readonly #size = signal<PictureSize>({ width: 0, height: 0 });
-  /** Of the canvas on the screen. */
-  readonly size: ReadonlySignal<PictureSize> = this.#size;
 
   constructor(editor: ImageEditorState) {
     this.#editor = editor;
   }
 
-  layOut(size: PictureSize): void {
-    const { width, height } = this.#size.peek();
-    if (width !== size.width || height !== size.height) this.#size.value = size;
+  /** Of the canvas on the screen. */
+  get #size(): PictureSize {
+    return this.#editor.canvasSize.value ?? { width: 1, height: 1 };
   }
 
   /** Whatever the fingers were doing is over. */
@@ -68,7 +65,7 @@ export class CanvasGestures {
 
   down(pointer: number, point: Point): void {
     const { isLoading, busy, panel } = this.#editor;
-    if (isLoading.peek() || busy.peek() || this.#size.peek().width === 0) return;
+    if (isLoading.peek() || busy.peek()) return;
     this.#pointers.set(pointer, point);
     const now = this.#active.peek();
     // A mark belongs to the finger that began it.
@@ -109,11 +106,11 @@ export class CanvasGestures {
   /** Pixels of the canvas for each unit of the collage's layout. */
   get collageScale(): number {
     const width = this.#editor.collage.layout.value?.width;
-    return width ? this.size.value.width / width : 1;
+    return width ? this.#size.width / width : 1;
   }
 
   #beginSlice({ x, y }: Point): CanvasGesture | undefined {
-    const { width, height } = this.#size.peek();
+    const { width, height } = this.#size;
     const { h, v } = this.#editor.slice.lines.peek();
     const lines = [
       ...h.map((line, index) => ({ orientation: 'h' as const, index, away: Math.abs(y - line * height) })),
@@ -136,7 +133,7 @@ export class CanvasGestures {
 
   /** A finger that begins beside the picture, or leaves it, is taken to be at its edge. */
   #within({ x, y }: Point): Point {
-    const { width, height } = this.#size.peek();
+    const { width, height } = this.#size;
     return { x: Math.max(0, Math.min(width, x)), y: Math.max(0, Math.min(height, y)) };
   }
 
@@ -147,7 +144,7 @@ export class CanvasGestures {
     if (!point || !this.#pointers.has(pointer)) return;
     this.#pointers.set(pointer, point);
     const { collage, slice } = this.#editor;
-    const { width, height } = this.#size.peek();
+    const { width, height } = this.#size;
     switch (now?.mode) {
       case 'pinch': {
         const [first, second] = this.#pointers.values();
@@ -206,7 +203,7 @@ export class CanvasGestures {
 
   /** On the canvas. */
   get brushWidth(): number {
-    const { width, height } = this.size.value;
+    const { width, height } = this.#size;
     return (this.#editor.mask.settings.value.brush * Math.max(width, height)) / 1080;
   }
 
@@ -236,7 +233,7 @@ export class CanvasGestures {
     if (gesture.mode !== 'rect' && gesture.mode !== 'brush') return;
     const shown = stage.shown.peek();
     if (shown?.image !== gesture.image) return;
-    const scale = shown.picture.width / this.#size.peek().width;
+    const scale = shown.picture.width / this.#size.width;
     if (gesture.mode === 'brush') {
       const points = gesture.points.map(({ x, y }) => [x * scale, y * scale] as const);
       mask.apply({ points, width: this.brushWidth * scale }, stage);

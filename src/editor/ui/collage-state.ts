@@ -62,7 +62,10 @@ export class CollageState {
   readonly layout = computed(() => {
     const inputs = this.inputs.value;
     if (inputs.length === 0) return undefined;
-    return layoutCollage(this.template.value, this.settings.value, inputs.map(sizeOf));
+    const template = this.template.value;
+    // Only stacked pictures have a say in it: the others may still be on their way.
+    const sizes = isStackLayout(template) ? inputs.map(sizeOf) : [];
+    return layoutCollage(template, this.settings.value, sizes);
   });
 
   constructor(editor: ImageEditorState) {

@@ -3,9 +3,11 @@ import { deferred } from '../../platform/test-dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { MaskRecipe } from '../session/recipes.ts';
+import { screenPicture } from '../session/test-session.ts';
 import { ready, stroke, testEditor } from './test-editor.ts';
 
-const bitmap = (name: string) => ({ width: 400, height: 300, name, close() {} }) as unknown as ImageBitmap;
+/** Its URL stands for its pixels. */
+const named = (name: string) => Object.assign(screenPicture(400, 300), { name });
 
 /** A worker that says what it has drawn, and takes its time where it is told to. */
 function slowWork() {
@@ -22,9 +24,9 @@ function slowWork() {
       },
       async mark(keep: number, added: readonly MaskMark[]) {
         marks.splice(keep, marks.length, ...added);
-        const drawn = `${copy} ${marks.length}`;
+        const text = `${copy} ${marks.length}`;
         await gates.shift();
-        return bitmap(drawn);
+        return named(text);
       },
     },
   };
@@ -70,7 +72,7 @@ test('a mark that cannot be drawn is taken back, so that nobody takes it for hid
   let failures = 0;
   const mark = async (_keep: number, added: readonly MaskMark[]) => {
     if (added.length > 0 && failures++ < 2) throw new Error('No room.');
-    return bitmap('');
+    return named('');
   };
   const { editor } = await testEditor(1, { work: { mark } });
   editor.selectPanel('mask');

@@ -9,6 +9,7 @@ import { CollageState } from './collage-state.ts';
 import { MaskState } from './mask-state.ts';
 import { SliceState } from './slice-state.ts';
 import { StagePicture } from './stage-picture.ts';
+import { canvasSizeFor, copySideFor, type StageRoom, stageRoom } from './stage-room.ts';
 
 export type EditorPanel = 'collage' | 'slice' | 'mask';
 
@@ -32,6 +33,12 @@ export class ImageEditorState extends ScreenState {
   readonly slice: SliceState;
   readonly mask: MaskState;
   readonly gestures: CanvasGestures;
+  readonly #room = signal(stageRoom(0, 0, 1));
+  /** Of the canvas on the screen; nothing while there is nothing to show. */
+  readonly canvasSize = computed(() => {
+    const content = this.panel.value === 'collage' ? this.collage.layout.value : this.picture.value;
+    return content && canvasSizeFor(content, this.#room.value);
+  });
   readonly isLoading = computed(() =>
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
   );
@@ -49,13 +56,21 @@ export class ImageEditorState extends ScreenState {
     const wanted = computed(() =>
       session.isSeen.value && this.panel.value !== 'collage' ? this.selected.value : undefined,
     );
-    this.stage = new StagePicture(wanted, session.sources, session.startWork(), (image, count) =>
-      this.mask.takeBackLost(image, count),
+    this.stage = new StagePicture(
+      wanted,
+      session.sources,
+      session.startWork(),
+      (size) => copySideFor(size, this.#room.peek()),
+      (image, count) => this.mask.takeBackLost(image, count),
     );
     this.collage = new CollageState(this);
     this.slice = new SliceState(this);
     this.gestures = new CanvasGestures(this);
     this.register(() => this.stage.close());
+  }
+
+  setRoom(room: StageRoom): void {
+    this.#room.value = room;
   }
 
   selectPanel(panel: EditorPanel): void {

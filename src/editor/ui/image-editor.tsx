@@ -2,6 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { SegmentedChoice } from '../../ui/inputs/choices.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import type { EditorSession } from '../session/editor-session.ts';
 import { CollagePanel } from './collage-panel.tsx';
 import css from './image-editor.module.css';
@@ -24,6 +25,7 @@ export function ImageEditor({ session }: { session: EditorSession }) {
   const editor = useScreenState(() => new ImageEditorState(session));
   useEffect(() => session.previews.follow(), [session]);
   const panel = editor.panel.value;
+  const step = useDrawingSteps(2);
   const Panel = panelViews[panel];
   return (
     // While pieces or a collage are made, nothing may change under them.
@@ -50,10 +52,12 @@ export function ImageEditor({ session }: { session: EditorSession }) {
           onSelect={(next) => editor.selectPanel(next)}
         />
       </div>
-      <StageView editor={editor} />
-      <CardBox testId={`pe-panel-${panel}`}>
-        <Panel editor={editor} />
-      </CardBox>
+      {step > 0 && <StageView editor={editor} />}
+      {step > 1 && (
+        <CardBox testId={`pe-panel-${panel}`}>
+          <Panel editor={editor} />
+        </CardBox>
+      )}
       <p class={css.error} role="alert" data-testid="pe-error">
         {editor.message.value}
       </p>

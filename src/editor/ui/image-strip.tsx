@@ -3,7 +3,7 @@ import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import type { EditorImage } from '../session/editor-image.ts';
 import type { ImageEditorState } from './image-editor-state.ts';
 import css from './image-strip.module.css';
-import { EditorItemPicture } from './picture-canvas.tsx';
+import { EditorItemPicture } from './item-picture.tsx';
 
 interface StripProps {
   readonly editor: ImageEditorState;

@@ -1,18 +1,18 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { Edges } from '../pixels/editable-pixels.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
+import { sizeOfPlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
+import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import { unreadableText } from '../session/picture-previews.ts';
 import type { PictureSources } from '../session/picture-sources.ts';
 
-/** Sharp on any phone, and small enough for its memory. */
-const copySide = 2048;
-
 interface Shown {
   readonly image: EditorImage;
-  readonly picture: ImageBitmap;
+  readonly picture: ScreenPicture;
   readonly marks: readonly MaskMark[];
 }
 
@@ -54,13 +54,20 @@ export class StagePicture {
   #failures = 0;
   readonly #stop: () => void;
 
-  /** `onLostMarks`: the last marks could not be drawn, and hide nothing on the screen. */
+  readonly #sideFor: (size: PictureSize) => number;
+
+  /**
+   * `sideFor`: how many pixels a picture is to have along its longer side. `onLostMarks`: the last marks could not be
+   * drawn, and hide nothing on the screen.
+   */
   constructor(
     wanted: ReadonlySignal<EditorImage | undefined>,
     sources: PictureSources,
     work: PictureWork,
+    sideFor: (size: PictureSize) => number,
     onLostMarks: (image: EditorImage, count: number) => void,
   ) {
+    this.#sideFor = sideFor;
     this.#wanted = wanted;
     this.#sources = sources;
     this.#work = work;
@@ -77,7 +84,7 @@ export class StagePicture {
   }
 
   /** Parts of the picture as it shows, small. */
-  cut(rects: readonly Edges[], longerSide: number): Promise<ImageBitmap[]> {
+  cut(rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]> {
     return this.#work.cut(rects, longerSide);
   }
 
@@ -147,7 +154,7 @@ export class StagePicture {
     const plan = await Promise.race([this.#sources.plan(base), isLeft]).finally(() => stop());
     if (!plan) return false;
     this.#copy = undefined;
-    await this.#work.openCopy(plan, copySide);
+    await this.#work.openCopy(plan, this.#sideFor(sizeOfPlan(plan)));
     this.#copy = { image, marks: noMarks };
     return true;
   }

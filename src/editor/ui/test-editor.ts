@@ -1,8 +1,9 @@
 import { onTestFinished, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
-import { photo, testSession } from '../session/test-session.ts';
+import { photo, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditorState } from './image-editor-state.ts';
+import { stageRoom } from './stage-room.ts';
 
 const size = { width: 400, height: 300 };
 
@@ -11,11 +12,14 @@ export async function testEditor(
   count = 2,
   { work, edit }: { work?: Partial<PictureWork>; edit?: JsonObject } = {},
 ) {
-  const picture = () => ({ ...size, close() {} }) as ImageBitmap;
+  const picture = () => screenPicture(size.width, size.height);
   const { session } = testSession({
     edit,
     work: {
-      open: async (file) => ({ file: { kind: 'file', file, ...size, isReduced: false }, preview: picture() }),
+      open: async (file) => ({
+        file: { kind: 'file', file, ...size, isReduced: false, isOpaque: true },
+        preview: picture(),
+      }),
       preview: async () => picture(),
       mark: async () => picture(),
       ...work,
@@ -25,7 +29,7 @@ export async function testEditor(
   const editor = new ImageEditorState(session);
   onTestFinished(() => editor.close());
   onTestFinished(session.previews.follow());
-  editor.gestures.layOut(size);
+  editor.setRoom(stageRoom(400, 2000, 1));
   await ready(editor);
   return { editor, session };
 }

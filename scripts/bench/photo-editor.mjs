@@ -1,0 +1,133 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { longestStep, watchMemory } from '../bench-steps.mjs';
+import { median } from './first-screen.mjs';
+import { takePhotos } from './uploads.mjs';
+
+/** Slowing the processor doesn't reach workers: the whole is measured at full speed and counts fourfold. */
+const slowPhone = 4;
+
+/** Masking, cutting and joining photos of 12 megapixels, and saving such of 50. */
+export async function measure({ openSignedIn, report }) {
+  const folder = mkdtempSync(join(tmpdir(), 'tavlo-editor-'));
+  try {
+    const photos = await takePhotos(folder, 9, 4000, 3000);
+    await measureEditing(await openSignedIn({ slowdown: 1 }), photos, report);
+    if (process.env.LITE) return;
+    const large = await takePhotos(folder, 9, 8160, 6120);
+    for (const count of [3, 9]) {
+      const page = await openSignedIn({ slowdown: 1 });
+      await measureSaving(page, large.slice(0, count), report);
+    }
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+const on = (page, testId) => page.getByTestId(testId).filter({ visible: true });
+const ready = (page) => on(page, 'pe-loading').waitFor({ state: 'hidden', timeout: 300_000 });
+
+async function openEditor(page, photos) {
+  await on(page, 'tab-miniApps').tap();
+  await on(page, 'more-tile-publish').tap();
+  page.once('filechooser', (picker) => void picker.setFiles(photos));
+  await on(page, 'pc-device-add').tap();
+  await on(page, 'pc-next').tap();
+  await on(page, 'pe-canvas').waitFor();
+  await ready(page);
+}
+
+async function measureEditing(page, photos, report) {
+  const memory = await watchMemory(page, 'renderer');
+  const before = await memory.held();
+  const opening = await longestStep(page, () => openEditor(page, photos));
+  report('photo editor: longest step while 9 photos are opened', opening, 'ms', 50);
+
+  await on(page, 'pe-tool-mask').tap();
+  await page.waitForTimeout(300);
+  await ready(page);
+  const marks = [];
+  const masking = await longestStep(page, async () => {
+    for (const place of [0.1, 0.3, 0.5, 0.7]) marks.push(await drawFace(page, place));
+  });
+  report('photo editor: longest step while faces are masked', masking, 'ms', 50);
+  report('photo editor: until a mark on a face shows', median(marks) * slowPhone, 'ms', 400);
+
+  const sharp = [];
+  for (const place of [3, 1, 4, 2]) {
+    const next = page.evaluate(timeUntilSharp);
+    await on(page, `pe-thumb-${place}`).tap();
+    sharp.push(await next);
+    await page.waitForTimeout(300);
+  }
+  report('photo editor: until another picture is sharp', median(sharp) * slowPhone, 'ms', 600);
+
+  // Nine pieces of one picture: more than that no list holds.
+  await on(page, 'pe-tool-slice').tap();
+  await on(page, 'pe-slice-mode-grid9').tap();
+  await ready(page);
+  await on(page, 'pe-slice-apply').tap();
+  await page.getByText('17 张', { exact: true }).waitFor();
+  await on(page, 'pe-tool-collage').tap();
+  await ready(page);
+  await on(page, 'pe-collage-apply').tap();
+  await page.getByText('18 张', { exact: true }).waitFor({ timeout: 60_000 });
+  await ready(page);
+  report('photo editor: memory for a list of 18', (await memory.held()) - before, 'MB', 300);
+  memory.stop();
+  await page.context().close();
+}
+
+/** A face of some 800 pixels; milliseconds from the finger's end until it is hidden. */
+async function drawFace(page, place) {
+  const canvas = on(page, 'pe-canvas');
+  await canvas.scrollIntoViewIfNeeded();
+  const box = await canvas.boundingBox();
+  const at = (x, y) => ({ x: box.x + box.width * x, y: box.y + box.height * y });
+  const client = await page.context().newCDPSession(page);
+  const touch = (type, point) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
+  const next = page.evaluate(timeUntilHidden);
+  await touch('touchStart', at(place, 0.3));
+  for (const way of [0.05, 0.1, 0.15, 0.2]) await touch('touchMove', at(place + way, 0.3 + way * 1.3));
+  await touch('touchEnd');
+  return next;
+}
+
+function timeUntilHidden() {
+  const picture = document.querySelector('[data-testid="pe-canvas"] img');
+  return new Promise((resolve) => {
+    const begin = ({ timeStamp }) => {
+      const shown = () => requestAnimationFrame(() => resolve(performance.now() - timeStamp));
+      picture.addEventListener('load', shown, { once: true });
+    };
+    document.addEventListener('pointerup', begin, { once: true, capture: true });
+  });
+}
+
+/** Milliseconds from the next tap until nothing is loading any more. */
+function timeUntilSharp() {
+  return new Promise((resolve) => {
+    const begin = ({ timeStamp }) => {
+      const wait = () => {
+        if (document.querySelector('[data-testid="pe-loading"]')) requestAnimationFrame(wait);
+        else resolve(performance.now() - timeStamp);
+      };
+      requestAnimationFrame(() => requestAnimationFrame(wait));
+    };
+    document.addEventListener('click', begin, { once: true, capture: true });
+  });
+}
+
+async function measureSaving(page, photos, report) {
+  await openEditor(page, photos);
+  const memory = await watchMemory(page, 'renderer');
+  const before = await memory.held();
+  await on(page, 'pcp-save').tap();
+  await page.getByText(`已保存 ${photos.length} 张到相册`).waitFor({ timeout: 300_000 });
+  const most = memory.most() - before;
+  report(`photo editor: memory while ${photos.length} photos of 50 megapixels are saved`, most, 'MB', 450);
+  memory.stop();
+  await page.context().close();
+}

@@ -1,27 +1,49 @@
 import { readFileSync } from 'node:fs';
 
 /**
- * The longest that the page's own thread is kept by one task, in milliseconds of a processor four times as slow. It
- * counts processor time: how busy the machine is plays a small part, and waiting for it none.
+ * The tasks of the page's process during an action, with their processor time: how busy the machine is plays a small
+ * part, and waiting for it none. Without the commands of this measurement.
  */
-export async function longestStep(page, action) {
+async function traceTasks(page, action) {
   const browser = page.context().browser();
   await browser.startTracing(page, { categories: ['toplevel', 'mojom'] });
   await action();
   const { traceEvents: events } = JSON.parse((await browser.stopTracing()).toString());
   const threadOf = ({ pid, tid }) => `${pid}/${tid}`;
   const pages = events.filter(({ name, args }) => name === 'thread_name' && args.name === 'CrRendererMain');
-  const tasks = events.filter(({ name, tdur }) => name === 'ThreadControllerImpl::RunTask' && tdur > 0);
-  // Commands of this measurement reach the page in tasks of their own.
+  // They reach the page in tasks of their own.
   const commands = events.filter((event) => JSON.stringify(event.args).includes('blink.mojom.DevTools'));
   const isCommand = (task) =>
     commands.some(
       (one) => threadOf(one) === threadOf(task) && one.ts >= task.ts && one.ts <= task.ts + task.dur,
     );
-  const own = tasks.filter(
-    (task) => pages.some((one) => threadOf(one) === threadOf(task)) && !isCommand(task),
-  );
-  return (Math.max(...own.map(({ tdur }) => tdur)) / 1000) * 4;
+  return events
+    .filter(
+      ({ name, pid, tdur }) => /RunTask$/.test(name) && tdur > 0 && pages.some((one) => one.pid === pid),
+    )
+    .filter((task) => !isCommand(task))
+    .map((task) => ({
+      ms: task.tdur / 1000,
+      isOnPage: pages.some((one) => threadOf(one) === threadOf(task)),
+      isFrame: task.args.src_func === 'ScheduledActionSendBeginMainFrame',
+    }));
+}
+
+const slowPhone = 4;
+
+/** The longest that the page's own thread is kept by one task, in milliseconds of a processor four times as slow. */
+export async function longestStep(page, action) {
+  const tasks = await traceTasks(page, action);
+  return Math.max(...tasks.filter(({ isOnPage }) => isOnPage).map(({ ms }) => ms)) * slowPhone;
+}
+
+/**
+ * What the page and its workers have to do until an action has ended, in milliseconds of such a processor; without
+ * the frames that show how it waits.
+ */
+export async function processorTime(page, action) {
+  const tasks = (await traceTasks(page, action)).filter(({ isFrame }) => !isFrame);
+  return tasks.reduce((sum, { ms }) => sum + ms, 0) * slowPhone;
 }
 
 /**

@@ -1,12 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { longestStep, watchMemory } from '../bench-steps.mjs';
+import { longestStep, processorTime, watchMemory } from '../bench-steps.mjs';
 import { median } from './first-screen.mjs';
 import { takePhotos } from './uploads.mjs';
-
-/** Slowing the processor doesn't reach workers: the whole is measured at full speed and counts fourfold. */
-const slowPhone = 4;
 
 /** Masking, cutting and joining photos of 12 megapixels, and saving such of 50. */
 export async function measure({ openSignedIn, report }) {
@@ -47,21 +44,19 @@ async function measureEditing(page, photos, report) {
   await on(page, 'pe-tool-mask').tap();
   await page.waitForTimeout(300);
   await ready(page);
+  await on(page, 'pe-canvas').scrollIntoViewIfNeeded();
+  const masking = await longestStep(page, () => drawFace(page, 0.1));
+  report('photo editor: longest step while a face is masked', masking, 'ms', 50);
   const marks = [];
-  const masking = await longestStep(page, async () => {
-    for (const place of [0.1, 0.3, 0.5, 0.7]) marks.push(await drawFace(page, place));
-  });
-  report('photo editor: longest step while faces are masked', masking, 'ms', 50);
-  report('photo editor: until a mark on a face shows', median(marks) * slowPhone, 'ms', 400);
+  for (const place of [0.3, 0.5, 0.7]) marks.push(await processorTime(page, () => drawFace(page, place)));
+  report('photo editor: until a mark on a face shows', median(marks), 'ms', 400);
 
   const sharp = [];
-  for (const place of [3, 1, 4, 2]) {
-    const next = page.evaluate(timeUntilSharp);
-    await on(page, `pe-thumb-${place}`).tap();
-    sharp.push(await next);
+  for (const place of [3, 1, 4]) {
+    sharp.push(await processorTime(page, () => selectPicture(page, place)));
     await page.waitForTimeout(300);
   }
-  report('photo editor: until another picture is sharp', median(sharp) * slowPhone, 'ms', 600);
+  report('photo editor: until another picture is sharp', median(sharp), 'ms', 600);
 
   // Nine pieces of one picture: more than that no list holds.
   await on(page, 'pe-tool-slice').tap();
@@ -79,45 +74,35 @@ async function measureEditing(page, photos, report) {
   await page.context().close();
 }
 
-/** A face of some 800 pixels; milliseconds from the finger's end until it is hidden. */
+/** Resolves when the canvas has shown so many more pictures. */
+const nextPictures = (page, count) =>
+  page.evaluate((count) => {
+    const canvas = document.querySelector('[data-testid="pe-canvas"]');
+    return new Promise((resolve) => {
+      const follow = () => --count === 0 && requestAnimationFrame(resolve);
+      canvas.addEventListener('load', follow, true);
+    });
+  }, count);
+
+/** Some 800 pixels of the photo, until they are hidden. */
 async function drawFace(page, place) {
-  const canvas = on(page, 'pe-canvas');
-  await canvas.scrollIntoViewIfNeeded();
-  const box = await canvas.boundingBox();
+  const box = await on(page, 'pe-canvas').boundingBox();
   const at = (x, y) => ({ x: box.x + box.width * x, y: box.y + box.height * y });
   const client = await page.context().newCDPSession(page);
   const touch = (type, point) =>
     client.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
-  const next = page.evaluate(timeUntilHidden);
+  const shown = nextPictures(page, 1);
   await touch('touchStart', at(place, 0.3));
   for (const way of [0.05, 0.1, 0.15, 0.2]) await touch('touchMove', at(place + way, 0.3 + way * 1.3));
   await touch('touchEnd');
-  return next;
+  await shown;
 }
 
-function timeUntilHidden() {
-  const picture = document.querySelector('[data-testid="pe-canvas"] img');
-  return new Promise((resolve) => {
-    const begin = ({ timeStamp }) => {
-      const shown = () => requestAnimationFrame(() => resolve(performance.now() - timeStamp));
-      picture.addEventListener('load', shown, { once: true });
-    };
-    document.addEventListener('pointerup', begin, { once: true, capture: true });
-  });
-}
-
-/** Milliseconds from the next tap until nothing is loading any more. */
-function timeUntilSharp() {
-  return new Promise((resolve) => {
-    const begin = ({ timeStamp }) => {
-      const wait = () => {
-        if (document.querySelector('[data-testid="pe-loading"]')) requestAnimationFrame(wait);
-        else resolve(performance.now() - timeStamp);
-      };
-      requestAnimationFrame(() => requestAnimationFrame(wait));
-    };
-    document.addEventListener('click', begin, { once: true, capture: true });
-  });
+/** First its preview shows, then the picture itself. */
+async function selectPicture(page, place) {
+  const shown = nextPictures(page, 1);
+  await page.getByTestId(`pe-thumb-${place}`).evaluate((button) => button.click());
+  await shown;
 }
 
 async function measureSaving(page, photos, report) {

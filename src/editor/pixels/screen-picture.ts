@@ -10,18 +10,31 @@ export interface DrawnPicture extends PictureSize {
  * needs the room. Canvases do neither.
  */
 export class ScreenPicture implements PictureSize {
+  readonly drawn: DrawnPicture;
   readonly url: string;
-  readonly width: number;
-  readonly height: number;
+  #owners = 1;
 
-  constructor({ blob, width, height }: DrawnPicture) {
-    this.url = URL.createObjectURL(blob);
-    this.width = width;
-    this.height = height;
+  constructor(drawn: DrawnPicture) {
+    this.drawn = drawn;
+    this.url = URL.createObjectURL(drawn.blob);
+  }
+
+  get width(): number {
+    return this.drawn.width;
+  }
+
+  get height(): number {
+    return this.drawn.height;
+  }
+
+  /** For one more owner, who closes it in his own time. */
+  share(): this {
+    this.#owners++;
+    return this;
   }
 
   /** What shows it goes on to do so. */
   close(): void {
-    URL.revokeObjectURL(this.url);
+    if (--this.#owners === 0) URL.revokeObjectURL(this.url);
   }
 }

@@ -65,7 +65,7 @@ export class EditorImage {
       this.#preview.value = preview;
       this.#problem.value = '';
     });
-    if (former?.picture !== preview?.picture) former?.picture.close();
+    former?.picture.close();
   }
 
   showProblem(text: string): void {

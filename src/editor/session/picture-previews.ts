@@ -6,8 +6,6 @@ import type { PictureSources } from './picture-sources.ts';
 
 export const unreadableText = '图片读取失败：可能是这种格式（例如 HEIC）读不了，换成 JPG / PNG 再试。';
 
-/** Together the previews of a list have about as many pixels as a screen, however many they are. */
-const sideFor = (count: number): number => Math.min(1600, Math.round(2048 / Math.sqrt(Math.max(1, count))));
 /** One that is smaller than it could be is drawn anew only when that is seen. */
 const seenGain = 1.5;
 
@@ -20,6 +18,9 @@ export class PicturePreviews {
   readonly isLoading = computed(() =>
     this.#images.value.some(({ preview, problem }) => !preview.value && !problem.value),
   );
+  /** One that is drawn elsewhere, and brings its preview along. */
+  #leftOut: () => EditorImage | undefined = () => undefined;
+  #side = 960;
   #followers = 0;
   #isRunning = false;
   #isResting = false;
@@ -32,8 +33,15 @@ export class PicturePreviews {
     this.#work = work;
   }
 
+  /** How many pixels each has along its longer side. */
   get side(): number {
-    return sideFor(this.#images.peek().length);
+    return this.#side;
+  }
+
+  /** As many as the screen can show of one. */
+  setSide(side: number): void {
+    this.#side = side;
+    void this.#run();
   }
 
   /** For as long as a view shows them. Returns the undo. */
@@ -47,6 +55,10 @@ export class PicturePreviews {
       stop();
       this.#followers--;
     };
+  }
+
+  leaveOut(image: () => EditorImage | undefined): void {
+    this.#leftOut = image;
   }
 
   /** Tries again what could not be read. */
@@ -80,7 +92,7 @@ export class PicturePreviews {
     if (this.#followers === 0 || this.#isResting) return undefined;
     return this.#images.peek().find((image) => {
       const preview = image.preview.peek();
-      if (image.problem.peek()) return false;
+      if (image.problem.peek() || (preview && image === this.#leftOut())) return false;
       return !preview || preview.recipe !== image.recipe.peek() || preview.side * seenGain < this.side;
     });
   }

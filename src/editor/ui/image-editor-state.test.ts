@@ -47,8 +47,8 @@ test('whatever arrives late, the screen shows the selected picture with all of i
   ]);
   slow.resolve();
   await ready(editor);
-  expect(shown()).toBe('400x300 0');
-  expect([session.hasEdits.peek(), editor.stage.shown.peek()?.image === second]).toEqual([false, true]);
+  // Until its picture is there, nothing can be put on it.
+  expect([session.hasEdits.peek(), editor.stage.shown.peek()?.image]).toEqual([false, second]);
 
   // Three quick ones, of which the last is taken back before the first has been drawn.
   const late = deferred<void>();
@@ -63,9 +63,10 @@ test('whatever arrives late, the screen shows the selected picture with all of i
   late.resolve();
   await vi.waitFor(() => expect(shown()).toBe('400x300 2'));
   editor.select(first);
-  expect(editor.stage.shown.peek()).toBeUndefined();
   await ready(editor);
-  expect(shown()).toBe('400x300 0');
+  expect(editor.stage.shown.peek()?.image).toBe(first);
+  editor.select(second);
+  await vi.waitFor(() => expect(shown()).toBe('400x300 2'));
 });
 
 test('a mark that cannot be drawn is taken back, so that nobody takes it for hidden', async () => {

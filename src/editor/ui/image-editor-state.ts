@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -9,7 +9,7 @@ import { CollageState } from './collage-state.ts';
 import { MaskState } from './mask-state.ts';
 import { SliceState } from './slice-state.ts';
 import { StagePicture } from './stage-picture.ts';
-import { canvasSizeFor, copySideFor, type StageRoom, stageRoom } from './stage-room.ts';
+import { canvasSizeFor, pictureSideFor, type StageRoom } from './stage-room.ts';
 
 export type EditorPanel = 'collage' | 'slice' | 'mask';
 
@@ -33,7 +33,7 @@ export class ImageEditorState extends ScreenState {
   readonly slice: SliceState;
   readonly mask: MaskState;
   readonly gestures: CanvasGestures;
-  readonly #room = signal(stageRoom(0, 0, 1));
+  readonly #room: Signal<StageRoom>;
   /** Of the canvas on the screen; nothing while there is nothing to show. */
   readonly canvasSize = computed(() => {
     const content = this.panel.value === 'collage' ? this.collage.layout.value : this.picture.value;
@@ -49,9 +49,11 @@ export class ImageEditorState extends ScreenState {
     return this.session.images.value.find(({ problem }) => problem.value)?.problem.value ?? '';
   });
 
-  constructor(session: EditorSession) {
+  constructor(session: EditorSession, room: StageRoom) {
     super();
     this.session = session;
+    this.#room = signal(room);
+    session.previews.setSide(pictureSideFor(room));
     this.mask = new MaskState(session);
     const wanted = computed(() =>
       session.isSeen.value && this.panel.value !== 'collage' ? this.selected.value : undefined,
@@ -60,17 +62,22 @@ export class ImageEditorState extends ScreenState {
       wanted,
       session.sources,
       session.startWork(),
-      (size) => copySideFor(size, this.#room.peek()),
+      () => session.previews.side,
       (image, count) => this.mask.takeBackLost(image, count),
     );
     this.collage = new CollageState(this);
     this.slice = new SliceState(this);
     this.gestures = new CanvasGestures(this);
-    this.register(() => this.stage.close());
+    session.previews.leaveOut(() => wanted.peek());
+    this.register(() => {
+      this.stage.close();
+      session.previews.leaveOut(() => undefined);
+    });
   }
 
   setRoom(room: StageRoom): void {
     this.#room.value = room;
+    this.session.previews.setSide(pictureSideFor(room));
   }
 
   selectPanel(panel: EditorPanel): void {

@@ -10,6 +10,7 @@ import { type EditorPanel, ImageEditorState } from './image-editor-state.ts';
 import { ImageStrip } from './image-strip.tsx';
 import { MaskPanel } from './mask-panel.tsx';
 import { SlicePanel } from './slice-panel.tsx';
+import { stageEdge, stageRoom } from './stage-room.ts';
 import { StageView } from './stage-view.tsx';
 
 const panels: readonly (readonly [EditorPanel, string])[] = [
@@ -22,10 +23,13 @@ const panelViews = { collage: CollagePanel, slice: SlicePanel, mask: MaskPanel }
 
 /** The second step of the publishing assistant. All edits go into the session. */
 export function ImageEditor({ session }: { session: EditorSession }) {
-  const editor = useScreenState(() => new ImageEditorState(session));
+  const editor = useScreenState(() => {
+    const room = stageRoom(innerWidth - 2 * stageEdge, innerHeight, devicePixelRatio);
+    return new ImageEditorState(session, room);
+  });
   useEffect(() => session.previews.follow(), [session]);
   const panel = editor.panel.value;
-  const step = useDrawingSteps(2);
+  const step = useDrawingSteps(3);
   const Panel = panelViews[panel];
   return (
     // While pieces or a collage are made, nothing may change under them.
@@ -40,7 +44,7 @@ export function ImageEditor({ session }: { session: EditorSession }) {
         <p class={css.hint}>
           顺序就是发布顺序。点一张图选中，切图和打码对选中的图生效；拼好的图会放在第一张。
         </p>
-        <ImageStrip editor={editor} />
+        <div class={css.strip}>{step > 0 && <ImageStrip editor={editor} />}</div>
       </CardBox>
       <div class={css.tools}>
         <SegmentedChoice
@@ -52,8 +56,8 @@ export function ImageEditor({ session }: { session: EditorSession }) {
           onSelect={(next) => editor.selectPanel(next)}
         />
       </div>
-      {step > 0 && <StageView editor={editor} />}
-      {step > 1 && (
+      {step > 1 && <StageView editor={editor} />}
+      {step > 2 && (
         <CardBox testId={`pe-panel-${panel}`}>
           <Panel editor={editor} />
         </CardBox>

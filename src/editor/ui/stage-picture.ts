@@ -1,14 +1,14 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { Edges } from '../pixels/editable-pixels.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
-import { sizeOfPlan } from '../pixels/picture-plan.ts';
+import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import { unreadableText } from '../session/picture-previews.ts';
 import type { PictureSources } from '../session/picture-sources.ts';
+import { BarePictures } from './bare-pictures.ts';
 
 interface Shown {
   readonly image: EditorImage;
@@ -33,6 +33,8 @@ export class StagePicture {
   readonly #work: PictureWork;
   readonly #onLostMarks: (image: EditorImage, count: number) => void;
   readonly #drawn = signal<Shown | undefined>(undefined);
+  /** What the worker holds. */
+  readonly #copy = signal<Omit<Shown, 'picture'> | undefined>(undefined);
   readonly #failed = signal<{ readonly image: EditorImage; readonly text: string } | undefined>(undefined);
   /** Never the pixels of another picture. */
   readonly shown = computed(() =>
@@ -42,35 +44,37 @@ export class StagePicture {
   readonly problem = computed(() =>
     this.#failed.value?.image === this.#wanted.value ? (this.#failed.value?.text ?? '') : '',
   );
-  readonly isLoading = computed(() => !!this.#wanted.value && !this.shown.value && !this.problem.value);
+  /** Nothing can be done to it yet. */
+  readonly isLoading = computed(() => {
+    const wanted = this.#wanted.value;
+    return !!wanted && !this.problem.value && this.#copy.value?.image !== wanted;
+  });
   /** Set already, and not yet to be seen. */
   readonly pendingMarks = computed(() => {
     const shown = this.shown.value;
     return shown ? marksOf(shown.image).filter((mark) => !shown.marks.includes(mark)) : noMarks;
   });
-  /** What the worker holds. */
-  #copy: Omit<Shown, 'picture'> | undefined;
+  readonly #bare = new BarePictures();
   #isRunning = false;
   #failures = 0;
+  readonly #side: () => number;
   readonly #stop: () => void;
 
-  readonly #sideFor: (size: PictureSize) => number;
-
   /**
-   * `sideFor`: how many pixels a picture is to have along its longer side. `onLostMarks`: the last marks could not be
+   * `side`: how many pixels a picture is to have along its longer side. `onLostMarks`: the last marks could not be
    * drawn, and hide nothing on the screen.
    */
   constructor(
     wanted: ReadonlySignal<EditorImage | undefined>,
     sources: PictureSources,
     work: PictureWork,
-    sideFor: (size: PictureSize) => number,
+    side: () => number,
     onLostMarks: (image: EditorImage, count: number) => void,
   ) {
-    this.#sideFor = sideFor;
     this.#wanted = wanted;
     this.#sources = sources;
     this.#work = work;
+    this.#side = side;
     this.#onLostMarks = onLostMarks;
     this.#stop = effect(() => {
       if (wanted.value) marksOf(wanted.value);
@@ -94,10 +98,15 @@ export class StagePicture {
   }
 
   #release(): void {
-    this.#copy = undefined;
+    this.#copy.value = undefined;
     this.#work.end();
-    this.#drawn.peek()?.picture.close();
-    this.#drawn.value = undefined;
+    this.#show(undefined);
+  }
+
+  #show(shown: Shown | undefined): void {
+    const former = this.#drawn.peek();
+    this.#drawn.value = shown;
+    former?.picture.close();
   }
 
   async #run(): Promise<void> {
@@ -113,25 +122,33 @@ export class StagePicture {
     const image = this.#wanted.peek();
     if (!image) this.#release();
     if (!image || this.#failed.peek()?.image === image) return undefined;
+    return this.#isDrawn(image) && this.#copy.peek()?.image === image ? undefined : image;
+  }
+
+  #isDrawn(image: EditorImage): boolean {
     const drawn = this.#drawn.peek();
-    return drawn?.image === image && drawn.marks === marksOf(image) ? undefined : image;
+    return drawn?.image === image && drawn.marks === marksOf(image);
   }
 
   async #draw(image: EditorImage): Promise<void> {
-    const marks = marksOf(image);
+    const [recipe, marks] = [image.recipe.peek(), marksOf(image)];
     try {
-      if (this.#copy?.image !== image && !(await this.#open(image))) return;
-      const held = this.#copy!.marks;
+      const ready = this.#bare.previewOf(image);
+      if (ready && !this.#isDrawn(image)) this.#show({ image, picture: ready.share(), marks });
+      if (this.#copy.peek()?.image !== image && !(await this.#open(image))) return;
+      if (this.#isDrawn(image)) return;
+      const held = this.#copy.peek()!.marks;
       const differs = held.findIndex((mark, index) => mark !== marks[index]);
       const keep = differs < 0 ? held.length : differs;
       const picture = await this.#work.mark(keep, marks.slice(keep));
-      this.#copy = { image, marks };
+      this.#copy.value = { image, marks };
       this.#failures = 0;
-      const former = this.#drawn.peek();
-      this.#drawn.value = { image, picture, marks };
-      former?.picture.close();
+      if (marks.length === 0) this.#bare.keep(image, picture);
+      this.#show({ image, picture, marks });
+      // The same picture serves the lists.
+      image.show({ picture: picture.share(), recipe, side: this.#side() });
     } catch (error) {
-      this.#copy = undefined;
+      this.#copy.value = undefined;
       this.#work.end();
       // The worker may have run out of memory: with a new one it works more often than not.
       if (++this.#failures < 2 || this.#wanted.peek() !== image) return;
@@ -145,17 +162,21 @@ export class StagePicture {
 
   /** False when another picture is wanted meanwhile. */
   async #open(image: EditorImage): Promise<boolean> {
+    const plan = this.#bare.planOf(image) ?? (await this.#basePlan(image));
+    if (!plan) return false;
+    this.#copy.value = undefined;
+    await this.#work.openCopy(plan, this.#side());
+    this.#copy.value = { image, marks: noMarks };
+    return true;
+  }
+
+  async #basePlan(image: EditorImage): Promise<PicturePlan | undefined> {
     const now = image.capture();
     const base = now.recipe?.kind === 'mask' ? now.recipe.base : now;
     let stop = () => {};
     const isLeft = new Promise<undefined>((resolve) => {
       stop = this.#wanted.subscribe((wanted) => wanted !== image && resolve(undefined));
     });
-    const plan = await Promise.race([this.#sources.plan(base), isLeft]).finally(() => stop());
-    if (!plan) return false;
-    this.#copy = undefined;
-    await this.#work.openCopy(plan, this.#sideFor(sizeOfPlan(plan)));
-    this.#copy = { image, marks: noMarks };
-    return true;
+    return Promise.race([this.#sources.plan(base), isLeft]).finally(() => stop());
   }
 }

@@ -6,6 +6,9 @@ export interface StageRoom extends PictureSize {
   readonly pixelRatio: number;
 }
 
+/** Between the canvas and the edge of the screen. */
+export const stageEdge = 16;
+
 /** `width`: of the page; `height`: of the whole screen. */
 export const stageRoom = (width: number, height: number, pixelRatio: number): StageRoom => ({
   width: Math.max(200, width),
@@ -20,10 +23,8 @@ export function canvasSizeFor({ width, height }: PictureSize, room: PictureSize)
 }
 
 /** Sharp enough on any phone, and small enough for its memory. */
-const largestCopy = 2048;
+const largestSide = 1600;
 
-/** As many pixels along the longer side as the canvas has dots: more would only be made smaller again. */
-export function copySideFor(picture: PictureSize, room: StageRoom): number {
-  const { width, height } = canvasSizeFor(picture, room);
-  return Math.min(largestCopy, Math.ceil(Math.max(width, height) * room.pixelRatio));
-}
+/** How many dots the longer side of a picture has there, however it is shaped: more pixels would be for nothing. */
+export const pictureSideFor = ({ width, height, pixelRatio }: StageRoom): number =>
+  Math.min(largestSide, Math.ceil(Math.max(width, height) * pixelRatio));

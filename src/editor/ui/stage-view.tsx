@@ -4,7 +4,7 @@ import { Spinner } from '../../ui/look/spinner.tsx';
 import { CollageCells } from './collage-cells.tsx';
 import type { ImageEditorState } from './image-editor-state.ts';
 import { StageOverlay } from './stage-overlay.tsx';
-import { stageRoom } from './stage-room.ts';
+import { stageEdge, stageRoom } from './stage-room.ts';
 import css from './stage-view.module.css';
 import { useCanvasTouches } from './use-canvas-touches.ts';
 
@@ -19,7 +19,7 @@ export function StageView({ editor }: StageProps) {
     const element = stage.current!;
     // It also calls back at the start, before anything is painted.
     const size = new ResizeObserver(() =>
-      editor.setRoom(stageRoom(element.clientWidth - 2 * edge, innerHeight, devicePixelRatio)),
+      editor.setRoom(stageRoom(element.clientWidth - 2 * stageEdge, innerHeight, devicePixelRatio)),
     );
     size.observe(element);
     return () => size.disconnect();
@@ -30,16 +30,13 @@ export function StageView({ editor }: StageProps) {
       {canvas && <Canvas editor={editor} size={canvas} />}
       {editor.isLoading.value && (
         <span class={css.loading} role="status" data-testid="pe-loading">
-          <Spinner size={16} stroke={2} />
+          <Spinner size={16} stroke={2} late />
           正在读取图片…
         </span>
       )}
     </div>
   );
 }
-
-/** Between the canvas and the edge of the screen. */
-const edge = 16;
 
 function Canvas({ editor, size }: StageProps & { readonly size: PictureSize }) {
   const room = useRef<HTMLDivElement>(null);

@@ -12,7 +12,7 @@ export async function testEditor(
   count = 2,
   { work, edit }: { work?: Partial<PictureWork>; edit?: JsonObject } = {},
 ) {
-  const picture = () => screenPicture(size.width, size.height);
+  const picture = () => screenPicture(size.width, size.height, '400x300');
   const { session } = testSession({
     edit,
     work: {
@@ -26,10 +26,9 @@ export async function testEditor(
     },
   });
   session.syncPickedImages(Array.from({ length: count }, (_, index) => photo(index)));
-  const editor = new ImageEditorState(session);
+  const editor = new ImageEditorState(session, stageRoom(400, 2000, 1));
   onTestFinished(() => editor.close());
   onTestFinished(session.previews.follow());
-  editor.setRoom(stageRoom(400, 2000, 1));
   await ready(editor);
   return { editor, session };
 }

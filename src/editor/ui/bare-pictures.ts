@@ -1,0 +1,40 @@
+import type { PicturePlan } from '../pixels/picture-plan.ts';
+import type { DrawnPicture, ScreenPicture } from '../pixels/screen-picture.ts';
+import type { EditorImage } from '../session/editor-image.ts';
+
+/**
+ * Pictures without their marks, as small as the screen shows them. There they do as well as the photo, and are at hand
+ * much sooner.
+ */
+export class BarePictures {
+  readonly #kept = new WeakMap<EditorImage, DrawnPicture>();
+
+  /**
+   * The preview of a picture without marks. Not that of a work: it may show another form than the one that is saved,
+   * and so than the one to be marked.
+   */
+  previewOf(image: EditorImage): ScreenPicture | undefined {
+    const preview = image.preview.peek();
+    const { source, recipe } = image.capture();
+    const isSaved = source.kind !== 'work' || this.#kept.has(image);
+    return preview && isSaved && recipe?.kind !== 'mask' && preview.recipe === recipe
+      ? preview.picture
+      : undefined;
+  }
+
+  /** The first one stays: each that is drawn from another one is a little worse. */
+  keep(image: EditorImage, { drawn }: ScreenPicture): void {
+    if (!this.#kept.has(image)) this.#kept.set(image, drawn);
+  }
+
+  /** For the copy on which marks are put. */
+  planOf(image: EditorImage): PicturePlan | undefined {
+    const preview = this.previewOf(image);
+    if (preview) this.keep(image, preview);
+    const drawn = this.#kept.get(image);
+    if (!drawn) return undefined;
+    const { blob, width, height } = drawn;
+    const isOpaque = blob.type === 'image/jpeg';
+    return { kind: 'file', file: blob, width, height, isReduced: false, isOpaque };
+  }
+}

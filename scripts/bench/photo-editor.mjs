@@ -11,7 +11,6 @@ export async function measure({ openSignedIn, report }) {
   try {
     const photos = await takePhotos(folder, 9, 4000, 3000);
     await measureEditing(await openSignedIn({ slowdown: 1 }), photos, report);
-    if (process.env.LITE) return;
     const large = await takePhotos(folder, 9, 8160, 6120);
     for (const count of [3, 9]) {
       const page = await openSignedIn({ slowdown: 1 });
@@ -25,11 +24,15 @@ export async function measure({ openSignedIn, report }) {
 const on = (page, testId) => page.getByTestId(testId).filter({ visible: true });
 const ready = (page) => on(page, 'pe-loading').waitFor({ state: 'hidden', timeout: 300_000 });
 
-async function openEditor(page, photos) {
+async function pickPhotos(page, photos) {
   await on(page, 'tab-miniApps').tap();
   await on(page, 'more-tile-publish').tap();
   page.once('filechooser', (picker) => void picker.setFiles(photos));
   await on(page, 'pc-device-add').tap();
+  await on(page, 'pc-device-0').waitFor();
+}
+
+async function openEditor(page) {
   await on(page, 'pc-next').tap();
   await on(page, 'pe-canvas').waitFor();
   await ready(page);
@@ -38,7 +41,8 @@ async function openEditor(page, photos) {
 async function measureEditing(page, photos, report) {
   const memory = await watchMemory(page, 'renderer');
   const before = await memory.held();
-  const opening = await longestStep(page, () => openEditor(page, photos));
+  await pickPhotos(page, photos);
+  const opening = await longestStep(page, () => openEditor(page));
   report('photo editor: longest step while 9 photos are opened', opening, 'ms', 50);
 
   await on(page, 'pe-tool-mask').tap();
@@ -106,7 +110,8 @@ async function selectPicture(page, place) {
 }
 
 async function measureSaving(page, photos, report) {
-  await openEditor(page, photos);
+  await pickPhotos(page, photos);
+  await openEditor(page);
   const memory = await watchMemory(page, 'renderer');
   const before = await memory.held();
   await on(page, 'pcp-save').tap();

@@ -103,6 +103,9 @@ export function isOpaquePlan(plan: PicturePlan): boolean {
   return plan.kind === 'collage' || isOpaquePlan(plan.kind === 'slice' ? plan.parent : plan.base);
 }
 
+/** A JPEG is made smaller in blocks of up to 16 pixels, in which everything leaves a trace. */
+const reducedSpread = 10;
+
 /**
  * How many pixels beyond its own place something of the picture can show: where a picture was made smaller or larger,
  * each pixel holds a little of its neighbours.
@@ -110,7 +113,7 @@ export function isOpaquePlan(plan: PicturePlan): boolean {
 export function spreadOfPlan(plan: PicturePlan): number {
   switch (plan.kind) {
     case 'file':
-      return plan.isReduced ? 2 : 0;
+      return plan.isReduced ? reducedSpread : 0;
     case 'slice':
       return spreadOfPlan(plan.parent);
     case 'mask':

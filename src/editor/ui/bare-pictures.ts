@@ -16,10 +16,8 @@ export class BarePictures {
   previewOf(image: EditorImage): ScreenPicture | undefined {
     const preview = image.preview.peek();
     const { source, recipe } = image.capture();
-    const isSaved = source.kind !== 'work' || this.#kept.has(image);
-    return preview && isSaved && recipe?.kind !== 'mask' && preview.recipe === recipe
-      ? preview.picture
-      : undefined;
+    const isBare = source.kind !== 'work' && recipe?.kind !== 'mask' && preview?.recipe === recipe;
+    return isBare ? preview?.picture : undefined;
   }
 
   /** The first one stays: each that is drawn from another one is a little worse. */

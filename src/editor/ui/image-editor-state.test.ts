@@ -109,3 +109,23 @@ test('pieces take the place of their picture, and a collage of them comes first'
   editor.remove(session.images.peek()[0]!);
   expect(editor.selected.peek()?.kind).toBe('slice');
 });
+
+test('a mark that is still being drawn is on the pieces all the same', async () => {
+  const { gates, work } = slowWork();
+  const done: string[] = [];
+  const mark: typeof work.mark = (...args) => work.mark(...args).finally(() => done.push('mark'));
+  const cut = async (rects: readonly unknown[]) => {
+    done.push('cut');
+    return rects.map(() => screenPicture());
+  };
+  const { editor } = await testEditor(1, { work: { ...work, mark, cut } });
+  editor.selectPanel('slice');
+  await ready(editor);
+  const late = deferred<void>();
+  gates.push(late.promise);
+  editor.session.addMark(editor.selected.peek()!, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
+  const applied = editor.slice.apply();
+  late.resolve();
+  await applied;
+  expect(done).toEqual(['mark', 'cut']);
+});

@@ -55,7 +55,8 @@ export class StagePicture {
     return shown ? marksOf(shown.image).filter((mark) => !shown.marks.includes(mark)) : noMarks;
   });
   readonly #bare = new BarePictures();
-  #isRunning = false;
+  /** Until everything is drawn. */
+  #running: Promise<void> | undefined;
   #failures = 0;
   readonly #side: () => number;
   readonly #stop: () => void;
@@ -78,17 +79,18 @@ export class StagePicture {
     this.#onLostMarks = onLostMarks;
     this.#stop = effect(() => {
       if (wanted.value) marksOf(wanted.value);
-      void this.#run();
+      this.#run();
     });
   }
 
   retry(): void {
     this.#failed.value = undefined;
-    void this.#run();
+    this.#run();
   }
 
-  /** Parts of the picture as it shows, small. */
-  cut(rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]> {
+  /** Parts of the picture with all its marks, small. */
+  async cut(rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]> {
+    await this.#running;
     return this.#work.cut(rects, longerSide);
   }
 
@@ -109,13 +111,15 @@ export class StagePicture {
     former?.picture.close();
   }
 
-  async #run(): Promise<void> {
-    if (this.#isRunning) return;
-    this.#isRunning = true;
+  #run(): void {
+    this.#running ??= this.#follow();
+  }
+
+  async #follow(): Promise<void> {
     // The signals read from here on are no concern of the effect.
     await Promise.resolve();
     for (let next = this.#next(); next; next = this.#next()) await this.#draw(next);
-    this.#isRunning = false;
+    this.#running = undefined;
   }
 
   #next(): EditorImage | undefined {

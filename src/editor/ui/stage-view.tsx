@@ -28,6 +28,7 @@ export function StageView({ editor }: StageProps) {
   return (
     <div ref={stage} class={css.stage} data-testid="pe-stage">
       {canvas && <Canvas editor={editor} size={canvas} />}
+      {!canvas && editor.message.value && <span class={css.problem}>这张图读不了</span>}
       {editor.isLoading.value && (
         <span class={css.loading} role="status" data-testid="pe-loading">
           <Spinner size={16} stroke={2} late />

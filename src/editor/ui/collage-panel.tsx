@@ -10,14 +10,19 @@ import type { ImageEditorState } from './image-editor-state.ts';
 import { pickMarkColor } from './pick-colour.tsx';
 import { TemplateTile } from './template-tile.tsx';
 
+const lengths = [
+  ['margin', '外边距', 'spacingMax'],
+  ['gap', '格间距', 'spacingMax'],
+  ['radius', '圆角', 'radiusMax'],
+] as const;
+
 interface CollagePanelProps {
   readonly editor: ImageEditorState;
 }
 
 export function CollagePanel({ editor }: CollagePanelProps) {
   const { collage, session } = editor;
-  const { templates, spacingMax, radiusMax, sizes, longNote } = session.config;
-  const { margin, gap, radius, size } = collage.look.value;
+  const { templates, sizes, longNote } = session.config;
   const template = collage.template.value;
   return (
     <>
@@ -34,35 +39,22 @@ export function CollagePanel({ editor }: CollagePanelProps) {
           ))}
         </div>
       </FieldGroup>
-      <SliderRow
-        label="外边距"
-        min={0}
-        max={spacingMax}
-        value={margin}
-        testId="pe-margin"
-        onChange={(value) => collage.change({ margin: value })}
-      />
-      <SliderRow
-        label="格间距"
-        min={0}
-        max={spacingMax}
-        value={gap}
-        testId="pe-gap"
-        onChange={(value) => collage.change({ gap: value })}
-      />
-      <SliderRow
-        label="圆角"
-        min={0}
-        max={radiusMax}
-        value={radius}
-        testId="pe-radius"
-        onChange={(value) => collage.change({ radius: value })}
-      />
+      {lengths.map(([length, label, limit]) => (
+        <SliderRow
+          key={length}
+          label={label}
+          min={0}
+          max={session.config[limit]}
+          value={collage.look.value[length]}
+          testId={`pe-${length}`}
+          onChange={(value) => collage.change({ [length]: value })}
+        />
+      ))}
       <Background editor={editor} />
       <FieldGroup label="尺寸">
         <ChoiceChipGroup
           options={sizes}
-          value={size}
+          value={collage.look.value.size}
           keyPrefix="pe-size"
           onSelect={(next) => collage.change({ size: next })}
         />

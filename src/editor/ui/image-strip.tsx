@@ -1,9 +1,13 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import type { ImageEditorState } from './image-editor-state.ts';
 import css from './image-strip.module.css';
 import { EditorItemPicture } from './item-picture.tsx';
+
+/** As many as fit the screen are drawn in one go. */
+const inSight = 4;
 
 interface StripProps {
   readonly editor: ImageEditorState;
@@ -11,9 +15,11 @@ interface StripProps {
 
 /** The pictures in the order in which they will be published: to be selected, moved and removed. */
 export function ImageStrip({ editor }: StripProps) {
+  const { images, config } = editor.session;
+  const step = useDrawingSteps(Math.ceil(config.maxOutputs / inSight));
   return (
     <ul class={css.strip} data-testid="pe-strip">
-      {editor.session.images.value.map((image, index) => (
+      {images.value.slice(0, (step + 1) * inSight).map((image, index) => (
         <StripItem key={image.id} editor={editor} image={image} index={index} />
       ))}
     </ul>

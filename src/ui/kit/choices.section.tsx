@@ -12,7 +12,9 @@ import {
   ToggleChip,
   WatermarkModeChoice,
 } from '../inputs/choices.tsx';
+import { ColourSwatch } from '../inputs/colour-swatch.tsx';
 import { OptionTile } from '../inputs/option-tile.tsx';
+import { SliderRow } from '../inputs/slider-row.tsx';
 import {
   GalleryOrderBadge,
   RoundCheckBox,
@@ -89,6 +91,18 @@ export default function Choices() {
           />
         ))}
       </ChipWrap>
+      <ChipWrap>
+        {['#7349D8', '#C2366A', undefined].map((colour) => (
+          <ColourSwatch
+            key={colour}
+            colour={colour}
+            label={colour ?? '自选颜色'}
+            isSelected={colour === '#C2366A'}
+            onTap={nothing}
+          />
+        ))}
+      </ChipWrap>
+      <SliderRow label="块大小" min={6} max={80} value={24} onChange={nothing} />
       <RadioOptionTiles {...shared} />
       <RadioOptionTiles options={reasons} value="other" onSelect={nothing} label="举报原因" />
       <ChipWrap>

@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { startTavlo } from './tavlo.ts';
 
-const [width, height] = [2400, 1800];
+const [width, height] = [1600, 1200];
 /** A name in fine letters, as shares of the picture. */
 const secret = { left: 0.55, top: 0.7, right: 0.95, bottom: 0.9 } as const;
 
@@ -39,7 +39,6 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   const on = (id: string) => page.getByTestId(id).filter({ visible: true });
   const patience = { timeout: 30_000 };
   const ready = () => on('pe-loading').waitFor({ state: 'hidden', ...patience });
-  await on('tab-miniApps').tap();
   await on('more-tile-publish').tap();
   const files = [name, 'B'].map(async (text) => ({
     name: `${text}.png`,
@@ -68,28 +67,29 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   await expect.poll(() => on('pe-count').textContent(), patience).toBe('4 张');
 
   const downloads: Download[] = [];
-  page.on('download', (download) => downloads.push(download));
+  const note = (download: Download) => downloads.push(download);
+  page.on('download', note);
   await on('pcp-format').selectOption('PNG');
   await on('pcp-save').tap();
   await page.getByText('已保存 4 张到相册').waitFor(patience);
   await expect.poll(() => downloads.length, patience).toBe(4);
+  page.off('download', note);
   const saved = downloads.sort((a, b) => a.suggestedFilename().localeCompare(b.suggestedFilename()));
   return Promise.all(saved.map(async (download) => readFile(await download.path())));
 }
 
 test('a name that was hidden is in none of the files, whatever was made of the picture', async () => {
-  const { openApp } = await startTavlo();
-  const sets = [];
-  for (const name of ['林夏 133', '王朝阳7']) {
-    const page = await openApp();
-    const sent: number[] = [];
-    page.on('request', (request) => sent.push(request.postDataBuffer()?.length ?? 0));
-    sets.push(await editAndSave(page, name));
-    // No request is large enough for a photo.
-    expect(Math.max(...sent)).toBeLessThan(10_000);
-    await page.context().close();
-  }
-  const [first, second] = sets as [Buffer[], Buffer[]];
+  const page = await (await startTavlo()).openApp();
+  const sent: number[] = [];
+  page.on('request', (request) => sent.push(request.postDataBuffer()?.length ?? 0));
+  await page.getByTestId('tab-miniApps').tap();
+  const first = await editAndSave(page, '林夏 133');
+  // Edits are not dropped by a slip.
+  await page.keyboard.press('Escape');
+  await page.getByTestId('pc-leave').tap();
+  const second = await editAndSave(page, '王朝阳7');
+  // No request is large enough for a photo.
+  expect(Math.max(...sent)).toBeLessThan(10_000);
   for (const [index, file] of first.entries()) {
     const [one, other] = await Promise.all([file, second[index]!].map((png) => sharp(png).raw().toBuffer()));
     expect(one!.equals(other!), `file ${index + 1}`).toBe(true);
@@ -103,7 +103,7 @@ test('a name that was hidden is in none of the files, whatever was made of the p
   ]);
   expect(sizes.every(({ exif }) => exif === undefined)).toBe(true);
   // The mark is there, and nothing else has gone.
-  const piece = sharp(first[2]!).extract({ left: 600, top: 1440, width: 1, height: 1 });
+  const piece = sharp(first[2]!).extract({ left: 400, top: 960, width: 1, height: 1 });
   const ground = sharp(first[1]!).extract({ left: 100, top: 100, width: 1, height: 1 });
   expect([
     [...(await piece.raw().toBuffer())].slice(0, 3),

@@ -3,6 +3,7 @@ import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { ColourSwatch } from '../../ui/inputs/colour-swatch.tsx';
 import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { SliderRow } from '../../ui/inputs/slider-row.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { isStackLayout } from '../collage/collage-layout.ts';
 import own from './collage-panel.module.css';
 import css from './image-editor.module.css';
@@ -24,6 +25,8 @@ export function CollagePanel({ editor }: CollagePanelProps) {
   const { collage, session } = editor;
   const { templates, sizes, longNote } = session.config;
   const template = collage.template.value;
+  // All at once would hold up the pictures that are on their way.
+  const step = useDrawingSteps(2);
   return (
     <>
       <p class={css.hint}>点一格选中后拖动可平移，双指缩放；拖动没选中的格子到另一格可以换位。</p>
@@ -39,35 +42,40 @@ export function CollagePanel({ editor }: CollagePanelProps) {
           ))}
         </div>
       </FieldGroup>
-      {lengths.map(([length, label, limit]) => (
-        <SliderRow
-          key={length}
-          label={label}
-          min={0}
-          max={session.config[limit]}
-          value={collage.look.value[length]}
-          testId={`pe-${length}`}
-          onChange={(value) => collage.change({ [length]: value })}
-        />
-      ))}
-      <Background editor={editor} />
-      <FieldGroup label="尺寸">
-        <ChoiceChipGroup
-          options={sizes}
-          value={collage.look.value.size}
-          keyPrefix="pe-size"
-          onSelect={(next) => collage.change({ size: next })}
-        />
-      </FieldGroup>
-      {isStackLayout(template) && <p class={css.hint}>{longNote}</p>}
-      <div class={css.apply}>
-        <FilledButton
-          label="生成拼图"
-          testId="pe-collage-apply"
-          busy={editor.busy.value}
-          onTap={() => void collage.apply()}
-        />
-      </div>
+      {step > 0 &&
+        lengths.map(([length, label, limit]) => (
+          <SliderRow
+            key={length}
+            label={label}
+            min={0}
+            max={session.config[limit]}
+            value={collage.look.value[length]}
+            testId={`pe-${length}`}
+            onChange={(value) => collage.change({ [length]: value })}
+          />
+        ))}
+      {step > 1 && (
+        <>
+          <Background editor={editor} />
+          <FieldGroup label="尺寸">
+            <ChoiceChipGroup
+              options={sizes}
+              value={collage.look.value.size}
+              keyPrefix="pe-size"
+              onSelect={(next) => collage.change({ size: next })}
+            />
+          </FieldGroup>
+          {isStackLayout(template) && <p class={css.hint}>{longNote}</p>}
+          <div class={css.apply}>
+            <FilledButton
+              label="生成拼图"
+              testId="pe-collage-apply"
+              busy={editor.busy.value}
+              onTap={() => void collage.apply()}
+            />
+          </div>
+        </>
+      )}
     </>
   );
 }

@@ -79,6 +79,7 @@ async function answer(made: readonly Area[], request: IncomingMessage, folder: s
   const headers = Object.fromEntries(
     Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]),
   );
+  for (const area of made) area.catchUp?.();
   const caller = made.find((area) => area.authenticate)?.authenticate?.(headers);
   if (!caller && !found.route.open) throw new Refusal(401, 'login_required', '请先登录。');
   const call: Call = {

@@ -74,6 +74,12 @@ export function sampleAccounts(now: number): Account[] {
       phone: mainland('13800138012'),
       preferences: { uploadPromptSeen: true },
     },
+    // Members whose time ends in a few days, whose months renew by themselves, at a price of before, and
+    // with a charge under way: see billing/samples.ts.
+    { handle: 'muyun', displayName: '暮云', phone: mainland('13800138013') },
+    { handle: 'changfeng', displayName: '长风', phone: mainland('13800138014') },
+    { handle: 'laojie', displayName: '老街', phone: mainland('13800138015') },
+    { handle: 'chenwu', displayName: '晨雾', phone: mainland('13800138016') },
   ];
   const creators: Partial<Account>[] = [
     {

@@ -1,10 +1,9 @@
 import type { Json } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
 import { type Limits, limits, type Members } from './members.ts';
+import { renewalDays } from './overview.ts';
 
 const minute = 60_000;
-/** From then on a member is asked to renew. */
-const renewalDays = 7;
 
 const quotasOf = ({ queues, queuePictures }: Limits): Json => ({
   shoot_queues: queues,
@@ -20,11 +19,17 @@ function dayText(time: number, now: number, query: URLSearchParams): string {
 }
 
 /** Membership in short, as the drawer and the lists of queues show it. */
-export function describeAccount(members: Members, userId: number, now: number, query: URLSearchParams): Json {
+export function describeAccount(
+  members: Members,
+  userId: number,
+  now: number,
+  query: URLSearchParams,
+  renews: boolean,
+): Json {
   const isMember = members.isMember(userId);
   const until = members.until(userId);
   const own = members.limitsOf(userId);
-  const isEnding = isMember && until !== undefined && until - now < renewalDays * 24 * 60 * minute;
+  const isEnding = isMember && !renews && until !== undefined && until - now < renewalDays * 24 * 60 * minute;
   const free = { title: '免费会员', detail: `· ${own.queues} 个例图队列`, action: '开通' };
   const former = { title: '会员已到期', detail: '', action: '续费' };
   const current = { title: '高级会员', detail: '', action: `${dayText(until ?? 0, now, query)}到期` };

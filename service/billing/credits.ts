@@ -1,6 +1,5 @@
 import { badRequest, Refusal, type ServiceContext } from '../core/area.ts';
 import { RecordBook, Records } from '../core/records.ts';
-import { fillSampleCredits } from './samples.ts';
 
 /** What the AI does for credits: its name in the records, and the most that it may take each time. */
 const aiTasks: Readonly<Record<string, { readonly model: string; readonly maximum: number }>> = {
@@ -15,7 +14,7 @@ const region = '中国大陆';
 export interface LedgerEntry {
   readonly id: number;
   readonly user_id: number;
-  readonly kind: 'AI_TOPUP' | 'AI_HOLD' | 'AI_SETTLE' | 'AI_RELEASE';
+  readonly kind: 'AI_TOPUP' | 'AI_REFUND' | 'AI_HOLD' | 'AI_SETTLE' | 'AI_RELEASE';
   readonly region: string;
   readonly available_delta: number;
   readonly frozen_delta: number;
@@ -70,6 +69,11 @@ export class Credits {
     return this.ledgerOf(userId).reduce((sum, one) => sum + one.available_delta, 0);
   }
 
+  /** What running tasks may still take. */
+  frozen(userId: number): number {
+    return this.ledgerOf(userId).reduce((sum, one) => sum + one.frozen_delta, 0);
+  }
+
   /** The most that a task may take, and what there is to take it from. */
   estimate(userId: number, task: string): { maximum: number; available: number } {
     const known = Object.hasOwn(aiTasks, task) ? aiTasks[task] : undefined;
@@ -79,6 +83,11 @@ export class Credits {
 
   topUp(userId: number, amount: number): void {
     this.#move(userId, 'AI_TOPUP', amount, 0);
+  }
+
+  /** Credits whose price is paid back. */
+  takeBack(userId: number, amount: number): void {
+    this.#move(userId, 'AI_REFUND', -amount, 0);
   }
 
   /**
@@ -139,12 +148,10 @@ export class Credits {
   }
 }
 
-/** The credits as the store has them, with those of the sample accounts at first. */
+/** The credits as the store has them. */
 export function creditsOf({ store, now }: ServiceContext): Credits {
-  const data = store.section('credits', () => {
-    const fresh: CreditData = { lastId: 0, ledger: [], tasks: [] };
-    fillSampleCredits((time) => new Credits(fresh, () => new Date(time)), now().getTime());
-    return fresh;
-  });
-  return new Credits(data, now);
+  return new Credits(
+    store.section('credits', () => ({ lastId: 0, ledger: [], tasks: [] })),
+    now,
+  );
 }

@@ -1,5 +1,6 @@
 import type { ServiceContext } from '../core/area.ts';
-import { sampleMembers } from './samples.ts';
+
+const day = 24 * 60 * 60_000;
 
 export interface Limits {
   /** Own reference queues, and the pictures in each. */
@@ -46,7 +47,7 @@ export class Members {
   readonly #now: () => Date;
 
   constructor({ store, now }: ServiceContext) {
-    this.#until = store.section('members', () => sampleMembers(now().getTime()));
+    this.#until = store.section('members', () => ({}));
     this.#now = now;
   }
 
@@ -61,5 +62,19 @@ export class Members {
 
   limitsOf(userId: number): Limits {
     return this.isMember(userId) ? limits.member : limits.free;
+  }
+
+  /** More days, from the end of those that are left. Gives the stretch that was added. */
+  extend(userId: number, days: number, at: number): { readonly start: number; readonly end: number } {
+    const start = Math.max(this.until(userId) ?? 0, at);
+    const end = start + days * day;
+    this.#until[userId] = end;
+    return { start, end };
+  }
+
+  /** What is left of such a stretch is taken back. */
+  shorten(userId: number, { start, end }: { readonly start: number; readonly end: number }): void {
+    const left = end - Math.max(start, this.#now().getTime());
+    if (left > 0) this.#until[userId] = (this.until(userId) ?? 0) - left;
   }
 }

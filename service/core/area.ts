@@ -115,6 +115,8 @@ export interface ServiceContext {
 export interface Area {
   readonly switches?: Readonly<Record<string, unknown>>;
   readonly routes: readonly Route[];
+  /** Runs before each request: what has come about by time alone counts for all areas then. */
+  readonly catchUp?: () => void;
   /**
    * Who calls, by the request's headers; the accounts area has it. Throws for a token that no longer
    * counts, gives nothing for a caller without one.

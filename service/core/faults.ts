@@ -8,9 +8,11 @@ export interface Fault {
   /**
    * 'drop' breaks the connection, 'cut' does so in the middle of the body, 'unanswered' once the request was
    * carried out; 'stall' never answers, 'gateway' answers an HTML error page. 'unstored' is for uploads: they
-   * are accepted, but nothing comes of their pictures.
+   * are accepted, but nothing comes of their pictures. 'slow' is for orders: the service takes its time over them.
    */
-  readonly kind: 'drop' | 'cut' | 'unanswered' | 'stall' | 'gateway' | 'unstored';
+  readonly kind: 'drop' | 'cut' | 'unanswered' | 'stall' | 'gateway' | 'unstored' | 'slow';
+  /** How long something slow takes, in milliseconds. */
+  readonly ms?: number;
   /** How many bytes of the body arrive before a cut. */
   readonly after?: number;
   /** What a gateway answers; 502 unless given. */
@@ -30,12 +32,19 @@ function takeFault(faults: readonly Fault[], strikes: (fault: Fault) => boolean)
 export const failsToStore = (faults: readonly Fault[]): boolean =>
   takeFault(faults, ({ kind }) => kind === 'unstored') !== undefined;
 
+/** How long the service is to take over a request to that path. */
+export const slownessOf = (faults: readonly Fault[], path: string): number =>
+  takeFault(faults, (one) => one.kind === 'slow' && path.startsWith(one.path))?.ms ?? 0;
+
 /** True when the request was taken care of here. */
 export function applyFault(faults: Fault[], request: IncomingMessage, response: ServerResponse): boolean {
   const fault = takeFault(
     faults,
     ({ kind, path, method = request.method }) =>
-      kind !== 'unstored' && request.url?.startsWith(path) === true && method === request.method,
+      kind !== 'unstored' &&
+      kind !== 'slow' &&
+      request.url?.startsWith(path) === true &&
+      method === request.method,
   );
   if (!fault) return false;
   switch (fault.kind) {
@@ -56,6 +65,7 @@ export function applyFault(faults: Fault[], request: IncomingMessage, response: 
       response.writeHead(fault.status ?? 502, { 'content-type': 'text/html' }).end('<h1>Bad Gateway</h1>');
       return true;
     case 'unstored':
+    case 'slow':
       return false;
   }
 }

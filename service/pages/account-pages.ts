@@ -1,6 +1,5 @@
 import type { AccountDesk } from '../accounts/desk.ts';
 import { saveAvatar } from '../accounts/settings.ts';
-import { type Limits, limits, Members } from '../billing/members.ts';
 import { type Handler, openGet, openPost, type Route, redirect } from '../core/area.ts';
 import { html } from './markup.ts';
 import { forMembers, rows, sitePage } from './site-page.ts';
@@ -39,20 +38,6 @@ ${rows([
     return sitePage(call, '设置', body);
   };
 
-  const members = new Members(desk.context);
-  const billing: Handler = (call) => {
-    const line = ({ queues, queuePictures, libraryGb }: Limits) =>
-      `${queues} 个例图队列，每个 ${queuePictures} 张${libraryGb ? `；私人图库 ${libraryGb} GB` : ''}`;
-    const tier = members.isMember(call.userId) ? '高级会员' : '免费会员';
-    const body = html`<h1>会员与积分</h1><p class="lead">你现在是${tier}。购买还没有开放。</p>
-${rows([
-  ['免费会员', '', line(limits.free)],
-  ['高级会员', '', line(limits.member)],
-  ['服务规则', '/user-agreement/membership'],
-])}`;
-    return sitePage(call, '会员与积分', body);
-  };
-
   const inApp =
     (title: string): Handler =>
     (call) => {
@@ -70,7 +55,6 @@ ${rows([
         return redirect('/settings');
       }),
     ),
-    ...['/billing', '/billing/:tab'].map((path) => openGet(path, forMembers(billing))),
     ...Object.entries(appSteps).map(([path, title]) => openGet(path, inApp(title))),
   ];
 };

@@ -2,10 +2,12 @@ import { AccountDesk } from '../accounts/desk.ts';
 import type { CreateArea } from '../core/area.ts';
 import { accountPages } from './account-pages.ts';
 import { articlePages } from './article-pages.ts';
+import { billingPages } from './billing-pages.ts';
 import { cardPages } from './card-pages.ts';
 import { documentPages } from './document-pages.ts';
 import { feedPages } from './feed-pages.ts';
 import { noticePages } from './notice-pages.ts';
+import { paymentPages } from './payment-pages.ts';
 import { queuePages } from './queue-pages.ts';
 import { sessionPages } from './session-pages.ts';
 import { toolPages } from './tool-pages.ts';
@@ -22,6 +24,8 @@ export const createPages: CreateArea = (context) => {
       ...articlePages(desk),
       ...cardPages(desk),
       ...accountPages(desk),
+      ...billingPages(desk),
+      ...paymentPages(desk),
       ...noticePages(desk),
       ...documentPages(),
       ...queuePages(desk),

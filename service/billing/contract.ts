@@ -1,0 +1,76 @@
+import type { Json } from '../core/area.ts';
+import { planOf } from './catalogue.ts';
+
+const minute = 60_000;
+const hour = 60 * minute;
+const day = 24 * hour;
+
+/** A charge begins this long before the period ends, and the bank takes its time over it. */
+const chargeLeadMs = day;
+const chargeMs = 12 * hour;
+/** The payment provider takes note of a cancellation within this time. */
+const syncMs = 10 * minute;
+const refundDays = 7;
+
+/** The agreement that each further month is charged by itself. Times are in milliseconds. */
+export interface Contract {
+  readonly plan: string;
+  /** In fen, as it was signed. */
+  readonly amount: number;
+  /** 'UNSIGNED': the month was paid in a way that signs nothing. */
+  state: 'ACTIVE' | 'CANCELLED' | 'ENDED' | 'UNSIGNED';
+  /** The order that has paid for the present period, and when. */
+  order: number;
+  paid: number;
+  period_end: number;
+  /** While a charge is under way: when the bank answers. It does so whatever is cancelled meanwhile. */
+  charged?: number;
+  cancelled?: number;
+  /** Why it has ended. */
+  reason?: string;
+}
+
+export const isCharging = ({ charged }: Contract): boolean => charged !== undefined;
+
+export const isRefundable = (contract: Contract, now: number): boolean =>
+  contract.state === 'ACTIVE' && !isCharging(contract) && now - contract.paid < refundDays * day;
+
+/** Lets time do its part; `charge` is called with the moment at which a charge has succeeded. */
+export function catchUpWith(contract: Contract, now: number, charge: (at: number) => void): void {
+  const isOldPrice = contract.amount !== planOf(contract.plan)?.minor;
+  for (;;) {
+    const begins = contract.period_end - chargeLeadMs;
+    if (contract.charged !== undefined && contract.charged <= now) {
+      const at = contract.charged;
+      delete contract.charged;
+      charge(at);
+    } else if (!isCharging(contract) && contract.state === 'ACTIVE' && !isOldPrice && begins <= now) {
+      contract.charged = begins + chargeMs;
+    } else break;
+  }
+  if (contract.state === 'CANCELLED' && (contract.cancelled ?? 0) + syncMs <= now) {
+    Object.assign(contract, { state: 'ENDED', reason: '自动续费已取消' });
+  }
+  if (contract.state === 'ACTIVE' && isOldPrice && contract.period_end <= now) {
+    Object.assign(contract, { state: 'ENDED', reason: '连续包月价格已调整' });
+  }
+}
+
+/** As the app reads it; nothing for who has none. */
+export function describeContract(contract: Contract | undefined, now: number): Json {
+  if (!contract) return {};
+  const { state, plan, amount, period_end, reason } = contract;
+  const { minor = amount, days = 0 } = planOf(plan) ?? {};
+  if (state === 'UNSIGNED') return { status: 'NONE', unsigned_paid: {}, days };
+  return {
+    status: state,
+    period_end: Math.floor(period_end / 1000),
+    contract_amount: amount,
+    amount: minor,
+    price_changed: minor !== amount,
+    charging: isCharging(contract),
+    can_refund: isRefundable(contract, now),
+    cancelled_text: state === 'CANCELLED' ? '自动续费已取消' : '',
+    termination_text: state === 'ENDED' ? (reason ?? '') : '',
+  };
+}

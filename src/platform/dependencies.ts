@@ -48,6 +48,8 @@ export interface Lifecycle {
   readonly isInForeground: boolean;
   /** Calls back each time the app returns to the foreground; returns the undo. */
   onResumed(listener: () => void): () => void;
+  /** The same for an app that was in sight all the while, beside the window that the user comes from. */
+  onFocused(listener: () => void): () => void;
   onPaused(listener: () => void): () => void;
 }
 

@@ -8,12 +8,16 @@ const whenVisibility = (state: DocumentVisibilityState) => (listener: () => void
   return () => document.removeEventListener('visibilitychange', changed);
 };
 
-// Not focus: a permission prompt takes the focus while the app stays in the foreground.
+// Focus is told apart: a permission prompt takes it while the app stays in the foreground.
 export const lifecycle: Lifecycle = {
   get isInForeground() {
     return document.visibilityState === 'visible';
   },
   onResumed: whenVisibility('visible'),
+  onFocused(listener) {
+    window.addEventListener('focus', listener);
+    return () => window.removeEventListener('focus', listener);
+  },
   onPaused: whenVisibility('hidden'),
 };
 

@@ -158,6 +158,7 @@ export class TestPhone {
   readonly requests: (HttpRequest & { readonly json: unknown })[] = [];
   readonly copied: string[] = [];
   readonly resumed = new Set<() => void>();
+  readonly focused = new Set<() => void>();
   readonly paused = new Set<() => void>();
   readonly networkBack = new Set<() => void>();
   isInForeground = true;
@@ -205,6 +206,7 @@ export class TestPhone {
           return isInForeground();
         },
         onResumed: subscribe(this.resumed),
+        onFocused: subscribe(this.focused),
         onPaused: subscribe(this.paused),
       },
       network: {

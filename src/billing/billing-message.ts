@@ -1,0 +1,49 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { Lifecycle } from '../platform/dependencies.ts';
+import { showSnackMessage } from '../ui/layers/messages.tsx';
+
+/** What the user has to hear of a payment, wherever they are by then. */
+export class BillingMessage {
+  readonly #lifecycle: Lifecycle;
+  readonly #text = signal('');
+  readonly text: ReadonlySignal<string> = this.#text;
+  readonly #isError = signal(false);
+  readonly isError: ReadonlySignal<boolean> = this.#isError;
+  /** The screens in front that show it. */
+  #places = 0;
+
+  constructor(lifecycle: Lifecycle) {
+    this.#lifecycle = lifecycle;
+  }
+
+  /** A screen in front shows the message from now on. Gives the undo. */
+  addPlace(): () => void {
+    this.#places++;
+    return () => void this.#places--;
+  }
+
+  /** In the screen that is about it; elsewhere it is said in passing, unless it only matters there. */
+  show(text: string, { isError = false, onlyHere = false } = {}): void {
+    if (this.#places > 0 || !text) this.#set(text, isError);
+    else if (!onlyHere) this.#sayInPassing(text);
+  }
+
+  #set(text: string, isError: boolean): void {
+    batch(() => {
+      this.#text.value = text;
+      this.#isError.value = isError;
+    });
+  }
+
+  /** Nobody reads what passes while the app is hidden. */
+  #sayInPassing(text: string): void {
+    if (this.#lifecycle.isInForeground) {
+      showSnackMessage(text);
+      return;
+    }
+    const undo = this.#lifecycle.onResumed(() => {
+      undo();
+      showSnackMessage(text);
+    });
+  }
+}

@@ -1,0 +1,87 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, decodeJson, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { Clock } from '../../platform/dependencies.ts';
+import type { SecureStorage } from '../../platform/secure-storage.ts';
+import type { Purchase } from '../billing-api.ts';
+
+/** An order that was asked for. It is noted before the request goes out: the answer may be lost, or the app end. */
+export interface BegunOrder extends Purchase {
+  /** Names the purchase to the service: sent again, it leads to the same order. */
+  readonly key: string;
+  readonly begun: number;
+  /** What was bought, in words. */
+  readonly label: string;
+  /** The user's membership as it was then. */
+  readonly standing: string;
+  /** Once the service has answered. */
+  readonly orderId?: string;
+  readonly amount?: number;
+  readonly payType?: string;
+  readonly payUrl?: string;
+  /** The user has chosen another way to pay. It may have been paid all the same. */
+  readonly isGivenUp?: boolean;
+}
+
+const keptMs = 24 * 60 * 60_000;
+
+const optionalText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+function readOrder(one: JsonObject): BegunOrder {
+  return {
+    key: textOrEmpty(one.key),
+    begun: jsonIntOr(one.begun, 0),
+    label: textOrEmpty(one.label),
+    standing: textOrEmpty(one.standing),
+    kind: textOrEmpty(one.kind),
+    provider: textOrEmpty(one.provider),
+    terms: textOrEmpty(one.terms),
+    plan: optionalText(one.plan),
+    tier: jsonIntOrNull(one.tier),
+    orderId: optionalText(one.orderId),
+    amount: jsonIntOrNull(one.amount),
+    payType: optionalText(one.payType),
+    payUrl: optionalText(one.payUrl),
+    isGivenUp: one.isGivenUp === true,
+  };
+}
+
+/** The orders of one user on this phone, for all its windows, until their end is known or a day has passed. */
+export class BegunOrders {
+  readonly #storage: SecureStorage;
+  readonly #clock: Clock;
+  readonly #storageKey: () => Promise<string>;
+
+  constructor(
+    phone: { readonly secureStorage: SecureStorage; readonly clock: Clock },
+    key: () => Promise<string>,
+  ) {
+    this.#storage = phone.secureStorage;
+    this.#clock = phone.clock;
+    this.#storageKey = key;
+  }
+
+  async all(): Promise<readonly BegunOrder[]> {
+    const text = await this.#storage.read(await this.#storageKey());
+    const orders = asJsonMapList(decodeJson(text ?? '')).map(readOrder);
+    return orders.filter(({ key, begun }) => key && this.#clock.now() - begun < keptMs);
+  }
+
+  /** Notes an order, in place of what was known of it. */
+  put(order: BegunOrder): Promise<void> {
+    return this.#change((orders) => [...orders.filter(({ key }) => key !== order.key), order]);
+  }
+
+  /** Its end is known. What can't be removed is asked for once more some time. */
+  remove({ key }: BegunOrder): Promise<void> {
+    return this.#change((orders) => orders.filter((one) => one.key !== key)).catch(() => {});
+  }
+
+  #change(change: (orders: readonly BegunOrder[]) => readonly BegunOrder[]): Promise<void> {
+    return this.#storage.exclusive('payment_list', async () => {
+      const orders = change(await this.all());
+      const key = await this.#storageKey();
+      if (orders.length > 0) await this.#storage.write(key, JSON.stringify(orders));
+      else await this.#storage.delete(key);
+    });
+  }
+}

@@ -1,0 +1,168 @@
+import { ApiError } from '../../net/api-error.ts';
+import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import type { Clock } from '../../platform/dependencies.ts';
+import { type BillingApi, type CheckoutReply, newAppRequestId, type Purchase } from '../billing-api.ts';
+import type { BillingDocuments } from '../billing-documents.ts';
+import type { BegunOrder, BegunOrders } from './begun-orders.ts';
+
+/** The service has not answered: whoever pays again now may pay twice. */
+export const unknownResult = '暂时查不到付款结果。如已付款，请不要重复付款。';
+
+/** Nothing can be paid in such an order any more. */
+const isOver = (status: string) => ['FAILED', 'CANCELLED', 'EXPIRED', 'REFUNDED'].includes(status);
+
+/** Phone and service don't have quite the same time. */
+const clockToleranceMs = 10 * 60_000;
+/** The service may still be at work on the request whose answer was lost. */
+const conflictWaitsMs = [2000, 4000, 8000];
+
+export interface OrderOutcome {
+  readonly order: BegunOrder;
+  /** 'open': it can be paid. 'over' carries the status that ended it. */
+  readonly result: 'paid' | 'open' | 'over' | 'changed';
+  readonly status?: string;
+}
+
+const isSamePurchase = (one: Purchase, other: Purchase): boolean =>
+  (['kind', 'plan', 'tier', 'provider', 'terms'] as const).every((name) => one[name] === other[name]);
+
+const isRefusal = (error: unknown): error is ApiError =>
+  error instanceof ApiError && !error.isOutage && error.status !== 401 && error.status !== 429;
+
+interface OrderDeskOptions {
+  readonly api: BillingApi;
+  readonly documents: BillingDocuments;
+  readonly begun: BegunOrders;
+  readonly clock: Clock;
+  readonly wait: (ms: number) => Promise<void>;
+}
+
+/** Sees to it that one purchase makes one order, whatever is lost on the way. */
+export class OrderDesk {
+  readonly #options: OrderDeskOptions;
+
+  constructor(options: OrderDeskOptions) {
+    this.#options = options;
+  }
+
+  /** Nothing is ordered before the end of every earlier order is known. */
+  async order(purchase: Purchase, label: string): Promise<OrderOutcome> {
+    const { begun, clock, documents } = this.#options;
+    for (const order of await begun.all()) {
+      if (order.orderId && (await this.ask(order)).result === 'paid') return { order, result: 'paid' };
+    }
+    const earlier = (await begun.all()).findLast((one) => isSamePurchase(one, purchase));
+    if (earlier?.payUrl) return this.#reopen(earlier);
+    const { standing } = documents;
+    const fresh = { ...purchase, label, standing, key: newAppRequestId(), begun: clock.now() };
+    return this.#create(earlier ?? fresh, earlier !== undefined);
+  }
+
+  /** How an order stands with the service. Fails when that can't be told. */
+  async ask(order: BegunOrder): Promise<OrderOutcome> {
+    const { api, begun } = this.#options;
+    let status: string;
+    try {
+      status = await api.syncOrder(order.orderId ?? '');
+    } catch (error) {
+      if (!isRefusal(error)) throw resultUnknown(error);
+      // The service has no such order of this user.
+      await begun.remove(order);
+      return { order, result: 'over', status: '' };
+    }
+    if (status !== 'PAID' && !isOver(status)) return { order, result: 'open' };
+    await begun.remove(order);
+    return { order, result: status === 'PAID' ? 'paid' : 'over', status };
+  }
+
+  /** Since the order was made, a renewal may have been charged, or another device have bought the same. */
+  async #reopen(order: BegunOrder): Promise<OrderOutcome> {
+    const { begun, documents } = this.#options;
+    if (order.plan !== undefined) {
+      await documents.load();
+      if (documents.loadError.peek()) throw resultUnknown();
+      if (documents.standing !== order.standing) {
+        await begun.remove(order);
+        return { order, result: 'changed' };
+      }
+    }
+    const again = { ...order, isGivenUp: false };
+    await begun.put(again);
+    return { order: again, result: 'open' };
+  }
+
+  async #create(order: BegunOrder, isRepeat: boolean): Promise<OrderOutcome> {
+    const { begun } = this.#options;
+    await begun.put(order).catch(() => {
+      throw new ApiError(0, 'storage', '付款没有开始，请确认手机还有存储空间后重试。');
+    });
+    const reply = await this.#send(order, isRepeat).catch((error) => this.#refused(order, error));
+    if (!reply) return { order, result: 'paid' };
+    const { orderId, amount, payType, status } = reply;
+    // An address that must not be opened is asked for again the next time.
+    const payUrl = URL.parse(reply.payUrl)?.protocol === 'https:' ? reply.payUrl : '';
+    const made = { ...order, orderId, amount, payType, payUrl, isGivenUp: false };
+    if (status === 'PAID' || isOver(status)) {
+      await begun.remove(order);
+      return { order: made, result: status === 'PAID' ? 'paid' : 'over', status };
+    }
+    await begun.put(made);
+    return { order: made, result: 'open' };
+  }
+
+  async #send(order: BegunOrder, isRepeat: boolean): Promise<CheckoutReply> {
+    const { api, wait } = this.#options;
+    for (const ms of isRepeat ? conflictWaitsMs : []) {
+      try {
+        return await api.createOrder(order.key, order);
+      } catch (error) {
+        if (!(error instanceof ApiError && error.code === 'checkout_conflict')) throw error;
+        await wait(ms);
+      }
+    }
+    return api.createOrder(order.key, order);
+  }
+
+  /**
+   * After a refusal the next try is a new purchase. Where it says that there is an order already, that one may have
+   * been paid: then nothing is returned.
+   */
+  async #refused(order: BegunOrder, error: unknown): Promise<undefined> {
+    const { begun, documents } = this.#options;
+    if (!isRefusal(error)) throw error;
+    if (['checkout_conflict', 'order_state'].includes(error.code)) {
+      const status = await this.#findInRecords(order);
+      void documents.refresh();
+      if (status === 'PAID') {
+        await begun.remove(order);
+        return undefined;
+      }
+      if (status !== undefined && !isOver(status)) throw error;
+    }
+    await begun.remove(order);
+    throw error;
+  }
+
+  /** The status of the newest order that can be this one. */
+  async #findInRecords({ kind, provider, tier, plan, begun }: BegunOrder): Promise<string | undefined> {
+    const { api, documents } = this.#options;
+    const price = tier ?? documents.reply.peek()?.vipCheckout.plans.find(({ id }) => id === plan)?.minor;
+    const { items } = await api.fetchRecords('orders').catch((error) => {
+      throw resultUnknown(error);
+    });
+    const found = items.find(
+      (one) =>
+        one.kind === kind &&
+        one.provider === provider &&
+        (price === undefined || one.amount === price) &&
+        jsonIntOr(one.created, 0) * 1000 > begun - clockToleranceMs,
+    );
+    return found && textOrEmpty(found.status);
+  }
+}
+
+/** A session that has ended has its own way on. */
+function resultUnknown(error?: unknown): unknown {
+  if (error !== undefined && (!(error instanceof ApiError) || error.isSessionEnded)) return error;
+  return new ApiError(0, 'payment_unknown', unknownResult);
+}

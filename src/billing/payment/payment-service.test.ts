@@ -1,0 +1,286 @@
+import { signal } from '@preact/signals';
+import { beforeEach, expect, test } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { type TestAnswer, type TestService, TestStorage } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { BillingApi } from '../billing-api.ts';
+import { BillingDocuments } from '../billing-documents.ts';
+import { BillingMessage } from '../billing-message.ts';
+import { unknownResult } from './order-desk.ts';
+import { type Offer, PaymentService, type PaymentSheets } from './payment-service.ts';
+
+interface ShopOrder {
+  readonly id: string;
+  readonly body: JsonObject;
+  status: string;
+}
+
+/** A service that sells: it keeps its orders, and may lose or delay answers. */
+class Shop {
+  readonly orders: ShopOrder[] = [];
+  /** What becomes of the answers to the next requests of that kind, once they were carried out. */
+  readonly faults: Record<string, TestAnswer[]> = {};
+  payUrl = 'https://pay.example/';
+  price = 600;
+  membership: JsonObject = {};
+
+  readonly answer: TestService = ({ url, json }) => {
+    const [kind, answer] = this.#carryOut(url.pathname, json as JsonObject);
+    return this.faults[kind]?.shift() ?? { json: { ok: true, ...answer } };
+  };
+
+  #carryOut(path: string, body: JsonObject): [string, JsonObject] {
+    if (path === '/api/app/v1/billing/overview')
+      return ['overview', { membership: this.membership, labels: { states: { EXPIRED: '已超时' } } }];
+    if (path === '/api/billing/records/orders') {
+      const items = this.orders.map(({ body: { kind, provider }, status }) => ({
+        ...{ kind, provider, status, amount: this.price, created: 4e9 },
+      }));
+      return ['records', { items: items.reverse() }];
+    }
+    if (path === '/api/app/v1/billing/orders') {
+      const known = this.orders.find((one) => one.body.idempotency === body.idempotency);
+      const order = known ?? { id: String(this.orders.length + 1), body, status: 'PENDING' };
+      if (!known) this.orders.push(order);
+      const { id, status } = order;
+      const type = body.provider === 'simulator' ? 'simulator' : 'redirect';
+      return [
+        'order',
+        { order: { id, status, amount: this.price }, pay: { type, url: `${this.payUrl}${id}` } },
+      ];
+    }
+    const order = this.orders.find(({ id }) => path.startsWith(`/api/billing/orders/${id}/`));
+    if (!order) return ['other', {}];
+    if (path.endsWith('/simulate')) order.status = String(body.state);
+    return ['sync', { status: order.status }];
+  }
+}
+
+const lost: TestAnswer = { fault: 'socket' };
+const refused = (code: string): TestAnswer => ({ status: 409, json: { ok: false, code, message: code } });
+
+const credits: Offer = {
+  purchase: { kind: 'AI_TOPUP', provider: 'wechat', terms: '1', tier: 600 },
+  label: '60 积分',
+  price: 600,
+};
+const month: Offer = {
+  purchase: { kind: 'VIP', provider: 'wechat', terms: '1', plan: 'month' },
+  label: '一个月',
+  price: 600,
+};
+
+let shop: Shop;
+let storage: TestStorage;
+
+/** A window of the app, or the app after a restart: what the phone keeps is the same. */
+async function openWindow() {
+  const { app, phone: own } = await testApp(shop.answer);
+  Object.assign(own.deps, { secureStorage: storage });
+  const opened: string[] = [];
+  const sheet = { isOpen: false, result: 'PAID' as string | undefined, acceptsPrice: true };
+  const sheets: PaymentSheets = {
+    showWaiting: () => {
+      sheet.isOpen = true;
+      return () => {
+        sheet.isOpen = false;
+      };
+    },
+    chooseTestResult: async () => sheet.result,
+    acceptsPrice: async () => sheet.acceptsPrice,
+  };
+  const api = new BillingApi(app.api);
+  const documents = new BillingDocuments(api, () => false);
+  const message = new BillingMessage(app.deps.lifecycle);
+  message.addPlace();
+  const waits: number[] = [];
+  const paying = {
+    ...app,
+    account: signal({ uid: 7, displayName: '', handle: '' }),
+    openExternalUri: async ({ href }: URL) => opened.push(href) > 0,
+  };
+  const payments = new PaymentService({
+    ...{ app: paying, api, documents, message, sheets },
+    wait: async (ms) => void waits.push(ms),
+  });
+  const paid: boolean[] = [];
+  payments.ended.listen(({ isPaid }) => paid.push(isPaid));
+  const comeBack = async () => {
+    for (const listener of own.resumed) listener();
+    await settled(() => !payments.isChecking.value);
+  };
+  return { payments, opened, sheet, text: message.text, waits, paid, comeBack, own };
+}
+
+/** Until nothing moves any more. */
+async function settled(isQuiet: () => boolean) {
+  for (let turns = 0; turns < 3 || !isQuiet(); turns++) await new Promise((done) => setTimeout(done));
+}
+
+beforeEach(() => {
+  shop = new Shop();
+  storage = new TestStorage();
+});
+
+test('two quick taps make one order, and the sheet shows before the next tap counts', async () => {
+  const { opened, payments, sheet } = await openWindow();
+  await Promise.all([payments.pay(credits), payments.pay(credits)]);
+  expect([shop.orders.length, opened, sheet.isOpen]).toEqual([1, ['https://pay.example/1'], true]);
+});
+
+test('an order whose answer was lost is the one that is paid, after a restart too', async () => {
+  const before = await openWindow();
+  shop.faults.order = [lost];
+  await before.payments.pay(credits);
+  expect(before.text.value).toContain('网络');
+  const { opened, payments, waits } = await openWindow();
+  // The service is still at work on the first request.
+  shop.faults.order = [refused('checkout_conflict'), refused('checkout_conflict')];
+  await payments.pay(credits);
+  expect([shop.orders.length, opened]).toEqual([1, ['https://pay.example/1']]);
+  expect(waits).toEqual([2000, 4000]);
+});
+
+test('a purchase of another kind never goes by the name of the first', async () => {
+  const { payments } = await openWindow();
+  shop.faults.order = [lost];
+  await payments.pay(credits);
+  await payments.pay(month);
+  const keys = shop.orders.map(({ body }) => body.idempotency);
+  expect(new Set(keys).size).toBe(2);
+});
+
+test('paying again leads to the same page while it stands open, in another window too', async () => {
+  const first = await openWindow();
+  await first.payments.pay(month);
+  const second = await openWindow();
+  await second.payments.pay(month);
+  expect([shop.orders.length, second.opened]).toEqual([1, ['https://pay.example/1']]);
+  // A membership that has begun since then makes the open page one too many.
+  shop.membership = { is_vip: true, expires: 5 };
+  await second.payments.pay(month);
+  expect(second.opened).toHaveLength(1);
+  expect(second.text.value).toContain('会员状态');
+});
+
+test('who has chosen another way after paying is told so and pays nothing more', async () => {
+  const { opened, paid, payments, sheet, text } = await openWindow();
+  await payments.pay(credits);
+  await payments.giveUp();
+  shop.orders[0]!.status = 'PAID';
+  expect(sheet.isOpen).toBe(false);
+  await payments.pay({ ...credits, purchase: { ...credits.purchase, provider: 'alipay' } });
+  expect([shop.orders.length, opened.length, paid]).toEqual([1, 1, [true]]);
+  expect(text.value).toContain('付款成功，权益已到账。');
+});
+
+test('nothing is ordered while the end of an earlier order is not known', async () => {
+  const { payments, text } = await openWindow();
+  await payments.pay(credits);
+  shop.faults.sync = [lost];
+  await payments.pay(month);
+  expect([shop.orders.length, text.value]).toEqual([1, unknownResult]);
+});
+
+test('whoever comes back hears of a payment that the service learns of late', async () => {
+  const { comeBack, paid, payments, sheet, text, waits } = await openWindow();
+  await payments.pay(credits);
+  await comeBack();
+  expect([text.value, waits.length, sheet.isOpen]).toEqual([
+    '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。',
+    ...[3, true],
+  ]);
+  const pending: TestAnswer = { json: { status: 'PENDING' } };
+  shop.orders[0]!.status = 'PAID';
+  shop.faults.sync = [pending, pending];
+  await comeBack();
+  expect([text.value, sheet.isOpen, paid]).toEqual(['付款成功，权益已到账。', false, [true]]);
+  await comeBack();
+  expect(paid).toHaveLength(1);
+});
+
+test('a lost answer about a payment never reads as "not paid"', async () => {
+  const { payments, text } = await openWindow();
+  await payments.pay(credits);
+  shop.faults.sync = [lost];
+  await payments.confirmPaid();
+  expect(text.value).toBe(unknownResult);
+  await payments.confirmPaid();
+  expect(text.value).toBe('还没有收到付款结果，请完成付款后稍候。');
+});
+
+test('an order that ran out says so once, and the next tap orders anew', async () => {
+  const { comeBack, opened, payments, sheet, text } = await openWindow();
+  await payments.pay(credits);
+  shop.orders[0]!.status = 'EXPIRED';
+  await comeBack();
+  expect(text.value).toContain('已超时');
+  expect(sheet.isOpen).toBe(false);
+  await payments.pay(credits);
+  expect([shop.orders.length, opened.length]).toEqual([2, 2]);
+});
+
+test('an app that ended while its user paid tells them at the next start', async () => {
+  const before = await openWindow();
+  await before.payments.pay(credits);
+  await before.payments.giveUp();
+  before.payments.close();
+  shop.orders[0]!.status = 'PAID';
+  const { paid, payments, text } = await openWindow();
+  await payments.checkEarlier();
+  expect([paid, text.value]).toEqual([[true], '“60 积分”付款成功，权益已到账。']);
+});
+
+test('a price that has changed is asked about before anything opens', async () => {
+  const { opened, payments, sheet } = await openWindow();
+  shop.price = 900;
+  sheet.acceptsPrice = false;
+  await payments.pay(credits);
+  expect(opened).toEqual([]);
+  sheet.acceptsPrice = true;
+  await payments.pay(credits);
+  expect(opened).toEqual(['https://pay.example/2']);
+});
+
+test.each(['http://pay.example/', 'javascript:alert(1)//', ''])('"%s" is no page to pay on', async (url) => {
+  const { opened, payments, sheet, text } = await openWindow();
+  shop.payUrl = url;
+  await payments.pay(credits);
+  expect([opened, sheet.isOpen]).toEqual([[], false]);
+  expect(text.value).toBe('支付渠道暂时无法打开，请稍后在交易记录查看或重试。');
+});
+
+test('an answer that comes long after the tap leaves the opening to a button', async () => {
+  const { opened, own, payments, sheet, text } = await openWindow();
+  Object.assign(own.deps, { canOpenPicker: () => false });
+  await payments.pay(credits);
+  expect([opened, sheet.isOpen, text.value]).toEqual([[], true, '']);
+  await payments.reopenPayPage();
+  expect([opened, shop.orders.length]).toEqual([['https://pay.example/1'], 1]);
+});
+
+test('a closed order that was paid after all is found in the records', async () => {
+  const { paid, payments } = await openWindow();
+  shop.faults.order = [lost];
+  await payments.pay(credits);
+  shop.orders[0]!.status = 'PAID';
+  shop.faults.order = [refused('order_state')];
+  await payments.pay(credits);
+  expect([shop.orders.length, paid]).toEqual([1, [true]]);
+});
+
+test('a test order ends as it was chosen to', async () => {
+  const { paid, payments, sheet, text } = await openWindow();
+  const offer = { ...credits, purchase: { ...credits.purchase, provider: 'simulator' } };
+  sheet.result = 'FAILED';
+  await payments.pay(offer);
+  await settled(() => paid.length === 1);
+  expect(text.value).toBe('已记录模拟结果。');
+  sheet.result = 'PAID';
+  await payments.pay(offer);
+  await settled(() => paid.length === 2);
+  expect([text.value, shop.orders.map(({ status }) => status)]).toEqual([
+    '付款成功，权益已到账。',
+    ['FAILED', 'PAID'],
+  ]);
+});

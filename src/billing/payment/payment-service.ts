@@ -1,0 +1,234 @@
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { News } from '../../state/news.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import type { BillingApi, Purchase } from '../billing-api.ts';
+import type { BillingDocuments } from '../billing-documents.ts';
+import type { BillingMessage } from '../billing-message.ts';
+import { labelOf } from '../overview.ts';
+import { type BegunOrder, BegunOrders } from './begun-orders.ts';
+import { OrderDesk, type OrderOutcome, unknownResult } from './order-desk.ts';
+import { ordersKey } from './orders-under-way.ts';
+import { ResultCheck } from './result-check.ts';
+
+/** So often is the service asked when the user comes back from paying. */
+const triesAfterReturn = 4;
+
+/** What the user is asked or shown while paying. */
+export interface PaymentSheets {
+  /** Waits with the user for the end of a payment made elsewhere. Gives what closes the sheet. */
+  showWaiting(payments: PaymentService): () => void;
+  /** How a test order shall end; nothing when the user turns back. */
+  chooseTestResult(): Promise<string | undefined>;
+  /** Whether the user pays although the price is another one, in fen, than the button said. */
+  acceptsPrice(amount: number): Promise<boolean>;
+}
+
+/** What is bought, as the button names it, with its price in fen. */
+export interface Offer {
+  readonly purchase: Purchase;
+  readonly label: string;
+  readonly price: number | undefined;
+}
+
+type PayingApp = Pick<
+  AppScope,
+  'account' | 'deps' | 'handleApiErrorWithRecovery' | 'openExternalUri' | 'refreshBillingAccount'
+>;
+
+interface PaymentOptions {
+  readonly app: PayingApp;
+  readonly api: BillingApi;
+  readonly documents: BillingDocuments;
+  readonly message: BillingMessage;
+  readonly sheets: PaymentSheets;
+  readonly wait?: (ms: number) => Promise<void>;
+}
+
+const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+/**
+ * Takes orders and follows each until its end is known. It lives as long as the session, not as a screen: who has
+ * paid hears of it wherever they are.
+ */
+export class PaymentService extends ScreenState {
+  readonly #options: PaymentOptions;
+  readonly #begun: BegunOrders;
+  readonly #desk: OrderDesk;
+  readonly #check: ResultCheck;
+  /** An order has come to its end. */
+  readonly ended = new News<{ readonly isPaid: boolean }>();
+  /** The order that the waiting sheet is about. */
+  #awaited: BegunOrder | undefined;
+  #closeSheet: (() => void) | undefined;
+
+  constructor(options: PaymentOptions) {
+    super();
+    const { api, app, documents, wait = sleep } = options;
+    const { clock, lifecycle, network, secureStorage } = app.deps;
+    this.#options = options;
+    this.#begun = new BegunOrders({ secureStorage, clock }, () => ordersKey(app));
+    this.#desk = new OrderDesk({ api, documents, begun: this.#begun, clock, wait });
+    this.#check = new ResultCheck({ desk: this.#desk, wait, onEnd: (outcome) => this.#tellEnd(outcome) });
+    const returned = () => void this.#checkAfterReturn();
+    this.register(lifecycle.onResumed(returned));
+    this.register(lifecycle.onFocused(returned));
+    this.register(network.onBack(returned));
+    this.register(this.errorText.subscribe((text) => text && this.#say(text, true)));
+  }
+
+  /** The service is being asked whether somebody has paid. */
+  get isChecking() {
+    return this.#check.isRunning;
+  }
+
+  #say(text: string, isError = false): void {
+    this.#options.message.show(text, { isError });
+  }
+
+  readonly #recover = (error: ApiError): Promise<boolean> =>
+    this.#options.app.handleApiErrorWithRecovery(error, { returnTo: '/billing' });
+
+  /** Orders, and leads to where it is paid. Busy from the first tap until something shows what comes next. */
+  async pay({ purchase, label, price }: Offer): Promise<void> {
+    await this.run(async () => {
+      this.#say('');
+      // What was paid just now must not be ordered once more.
+      if (this.isChecking.peek() && (await this.#check.run(1, this.#waiting)) === 'ended') return;
+      const { secureStorage } = this.#options.app.deps;
+      // Another window may be ordering the same just now.
+      const outcome = await secureStorage.exclusive('payment', () => this.#desk.order(purchase, label));
+      if (outcome.result === 'open') await this.#goOn(outcome.order, price);
+      else await this.#tellEnd(outcome);
+    }, this.#recover);
+  }
+
+  async #goOn(order: BegunOrder, price: number | undefined): Promise<void> {
+    const { documents, sheets } = this.#options;
+    const { amount, orderId, payType, payUrl } = order;
+    const isOtherPrice = amount !== undefined && price !== undefined && amount !== price;
+    if (isOtherPrice && !(await sheets.acceptsPrice(amount))) {
+      await this.#begun.remove(order);
+      await documents.load();
+    } else if (payType === 'simulator' && orderId) void this.#runTestPayment(order, orderId);
+    else if (payType === 'redirect' && payUrl && orderId) await this.#leaveToPay(order);
+    else if (payType === 'redirect' || payType === 'simulator') {
+      this.#say('支付渠道暂时无法打开，请稍后在交易记录查看或重试。', true);
+    } else this.#say('订单已创建，请稍后在交易记录查看。');
+  }
+
+  async #leaveToPay(order: BegunOrder): Promise<void> {
+    const { app, sheets } = this.#options;
+    // Long after the tap the browser opens nothing by itself: the sheet has a button for it.
+    const canOpen = app.deps.canOpenPicker();
+    this.#awaited = order;
+    const isOpen = canOpen && (await this.openPayPage());
+    if (!this.isShown) return;
+    this.#closeSheet = sheets.showWaiting(this);
+    if (canOpen && !isOpen) this.#sayNotOpened();
+  }
+
+  /** The page of the same order, once more if need be. */
+  async openPayPage(): Promise<boolean> {
+    const url = URL.parse(this.#awaited?.payUrl ?? '');
+    return url !== null && (await this.#options.app.openExternalUri(url));
+  }
+
+  /** The same for a tap in the sheet. */
+  async reopenPayPage(): Promise<void> {
+    if (!(await this.openPayPage())) this.#sayNotOpened();
+  }
+
+  #sayNotOpened(): void {
+    this.#say('没有打开支付页面，请检查是否安装了浏览器后重试。', true);
+  }
+
+  /** The user pays another way. Whether this order was paid after all is asked before the next one is made. */
+  async giveUp(): Promise<void> {
+    const order = this.#awaited;
+    this.#endWaiting();
+    this.#say('');
+    if (order) await this.#begun.put({ ...order, isGivenUp: true });
+  }
+
+  #endWaiting(): void {
+    this.#closeSheet?.();
+    this.#closeSheet = undefined;
+    this.#awaited = undefined;
+  }
+
+  /** The user says to have paid. */
+  async confirmPaid(): Promise<void> {
+    await this.#askForResult(1, '还没有收到付款结果，请完成付款后稍候。');
+  }
+
+  async #checkAfterReturn(): Promise<void> {
+    if ((await this.#waiting()).length === 0 || !this.isShown) return;
+    await this.#askForResult(triesAfterReturn, '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。');
+  }
+
+  /** Orders of an earlier run or another window. One that was given up may have been paid too. */
+  async checkEarlier(): Promise<void> {
+    const orders = async () => (await this.#begun.all()).filter(({ orderId }) => orderId);
+    if ((await orders().catch(() => [])).length > 0) await this.#check.run(triesAfterReturn, orders);
+  }
+
+  /** Those whose end the user waits for. Another window may have heard of one's end already. */
+  readonly #waiting = async (): Promise<readonly BegunOrder[]> => {
+    const orders = await this.#begun.all().catch(() => []);
+    const waiting = orders.filter(({ isGivenUp, orderId }) => orderId && !isGivenUp);
+    const awaited = this.#awaited;
+    return !awaited || waiting.some(({ key }) => key === awaited.key) ? waiting : [...waiting, awaited];
+  };
+
+  async #askForResult(tries: number, openText: string): Promise<void> {
+    const { message } = this.#options;
+    try {
+      const result = await this.#check.run(tries, this.#waiting);
+      if (result === 'ended' || !this.isShown) return;
+      message.show(result === 'open' ? openText : unknownResult, { onlyHere: true });
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (!(await this.#recover(error))) this.#say(error.message, true);
+    }
+  }
+
+  async #tellEnd({ order, result, status = '' }: OrderOutcome): Promise<void> {
+    const { app, documents } = this.#options;
+    const wasAwaited = order.key === this.#awaited?.key;
+    if (wasAwaited) this.#endWaiting();
+    if (result === 'paid') {
+      this.#say(`${wasAwaited ? '' : `“${order.label}”`}付款成功，权益已到账。`);
+      void app.refreshBillingAccount();
+      await documents.load();
+    } else if (result === 'changed') this.#say('你的会员状态刚有变化，请核对后再付款。', true);
+    else {
+      if (!documents.reply.peek()) await documents.refresh();
+      const label = labelOf(documents.reply.peek()?.labels.states ?? {}, status, status || '已失效');
+      this.#say(`这笔订单${label}。需要时可以重新下单。`);
+    }
+    this.ended.tell({ isPaid: result === 'paid' });
+  }
+
+  async #runTestPayment(order: BegunOrder, orderId: string): Promise<void> {
+    const { api, documents, sheets } = this.#options;
+    this.#awaited = order;
+    const state = await sheets.chooseTestResult();
+    if (!state || !this.isShown) return;
+    try {
+      await api.simulateOrder(orderId, state);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      this.#say(error.message, true);
+      return;
+    }
+    await this.#begun.remove(order);
+    if (state === 'PAID') {
+      await this.#tellEnd({ order, result: 'paid' });
+      return;
+    }
+    this.#say('已记录模拟结果。');
+    await documents.load();
+    this.ended.tell({ isPaid: false });
+  }
+}

@@ -101,7 +101,9 @@ export function describeBilling(sales: Sales, userId: number, now: number): Json
       },
       vip: {
         ...{ title: '高级会员', price: priceText(plans[0]?.minor ?? 0), unit: '/ 月起' },
-        ...{ button: sales.members.isMember(userId) ? '当前方案' : '开通会员', renew_button: '续费会员' },
+        ...(sales.members.isMember(userId)
+          ? { button: '当前方案', renew_button: '续费会员' }
+          : { button: '开通会员', renew_button: '' }),
         rows: featuresOf(limits.member, true),
       },
     },

@@ -9,6 +9,9 @@ export class BillingMessage {
   readonly text: ReadonlySignal<string> = this.#text;
   readonly #isError = signal(false);
   readonly isError: ReadonlySignal<boolean> = this.#isError;
+  readonly #times = signal(0);
+  /** Rises with each message: one that is said again has to be seen again. */
+  readonly times: ReadonlySignal<number> = this.#times;
   /** The screens in front that show it. */
   #places = 0;
 
@@ -32,6 +35,7 @@ export class BillingMessage {
     batch(() => {
       this.#text.value = text;
       this.#isError.value = isError;
+      this.#times.value++;
     });
   }
 

@@ -177,6 +177,10 @@ const screens: Partial<Record<NativeRoot, DrawScreen>> = {
       import('../editor/publish/publish-assistant-page.tsx').then((module) => module.PublishAssistantPage),
     none,
   ),
+  billing: screen(
+    () => import('../billing/billing-screen.tsx').then((module) => module.BillingScreen),
+    ({ path, fragment }) => ({ path, opensCheckout: fragment === 'checkout' }),
+  ),
   moderation: screen(
     () => import('../account/appeals/moderation-page.tsx').then((module) => module.ModerationPage),
     none,

@@ -99,6 +99,10 @@ interface ChoiceGroupProps<T extends string | number> extends ChoiceProps<T> {
   readonly styleOf?: (value: T) => Record<string, string>;
   /** Stands behind the label. */
   readonly noteOf?: (value: T) => ComponentChildren;
+  /** Draws the whole choice, in place of its label. */
+  readonly contentOf?: (value: T) => ComponentChildren;
+  /** Those that can't be chosen now; all others can. */
+  readonly isOff?: (value: T) => boolean;
 }
 
 /** The choices under all others, for a look of one's own. */
@@ -106,7 +110,10 @@ export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T
   const { value, onSelect, keyPrefix, leadsOn } = props;
   const name = useGroupName(props.label);
   const options = [...props.options];
-  const reachable = options.some(([option]) => option === value) ? value : options[0]?.[0];
+  const isOff = (option: T) => !onSelect || props.isOff?.(option) === true;
+  const reachable = options.some(([option]) => option === value)
+    ? value
+    : (options.find(([option]) => !isOff(option)) ?? options[0])?.[0];
   return (
     <div
       class={props.class}
@@ -124,12 +131,12 @@ export function ChoiceGroup<T extends string | number>(props: ChoiceGroupProps<T
           class={props.choiceClass}
           style={props.styleOf?.(option)}
           aria-checked={option === value}
-          aria-disabled={!onSelect}
+          aria-disabled={isOff(option)}
           tabIndex={option === reachable ? 0 : -1}
           data-testid={keyPrefix && `${keyPrefix}-${option}`}
-          onClick={() => onSelect?.(option)}
+          onClick={() => isOff(option) || onSelect?.(option)}
         >
-          <span class={css.label}>{label}</span>
+          {props.contentOf?.(option) ?? <span class={css.label}>{label}</span>}
           {props.noteOf?.(option)}
         </button>
       ))}
@@ -142,7 +149,9 @@ const steps: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: 
 /** The arrow keys choose the neighbour, as in every group of exclusive choices. */
 function goToNeighbour(event: TargetedKeyboardEvent<HTMLElement>, chooses: boolean): void {
   const step = steps[event.key];
-  const choices = [...event.currentTarget.querySelectorAll<HTMLElement>('[role=radio]')];
+  const choices = [
+    ...event.currentTarget.querySelectorAll<HTMLElement>('[role=radio]:not([aria-disabled=true])'),
+  ];
   const from = choices.indexOf(document.activeElement as HTMLElement);
   if (!step || from < 0) return;
   event.preventDefault();

@@ -64,14 +64,16 @@ function useIsCovered(): boolean {
   return layers.layers.some(({ id, kind, leaving }) => kind === 'page' && !leaving && id > mine);
 }
 
-/**
- * Whether the view's screen is the one in front, no page lies over it, and the app is not hidden. What
- * moves or asks by itself rests meanwhile.
- */
-export function useIsSeen(): boolean {
+/** Whether the view's screen is the one in front, and no page lies over it. */
+export function useIsInFront(): boolean {
   const { isInFront } = useContext(ScreenContext);
-  const isCovered = useIsCovered();
-  return isInForeground.value && isInFront && !isCovered;
+  return !useIsCovered() && isInFront;
+}
+
+/** The same while the app is not hidden. What moves or asks by itself rests otherwise. */
+export function useIsSeen(): boolean {
+  const isInFront = useIsInFront();
+  return isInForeground.value && isInFront;
 }
 
 /** Calls back each time the user returns to the view from a page that was pushed over it. */

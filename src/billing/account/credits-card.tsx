@@ -1,0 +1,36 @@
+import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { PathIcon } from '../../ui/look/icons.tsx';
+import { coin } from '../billing-icons.ts';
+import type { BillingOverview } from '../overview.ts';
+import css from './credits-card.module.css';
+
+interface CreditsCardProps {
+  readonly credits: BillingOverview['credits'];
+  readonly onTopUp: () => void;
+}
+
+export function CreditsCard({ credits: { available, frozen, uses }, onTopUp }: CreditsCardProps) {
+  return (
+    <section class={css.card}>
+      <h2 class={css.head}>
+        <PathIcon commands={coin} size={18} colour="var(--ink)" />
+        积分
+      </h2>
+      <p class={css.balance}>
+        <span class={css.number} data-testid="billing-credits">
+          {available}
+        </span>
+        积分
+      </p>
+      {frozen > 0 && <p class={css.frozen}>冻结中 {frozen}</p>}
+      <ul class={css.uses}>
+        {uses.map((use) => (
+          <li key={use}>{use}</li>
+        ))}
+      </ul>
+      <Pressable class={css.topUp!} testId="billing-credit-topup" onTap={onTopUp}>
+        充值积分
+      </Pressable>
+    </section>
+  );
+}

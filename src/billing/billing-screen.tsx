@@ -1,0 +1,106 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { useAppScope } from '../app-scope.ts';
+import { useLoadedState } from '../state/use-screen-state.ts';
+import { ActionPillButton } from '../ui/inputs/buttons.tsx';
+import { ChoiceGroup } from '../ui/inputs/choices.tsx';
+import { useIsInFront, usePageTitleId } from '../ui/layers/layers.tsx';
+import { LoadErrorView } from '../ui/pages/page-frames.tsx';
+import { ScrollArea } from '../ui/pages/scroll-area.tsx';
+import { AccountTab } from './account/account-tab.tsx';
+import { billingOf } from './billing-of.ts';
+import { BillingMessageBox, BillingNoticeCard } from './billing-pieces.tsx';
+import css from './billing-screen.module.css';
+import { BillingScreenState, billingTabForPath, billingTabs } from './billing-screen-state.ts';
+import type { BillingOverview } from './overview.ts';
+import { MembershipCheckout } from './plans/membership-checkout.tsx';
+import { MembershipTab } from './plans/membership-tab.tsx';
+import { TopUpTab } from './plans/top-up-tab.tsx';
+import { BillingRecordsView } from './records/records-view.tsx';
+
+interface BillingScreenProps {
+  /** Names the first tab. */
+  readonly path: string;
+  /** Straight to the plans and how to pay for them. */
+  readonly opensCheckout: boolean;
+}
+
+/** Membership, credits, and what was paid for them. */
+export function BillingScreen(props: BillingScreenProps) {
+  // A guest who signs in over this screen stays on it: then all is the new user's.
+  return <OwnBilling key={useAppScope().session.value} {...props} />;
+}
+
+function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
+  const app = useAppScope();
+  const state = useLoadedState(
+    () => new BillingScreenState(billingOf(app), { tab: billingTabForPath(path), opensCheckout }),
+  );
+  const { documents, message } = state.billing;
+  const isInFront = useIsInFront();
+  useEffect(() => (isInFront ? message.addPlace() : undefined), [isInFront, message]);
+  useRefreshOnReturn(() => isInFront && void documents.refresh());
+  const overview = documents.reply.value;
+  return (
+    <ScrollArea class={css.list} onRefresh={() => state.refresh()} testId="billing-list">
+      <h1 class={css.title} id={usePageTitleId()}>
+        会员与积分
+      </h1>
+      <ChoiceGroup
+        options={billingTabs}
+        value={state.tab.value}
+        onSelect={(tab) => state.selectTab(tab)}
+        keyPrefix="billing-tab"
+        label="会员与积分"
+        leadsOn
+        class={css.tabs}
+        choiceClass={css.tab}
+      />
+      {overview?.notice && <BillingNoticeCard text={overview.notice} />}
+      <BillingMessageBox message={message} />
+      {overview ? (
+        <TabContent state={state} overview={overview} />
+      ) : documents.loadError.value ? (
+        <div class={css.failed}>
+          <LoadErrorView message={documents.loadError.value} />
+          <ActionPillButton label="重试" testId="billing-retry" onTap={() => void state.load()} />
+        </div>
+      ) : (
+        <LoadErrorView />
+      )}
+    </ScrollArea>
+  );
+}
+
+/** Something may have been paid, cancelled or charged while the user was elsewhere. */
+function useRefreshOnReturn(refresh: () => void): void {
+  const { lifecycle } = useAppScope().deps;
+  const latest = useRef(refresh);
+  latest.current = refresh;
+  useEffect(() => {
+    const undo = [lifecycle.onResumed(() => latest.current()), lifecycle.onFocused(() => latest.current())];
+    return () => {
+      for (const stop of undo) stop();
+    };
+  }, [lifecycle]);
+}
+
+function TabContent({ state, overview }: { state: BillingScreenState; overview: BillingOverview }) {
+  switch (state.tab.value) {
+    case 'account':
+      return <AccountTab state={state} overview={overview} />;
+    case 'vip':
+      return state.isCheckoutOpen.value ? (
+        <MembershipCheckout state={state} overview={overview} />
+      ) : (
+        <MembershipTab state={state} overview={overview} />
+      );
+    case 'topup':
+      return <TopUpTab state={state} overview={overview} />;
+    case 'history': {
+      // What was bought or paid back has brought new records.
+      const { credits, membership } = overview;
+      const key = `history-${credits.available}-${membership.remainingDays}`;
+      return <BillingRecordsView key={key} screen={state} overview={overview} />;
+    }
+  }
+}

@@ -1,0 +1,123 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { useAppScope } from '../../app-scope.ts';
+import { useLoadedState } from '../../state/use-screen-state.ts';
+import { ActionPillButton, Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
+import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
+import { MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
+import { InlineMessageBox } from '../../ui/layers/messages.tsx';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
+import { BillingSectionTitle } from '../billing-pieces.tsx';
+import type { BillingScreenState } from '../billing-screen-state.ts';
+import type { BillingOverview } from '../overview.ts';
+import { BillingRecordRow } from './record-row.tsx';
+import { BillingRecordsState, recordKinds } from './records-state.ts';
+import css from './records-view.module.css';
+
+interface RecordsViewProps {
+  readonly screen: BillingScreenState;
+  readonly overview: BillingOverview;
+}
+
+/** What was bought, and where every credit went. */
+export function BillingRecordsView({ screen, overview: { labels } }: RecordsViewProps) {
+  const { billing, refreshed } = screen;
+  const { deps, handleApiErrorWithRecovery } = useAppScope();
+  const state = useLoadedState(
+    () =>
+      new BillingRecordsState(billing.api, deps.clock, (error) =>
+        handleApiErrorWithRecovery(error, { returnTo: '/billing' }),
+      ),
+  );
+  // An order that has ended, and a pull at the page, change the list that stands here.
+  useEffect(() => billing.payments.ended.listen(() => void state.load()), [billing, state]);
+  useEffect(() => refreshed.listen(() => void state.load()), [refreshed, state]);
+  const kind = state.kind.value;
+  const list = state.list.value;
+  return (
+    <>
+      <div class={css.head}>
+        <BillingSectionTitle text="交易记录" />
+        <BillingRangePicker days={state.rangeDays.value} onChoose={(days) => state.setRange(days)} />
+      </div>
+      <ChoiceGroup
+        options={recordKinds}
+        value={kind}
+        onSelect={(chosen) => state.selectKind(chosen)}
+        keyPrefix="billing-records"
+        label="交易记录"
+        leadsOn
+        class={css.kinds}
+        choiceClass={css.kind}
+      />
+      {list.loadError.value && (
+        <div class={css.failed}>
+          <InlineMessageBox message={list.loadError.value} />
+          <ActionPillButton label="重试" compact onTap={() => void state.retry()} />
+        </div>
+      )}
+      <Rows key={kind} state={state} labels={labels} />
+      {list.hasMore.value && (
+        <TextButton
+          label="查看更早记录"
+          busy={list.loading.value !== ''}
+          testId="billing-records-more"
+          onTap={() => void state.loadMore()}
+        />
+      )}
+    </>
+  );
+}
+
+function Rows({ state, labels }: { state: BillingRecordsState; labels: BillingOverview['labels'] }) {
+  const kind = state.kind.value;
+  const list = state.list.value;
+  const rows = state.shown.value;
+  if (!rows) return list.loadError.value ? null : <LoadErrorView />;
+  if (list.items.value?.length === 0) return <p class={css.empty}>暂无{recordKinds.get(kind)}</p>;
+  if (rows.length === 0) {
+    return (
+      <div class={css.empty}>
+        所选时间内没有记录
+        <ActionPillButton label="查看全部" compact onTap={() => state.setRange(0)} />
+      </div>
+    );
+  }
+  return (
+    <ul class={css.rows}>
+      <RowBlocks rows={rows} rowHeight={7.25}>
+        {(record) => <BillingRecordRow key={String(record.id)} record={record} kind={kind} labels={labels} />}
+      </RowBlocks>
+    </ul>
+  );
+}
+
+const ranges = new Map([
+  [90, '最近 3 个月'],
+  [365, '最近一年'],
+  [0, '全部'],
+]);
+
+function BillingRangePicker({ days, onChoose }: { days: number; onChoose: (days: number) => void }) {
+  const place = useRef<HTMLDivElement>(null);
+  const open = async () => {
+    const chosen = await showMenuRoute<number>(
+      place.current!,
+      (close) =>
+        [...ranges].map(([value, label]) => (
+          <MenuItem key={value} label={label} testId={`billing-range-${value}`} onTap={() => close(value)} />
+        )),
+      { label: '时间范围' },
+    );
+    if (chosen !== undefined) onChoose(chosen);
+  };
+  return (
+    <div ref={place} class={css.range}>
+      <Pressable class={css.rangeButton!} testId="billing-range" onTap={() => void open()}>
+        {ranges.get(days)}
+        <PathIcon commands={icons.chevronDown} size={14} strokeWidth={2} />
+      </Pressable>
+    </div>
+  );
+}

@@ -33,10 +33,10 @@ export function createChromiumPhone(): AppDependencies {
     cacheFolder: (name) => new ChromiumCacheFolder(name),
     clearWebCookies,
     // Files and pages of the service come through the host, where the user is signed in.
-    openExternalUrl: (url) =>
-      openExternalUrl(
-        [primary.origin, alternate?.origin].includes(url.origin) ? webPageAddress(url) : url.href,
-      ),
+    openExternalUrl: async (url) =>
+      [primary.origin, alternate?.origin].includes(url.origin)
+        ? openTab(webPageAddress(url))
+        : openForeignUrl(url.href),
     clock: { now: () => Date.now(), elapsed: () => performance.now() },
     random: Math.random,
     isTestRun,
@@ -61,8 +61,7 @@ export function createChromiumPhone(): AppDependencies {
   };
 }
 
-/** Must run inside the user's tap, or the browser blocks it. */
-async function openExternalUrl(address: string): Promise<boolean> {
+function openForeignUrl(address: string): boolean {
   // It would run here, with all that the app may do.
   if (address.startsWith('javascript:')) return false;
   if (!/^https?:/.test(address)) {
@@ -72,6 +71,19 @@ async function openExternalUrl(address: string): Promise<boolean> {
     link.click();
     return true;
   }
+  // Others, such as those who take payments, need not know where the app runs. The host has to: it tells the app's
+  // own requests by that.
+  const policy = document.createElement('meta');
+  policy.name = 'referrer';
+  policy.content = 'no-referrer';
+  document.head.append(policy);
+  const isOpen = openTab(address);
+  policy.remove();
+  return isOpen;
+}
+
+/** Must run inside the user's tap, or the browser blocks it. */
+function openTab(address: string): boolean {
   const opened = window.open(address, '_blank');
   if (opened) opened.opener = null;
   return opened !== null;

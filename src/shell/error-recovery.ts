@@ -23,7 +23,9 @@ export async function recoverFromError(
       controller.requireUpdate(action.target ?? '');
       return true;
     default:
-      if ((await showRecoverySheet(action)) && action.target) openTarget(controller, action.target);
+      if (!(await showRecoverySheet(action)) || !action.target) return true;
+      if (action.kind === 'membership') controller.openRoute(action.target);
+      else openTarget(controller, action.target);
       return true;
   }
 }

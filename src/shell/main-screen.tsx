@@ -21,6 +21,7 @@ import type { NativeScreen, NavigationState } from './navigation/navigation-stat
 import { isMiniAppsSectionPath, sectionTitleForPath } from './navigation/section-paths.ts';
 import type { ShellWebPage } from './navigation/shell-web-page.ts';
 import { drawNativeScreen, loadAhead } from './route-table.tsx';
+import { useOrdersLeftOver } from './startup/orders-left-over.ts';
 import { ShellPage } from './web/shell-page.ts';
 import { WebPageFrame } from './web/web-page-frame.tsx';
 
@@ -33,6 +34,7 @@ export function MainScreen({ controller }: { controller: AppController }) {
     shell.start();
     void loadAhead();
   }, [shell]);
+  useOrdersLeftOver();
   const { navigation, web } = shell;
   const route = navigation.route.value;
   const shown = navigation.shown.value;

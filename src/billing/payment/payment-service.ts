@@ -159,18 +159,19 @@ export class PaymentService extends ScreenState {
 
   /** The user says to have paid. */
   async confirmPaid(): Promise<void> {
-    await this.#askForResult(1, '还没有收到付款结果，请完成付款后稍候。');
+    await this.#askForResult(1, this.#waiting, '还没有收到付款结果，请完成付款后稍候。');
   }
 
   async #checkAfterReturn(): Promise<void> {
     if ((await this.#waiting()).length === 0 || !this.isShown) return;
-    await this.#askForResult(triesAfterReturn, '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。');
+    const openText = '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。';
+    await this.#askForResult(triesAfterReturn, this.#waiting, openText);
   }
 
   /** Orders of an earlier run or another window. One that was given up may have been paid too. */
   async checkEarlier(): Promise<void> {
-    const orders = async () => (await this.#begun.all()).filter(({ orderId }) => orderId);
-    if ((await orders().catch(() => [])).length > 0) await this.#check.run(triesAfterReturn, orders);
+    const ordered = async () => (await this.#begun.all().catch(() => [])).filter(({ orderId }) => orderId);
+    if ((await ordered()).length > 0) await this.#askForResult(triesAfterReturn, ordered);
   }
 
   /** Those whose end the user waits for. Another window may have heard of one's end already. */
@@ -181,11 +182,16 @@ export class PaymentService extends ScreenState {
     return !awaited || waiting.some(({ key }) => key === awaited.key) ? waiting : [...waiting, awaited];
   };
 
-  async #askForResult(tries: number, openText: string): Promise<void> {
+  /** Without a text for it, an order that stands open still is not spoken of. */
+  async #askForResult(
+    tries: number,
+    orders: () => Promise<readonly BegunOrder[]>,
+    openText?: string,
+  ): Promise<void> {
     const { message } = this.#options;
     try {
-      const result = await this.#check.run(tries, this.#waiting);
-      if (result === 'ended' || !this.isShown) return;
+      const result = await this.#check.run(tries, orders);
+      if (result === 'ended' || !openText || !this.isShown) return;
       message.show(result === 'open' ? openText : unknownResult, { onlyHere: true });
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;

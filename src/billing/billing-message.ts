@@ -2,6 +2,9 @@ import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { Lifecycle } from '../platform/dependencies.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 
+/** Longer than most: it is about money, and nobody expects it just then. */
+const passingMs = 8000;
+
 /** What the user has to hear of a payment, wherever they are by then. */
 export class BillingMessage {
   readonly #lifecycle: Lifecycle;
@@ -42,12 +45,12 @@ export class BillingMessage {
   /** Nobody reads what passes while the app is hidden. */
   #sayInPassing(text: string): void {
     if (this.#lifecycle.isInForeground) {
-      showSnackMessage(text);
+      showSnackMessage(text, { ms: passingMs });
       return;
     }
     const undo = this.#lifecycle.onResumed(() => {
       undo();
-      showSnackMessage(text);
+      showSnackMessage(text, { ms: passingMs });
     });
   }
 }

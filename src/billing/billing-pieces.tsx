@@ -24,7 +24,8 @@ export function BillingMessageBox({ message }: { message: BillingMessage }) {
   const text = message.text.value;
   const times = message.times.value;
   useEffect(() => {
-    if (text) box.current?.scrollIntoView({ block: 'center' });
+    // Behind a sheet, which shows it too, the page stays where it is.
+    if (text && !box.current!.closest('[inert]')) box.current!.scrollIntoView({ block: 'center' });
   }, [text, times]);
   const isError = message.isError.value;
   return (

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../app-scope.ts';
 import { useLoadedState } from '../state/use-screen-state.ts';
 import { ActionPillButton } from '../ui/inputs/buttons.tsx';
@@ -6,6 +6,7 @@ import { ChoiceGroup } from '../ui/inputs/choices.tsx';
 import { useIsInFront, usePageTitleId } from '../ui/layers/layers.tsx';
 import { LoadErrorView } from '../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../ui/pages/scroll-area.tsx';
+import { useChangeUnderFinger } from '../ui/touch/ignore-taps.ts';
 import { AccountTab } from './account/account-tab.tsx';
 import { billingOf } from './billing-of.ts';
 import { BillingMessageBox, BillingNoticeCard } from './billing-pieces.tsx';
@@ -40,21 +41,36 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
   useEffect(() => (isInFront ? message.addPlace() : undefined), [isInFront, message]);
   useRefreshOnReturn(() => isInFront && void documents.refresh());
   const overview = documents.reply.value;
+  const scroller = useRef<HTMLDivElement>(null);
+  const tabs = useRef<HTMLDivElement>(null);
+  const content = `${state.tab.value} ${state.isCheckoutOpen.value}`;
+  useChangeUnderFinger(content);
+  // What comes into the place of something else is read from its beginning.
+  useLayoutEffect(() => {
+    scroller.current!.scrollTop = Math.min(scroller.current!.scrollTop, tabs.current!.offsetTop);
+  }, [content]);
   return (
-    <ScrollArea class={css.list} onRefresh={() => state.refresh()} testId="billing-list">
+    <ScrollArea
+      class={css.list}
+      scrollerRef={scroller}
+      onRefresh={() => state.refresh()}
+      testId="billing-list"
+    >
       <h1 class={css.title} id={usePageTitleId()}>
         会员与积分
       </h1>
-      <ChoiceGroup
-        options={billingTabs}
-        value={state.tab.value}
-        onSelect={(tab) => state.selectTab(tab)}
-        keyPrefix="billing-tab"
-        label="会员与积分"
-        leadsOn
-        class={css.tabs}
-        choiceClass={css.tab}
-      />
+      <div ref={tabs}>
+        <ChoiceGroup
+          options={billingTabs}
+          value={state.tab.value}
+          onSelect={(tab) => state.selectTab(tab)}
+          keyPrefix="billing-tab"
+          label="会员与积分"
+          leadsOn
+          class={css.tabs}
+          choiceClass={css.tab}
+        />
+      </div>
       {overview?.notice && <BillingNoticeCard text={overview.notice} />}
       <BillingMessageBox message={message} />
       {overview ? (

@@ -28,9 +28,14 @@ export class BillingMessage {
     return () => void this.#places--;
   }
 
+  /** Whether a screen about money is in front. */
+  get hasPlace(): boolean {
+    return this.#places > 0;
+  }
+
   /** In the screen that is about it; elsewhere it is said in passing, unless it only matters there. */
   show(text: string, { isError = false, onlyHere = false } = {}): void {
-    if (this.#places > 0 || !text) this.#set(text, isError);
+    if (this.hasPlace || !text) this.#set(text, isError);
     else if (!onlyHere) this.#sayInPassing(text);
   }
 

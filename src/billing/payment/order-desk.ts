@@ -37,7 +37,10 @@ interface OrderDeskOptions {
   readonly wait: (ms: number) => Promise<void>;
 }
 
-/** Sees to it that one purchase makes one order, whatever is lost on the way. */
+/**
+ * Sees to it that one purchase makes one order, whatever is lost on the way. An order that was paid stays noted until
+ * its buyer has heard so.
+ */
 export class OrderDesk {
   readonly #options: OrderDeskOptions;
 
@@ -48,7 +51,7 @@ export class OrderDesk {
   /** Nothing is ordered before the end of every earlier order is known. */
   async order(purchase: Purchase, label: string): Promise<OrderOutcome> {
     const { begun, clock, documents } = this.#options;
-    for (const order of await begun.all()) {
+    for (const order of await begun.all().catch(notNoted)) {
       if (order.orderId && (await this.ask(order)).result === 'paid') return { order, result: 'paid' };
     }
     const earlier = (await begun.all()).findLast((one) => isSamePurchase(one, purchase));
@@ -70,9 +73,10 @@ export class OrderDesk {
       await begun.remove(order);
       return { order, result: 'over', status: '' };
     }
-    if (status !== 'PAID' && !isOver(status)) return { order, result: 'open' };
+    if (status === 'PAID') return { order, result: 'paid' };
+    if (!isOver(status)) return { order, result: 'open' };
     await begun.remove(order);
-    return { order, result: status === 'PAID' ? 'paid' : 'over', status };
+    return { order, result: 'over', status };
   }
 
   /** Since the order was made, a renewal may have been charged, or another device have bought the same. */
@@ -93,18 +97,17 @@ export class OrderDesk {
 
   async #create(order: BegunOrder, isRepeat: boolean): Promise<OrderOutcome> {
     const { begun } = this.#options;
-    await begun.put(order).catch(() => {
-      throw new ApiError(0, 'storage', '付款没有开始，请确认手机还有存储空间后重试。');
-    });
+    await begun.put(order).catch(notNoted);
     const reply = await this.#send(order, isRepeat).catch((error) => this.#refused(order, error));
     if (!reply) return { order, result: 'paid' };
     const { orderId, amount, payType, status } = reply;
     // An address that must not be opened is asked for again the next time.
     const payUrl = URL.parse(reply.payUrl)?.protocol === 'https:' ? reply.payUrl : '';
     const made = { ...order, orderId, amount, payType, payUrl, isGivenUp: false };
-    if (status === 'PAID' || isOver(status)) {
+    if (status === 'PAID') return { order: made, result: 'paid' };
+    if (isOver(status)) {
       await begun.remove(order);
-      return { order: made, result: status === 'PAID' ? 'paid' : 'over', status };
+      return { order: made, result: 'over', status };
     }
     await begun.put(made);
     return { order: made, result: 'open' };
@@ -133,10 +136,7 @@ export class OrderDesk {
     if (['checkout_conflict', 'order_state'].includes(error.code)) {
       const status = await this.#findInRecords(order);
       void documents.refresh();
-      if (status === 'PAID') {
-        await begun.remove(order);
-        return undefined;
-      }
+      if (status === 'PAID') return undefined;
       if (status !== undefined && !isOver(status)) throw error;
     }
     await begun.remove(order);
@@ -159,6 +159,11 @@ export class OrderDesk {
     );
     return found && textOrEmpty(found.status);
   }
+}
+
+/** Without its notes the phone could order the same twice. */
+function notNoted(): never {
+  throw new ApiError(0, 'storage', '付款没有开始，请确认手机还有存储空间后重试。');
 }
 
 /** A session that has ended has its own way on. */

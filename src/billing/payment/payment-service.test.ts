@@ -92,7 +92,7 @@ async function openWindow() {
   const api = new BillingApi(app.api);
   const documents = new BillingDocuments(api, () => false);
   const message = new BillingMessage(app.deps.lifecycle);
-  message.addPlace();
+  const leave = message.addPlace();
   const waits: number[] = [];
   const paying = {
     ...app,
@@ -109,7 +109,7 @@ async function openWindow() {
     for (const listener of own.resumed) listener();
     await settled(() => !payments.isChecking.value);
   };
-  return { payments, opened, sheet, text: message.text, waits, paid, comeBack, own };
+  return { payments, opened, sheet, text: message.text, waits, paid, comeBack, own, leave };
 }
 
 /** Until nothing moves any more. */
@@ -255,7 +255,7 @@ test('an answer that comes long after the tap leaves the opening to a button', a
   Object.assign(own.deps, { canOpenPicker: () => false });
   await payments.pay(credits);
   expect([opened, sheet.isOpen, text.value]).toEqual([[], true, '']);
-  await payments.reopenPayPage();
+  await payments.openPayPage();
   expect([opened, shop.orders.length]).toEqual([['https://pay.example/1'], 1]);
 });
 
@@ -267,6 +267,21 @@ test('a closed order that was paid after all is found in the records', async () 
   shop.faults.order = [refused('order_state')];
   await payments.pay(credits);
   expect([shop.orders.length, paid]).toEqual([1, [true]]);
+});
+
+test('who has gone elsewhere while the order was made is not led to pay', async () => {
+  const { leave, opened, payments, sheet } = await openWindow();
+  leave();
+  await payments.pay(credits);
+  expect([opened, sheet.isOpen]).toEqual([[], false]);
+});
+
+test('a tap while a payment is being told of orders nothing', async () => {
+  const { comeBack, paid, payments } = await openWindow();
+  await payments.pay(credits);
+  shop.orders[0]!.status = 'PAID';
+  await Promise.all([comeBack(), payments.pay(credits)]);
+  expect([shop.orders.length, paid[0]]).toEqual([1, true]);
 });
 
 test('a test order ends as it was chosen to', async () => {

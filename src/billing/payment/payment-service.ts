@@ -1,3 +1,4 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { News } from '../../state/news.ts';
@@ -61,6 +62,9 @@ export class PaymentService extends ScreenState {
   /** The order that the waiting sheet is about. */
   #awaited: BegunOrder | undefined;
   #closeSheet: (() => void) | undefined;
+  readonly #isPageOpen = signal(false);
+  /** The user has been led to where this order is paid. */
+  readonly isPageOpen: ReadonlySignal<boolean> = this.#isPageOpen;
 
   constructor(options: PaymentOptions) {
     super();
@@ -92,14 +96,15 @@ export class PaymentService extends ScreenState {
   /** Orders, and leads to where it is paid. Busy from the first tap until something shows what comes next. */
   async pay({ purchase, label, price }: Offer): Promise<void> {
     await this.run(async () => {
+      const { app, message } = this.#options;
       this.#say('');
-      // What was paid just now must not be ordered once more.
-      if (this.isChecking.peek() && (await this.#check.run(1, this.#waiting)) === 'ended') return;
-      const { secureStorage } = this.#options.app.deps;
       // Another window may be ordering the same just now.
-      const outcome = await secureStorage.exclusive('payment', () => this.#desk.order(purchase, label));
-      if (outcome.result === 'open') await this.#goOn(outcome.order, price);
-      else await this.#tellEnd(outcome);
+      const outcome = await app.deps.secureStorage.exclusive('payment', () =>
+        this.#desk.order(purchase, label),
+      );
+      if (outcome.result !== 'open') await this.#tellEnd(outcome);
+      // Who has gone elsewhere meanwhile is not led away from there. The order waits for the next tap.
+      else if (this.isShown && message.hasPlace) await this.#goOn(outcome.order, price);
     }, this.#recover);
   }
 
@@ -122,25 +127,16 @@ export class PaymentService extends ScreenState {
     // Long after the tap the browser opens nothing by itself: the sheet has a button for it.
     const canOpen = app.deps.canOpenPicker();
     this.#awaited = order;
-    const isOpen = canOpen && (await this.openPayPage());
-    if (!this.isShown) return;
-    this.#closeSheet = sheets.showWaiting(this);
-    if (canOpen && !isOpen) this.#sayNotOpened();
+    this.#isPageOpen.value = false;
+    if (canOpen) await this.openPayPage();
+    if (this.isShown) this.#closeSheet = sheets.showWaiting(this);
   }
 
-  /** The page of the same order, once more if need be. */
-  async openPayPage(): Promise<boolean> {
+  /** The page of the order that is waited for; the same one however often it is opened. */
+  async openPayPage(): Promise<void> {
     const url = URL.parse(this.#awaited?.payUrl ?? '');
-    return url !== null && (await this.#options.app.openExternalUri(url));
-  }
-
-  /** The same for a tap in the sheet. */
-  async reopenPayPage(): Promise<void> {
-    if (!(await this.openPayPage())) this.#sayNotOpened();
-  }
-
-  #sayNotOpened(): void {
-    this.#say('没有打开支付页面，请检查是否安装了浏览器后重试。', true);
+    if (url && (await this.#options.app.openExternalUri(url))) this.#isPageOpen.value = true;
+    else this.#say('没有打开支付页面，请检查是否安装了浏览器后重试。', true);
   }
 
   /** The user pays another way. Whether this order was paid after all is asked before the next one is made. */
@@ -206,7 +202,7 @@ export class PaymentService extends ScreenState {
     if (result === 'paid') {
       this.#say(`${wasAwaited ? '' : `“${order.label}”`}付款成功，权益已到账。`);
       void app.refreshBillingAccount();
-      await documents.load();
+      await documents.refresh();
     } else if (result === 'changed') this.#say('你的会员状态刚有变化，请核对后再付款。', true);
     else {
       if (!documents.reply.peek()) await documents.refresh();
@@ -214,6 +210,8 @@ export class PaymentService extends ScreenState {
       this.#say(`这笔订单${label}。需要时可以重新下单。`);
     }
     this.ended.tell({ isPaid: result === 'paid' });
+    // Till now a further tap would have found it, and ordered nothing.
+    await this.#begun.remove(order);
   }
 
   async #runTestPayment(order: BegunOrder, orderId: string): Promise<void> {
@@ -228,13 +226,13 @@ export class PaymentService extends ScreenState {
       this.#say(error.message, true);
       return;
     }
-    await this.#begun.remove(order);
     if (state === 'PAID') {
       await this.#tellEnd({ order, result: 'paid' });
       return;
     }
+    await this.#begun.remove(order);
     this.#say('已记录模拟结果。');
-    await documents.load();
+    await documents.refresh();
     this.ended.tell({ isPaid: false });
   }
 }

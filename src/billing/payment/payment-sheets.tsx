@@ -51,6 +51,10 @@ function PaymentPendingPanel({ notice, payments, message }: PendingProps) {
     void payments.confirmPaid().finally(() => setAsking(false));
   };
   const isChecking = payments.isChecking.value;
+  // What the user has to do next stands out.
+  const [PaidButton, PageButton] = payments.isPageOpen.value
+    ? [FilledButton, OutlinedButton]
+    : [OutlinedButton, FilledButton];
   return (
     <div class={css.panel}>
       <h2 class={css.title} id={useLayerTitleId()}>
@@ -63,12 +67,8 @@ function PaymentPendingPanel({ notice, payments, message }: PendingProps) {
         </p>
         {!isChecking && <BillingMessageBox message={message} />}
       </div>
-      <FilledButton label="我已付款" busy={isAsking} testId="billing-pay-sync" onTap={confirm} />
-      <OutlinedButton
-        label="打开支付页面"
-        testId="billing-pay-open"
-        onTap={() => void payments.reopenPayPage()}
-      />
+      <PaidButton label="我已付款" busy={isAsking} testId="billing-pay-sync" onTap={confirm} />
+      <PageButton label="打开支付页面" testId="billing-pay-open" onTap={() => void payments.openPayPage()} />
       <OutlinedButton label="换一种方式" testId="billing-pay-cancel" onTap={() => void payments.giveUp()} />
     </div>
   );

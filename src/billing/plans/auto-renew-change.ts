@@ -53,7 +53,7 @@ export class AutoRenewChange extends ScreenState {
         documents.setContract(await this.#send(way));
         message.show(success);
         void app.refreshBillingAccount();
-        await documents.load();
+        await documents.refresh();
       },
       (error) => app.handleApiErrorWithRecovery(error, { returnTo: '/billing' }),
     );

@@ -13,25 +13,20 @@ interface RecordRowProps {
 /** One order, one movement of credits, or one task that has used some. */
 export function BillingRecordRow({ record, kind, labels }: RecordRowProps) {
   const { amount, icon, id, look, meta, refund, state, title } = describeRecord(record, kind, labels);
+  // Thousands of them may stand in a list: no element more than it takes.
   return (
-    <li class={css.row} data-testid={`billing-row-${id}`}>
-      <span class={`${css.icon} ${css[look]}`}>
-        <PathIcon commands={icon} size={18} />
-      </span>
-      <div class={css.texts}>
-        <p class={css.title}>{title}</p>
-        <p class={css.meta}>{meta}</p>
-        <div class={css.result}>
-          {state !== undefined && (
-            <span class={`${css.state} ${toneLook(labels, state)}`}>{labelOf(labels.states, state)}</span>
-          )}
-          <p class={css.amount}>
-            {amount}
-            {refund && <span class={css.refund}>{refund}</span>}
-          </p>
-        </div>
-      </div>
-    </li>
+    <div class={`${css.row} ${css[look]}`} data-testid={`billing-row-${id}`}>
+      <PathIcon commands={icon} size={18} />
+      <p class={css.title}>{title}</p>
+      <p class={css.meta}>{meta}</p>
+      {state !== undefined && (
+        <span class={`${css.state} ${toneLook(labels, state)}`}>{labelOf(labels.states, state)}</span>
+      )}
+      <p class={css.amount}>
+        {amount}
+        {refund && <span class={css.refund}>{refund}</span>}
+      </p>
+    </div>
   );
 }
 

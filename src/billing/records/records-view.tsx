@@ -1,5 +1,7 @@
-import { useEffect, useRef } from 'preact/hooks';
+import type { ComponentChildren } from 'preact';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import type { JsonObject } from '../../net/api-error.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
@@ -11,9 +13,13 @@ import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { BillingSectionTitle } from '../billing-pieces.tsx';
 import type { BillingScreenState } from '../billing-screen-state.ts';
 import type { BillingOverview } from '../overview.ts';
+import type { RecordKind, RecordLabels } from './describe-record.ts';
 import { BillingRecordRow } from './record-row.tsx';
 import { BillingRecordsState, recordKinds } from './records-state.ts';
 import css from './records-view.module.css';
+
+/** In rem. */
+const rowHeight = 6.4;
 
 interface RecordsViewProps {
   readonly screen: BillingScreenState;
@@ -70,10 +76,11 @@ export function BillingRecordsView({ screen, overview: { labels } }: RecordsView
   );
 }
 
-function Rows({ state, labels }: { state: BillingRecordsState; labels: BillingOverview['labels'] }) {
+function Rows({ state, labels }: { state: BillingRecordsState; labels: RecordLabels }) {
   const kind = state.kind.value;
   const list = state.list.value;
   const rows = state.shown.value;
+  const draw = useMemo(() => rowDrawer(kind, labels), [kind, labels]);
   if (!rows) return list.loadError.value ? null : <LoadErrorView />;
   if (list.items.value?.length === 0) return <p class={css.empty}>暂无{recordKinds.get(kind)}</p>;
   if (rows.length === 0) {
@@ -85,12 +92,22 @@ function Rows({ state, labels }: { state: BillingRecordsState; labels: BillingOv
     );
   }
   return (
-    <ul class={css.rows}>
-      <RowBlocks rows={rows} rowHeight={7.25}>
-        {(record) => <BillingRecordRow key={String(record.id)} record={record} kind={kind} labels={labels} />}
-      </RowBlocks>
-    </ul>
+    <RowBlocks rows={rows} rowHeight={rowHeight}>
+      {draw}
+    </RowBlocks>
   );
+}
+
+/** Thousands of rows may stand there when more come: those that have been drawn are not looked at again. */
+function rowDrawer(kind: RecordKind, labels: RecordLabels) {
+  const drawn = new WeakMap<JsonObject, ComponentChildren>();
+  return (record: JsonObject) => {
+    const row = drawn.get(record) ?? (
+      <BillingRecordRow key={String(record.id)} record={record} kind={kind} labels={labels} />
+    );
+    drawn.set(record, row);
+    return row;
+  };
 }
 
 const ranges = new Map([

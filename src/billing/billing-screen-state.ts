@@ -176,6 +176,6 @@ export class BillingScreenState extends ScreenState {
     if (!this.agreed.peek() || terms === undefined) {
       message.show('请先阅读并勾选同意《高级会员与积分服务规则》', { isError: true });
     } else if (!provider) message.show('请选择支付方式。', { isError: true });
-    else await payments.pay({ purchase: { ...item, provider, terms }, label, price });
+    else await payments.startCheckout({ purchase: { ...item, provider, terms }, label, price });
   }
 }

@@ -39,7 +39,7 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
   const { documents, message } = state.billing;
   const isInFront = useIsInFront();
   useEffect(() => (isInFront ? message.addPlace() : undefined), [isInFront, message]);
-  useRefreshOnReturn(() => isInFront && void documents.refresh());
+  useRefreshOnReturn(isInFront, () => void documents.refresh());
   const overview = documents.reply.value;
   const scroller = useRef<HTMLDivElement>(null);
   const tabs = useRef<HTMLDivElement>(null);
@@ -87,17 +87,21 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
   );
 }
 
-/** Something may have been paid, cancelled or charged while the user was elsewhere. */
-function useRefreshOnReturn(refresh: () => void): void {
+/** Something may have been paid, spent, cancelled or charged while the user was elsewhere, in the app or out of it. */
+function useRefreshOnReturn(isInFront: boolean, refresh: () => void): void {
   const { lifecycle } = useAppScope().deps;
   const latest = useRef(refresh);
   latest.current = refresh;
+  const wasInFront = useRef(isInFront);
   useEffect(() => {
+    if (isInFront && !wasInFront.current) latest.current();
+    wasInFront.current = isInFront;
+    if (!isInFront) return;
     const undo = [lifecycle.onResumed(() => latest.current()), lifecycle.onFocused(() => latest.current())];
     return () => {
       for (const stop of undo) stop();
     };
-  }, [lifecycle]);
+  }, [lifecycle, isInFront]);
 }
 
 function TabContent({ state, overview }: { state: BillingScreenState; overview: BillingOverview }) {

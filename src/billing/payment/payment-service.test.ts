@@ -124,19 +124,19 @@ beforeEach(() => {
 
 test('two quick taps make one order, and the sheet shows before the next tap counts', async () => {
   const { opened, payments, sheet } = await openWindow();
-  await Promise.all([payments.pay(credits), payments.pay(credits)]);
+  await Promise.all([payments.startCheckout(credits), payments.startCheckout(credits)]);
   expect([shop.orders.length, opened, sheet.isOpen]).toEqual([1, ['https://pay.example/1'], true]);
 });
 
 test('an order whose answer was lost is the one that is paid, after a restart too', async () => {
   const before = await openWindow();
   shop.faults.order = [lost];
-  await before.payments.pay(credits);
+  await before.payments.startCheckout(credits);
   expect(before.text.value).toContain('网络');
   const { opened, payments, waits } = await openWindow();
   // The service is still at work on the first request.
   shop.faults.order = [refused('checkout_conflict'), refused('checkout_conflict')];
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect([shop.orders.length, opened]).toEqual([1, ['https://pay.example/1']]);
   expect(waits).toEqual([2000, 4000]);
 });
@@ -144,47 +144,47 @@ test('an order whose answer was lost is the one that is paid, after a restart to
 test('a purchase of another kind never goes by the name of the first', async () => {
   const { payments } = await openWindow();
   shop.faults.order = [lost];
-  await payments.pay(credits);
-  await payments.pay(month);
+  await payments.startCheckout(credits);
+  await payments.startCheckout(month);
   const keys = shop.orders.map(({ body }) => body.idempotency);
   expect(new Set(keys).size).toBe(2);
 });
 
 test('paying again leads to the same page while it stands open, in another window too', async () => {
   const first = await openWindow();
-  await first.payments.pay(month);
+  await first.payments.startCheckout(month);
   const second = await openWindow();
-  await second.payments.pay(month);
+  await second.payments.startCheckout(month);
   expect([shop.orders.length, second.opened]).toEqual([1, ['https://pay.example/1']]);
   // A membership that has begun since then makes the open page one too many.
   shop.membership = { is_vip: true, expires: 5 };
-  await second.payments.pay(month);
+  await second.payments.startCheckout(month);
   expect(second.opened).toHaveLength(1);
   expect(second.text.value).toContain('会员状态');
 });
 
 test('who has chosen another way after paying is told so and pays nothing more', async () => {
   const { opened, paid, payments, sheet, text } = await openWindow();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   await payments.giveUp();
   shop.orders[0]!.status = 'PAID';
   expect(sheet.isOpen).toBe(false);
-  await payments.pay({ ...credits, purchase: { ...credits.purchase, provider: 'alipay' } });
+  await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, provider: 'alipay' } });
   expect([shop.orders.length, opened.length, paid]).toEqual([1, 1, [true]]);
   expect(text.value).toContain('付款成功，权益已到账。');
 });
 
 test('nothing is ordered while the end of an earlier order is not known', async () => {
   const { payments, text } = await openWindow();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   shop.faults.sync = [lost];
-  await payments.pay(month);
+  await payments.startCheckout(month);
   expect([shop.orders.length, text.value]).toEqual([1, unknownResult]);
 });
 
 test('whoever comes back hears of a payment that the service learns of late', async () => {
   const { comeBack, paid, payments, sheet, text, waits } = await openWindow();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   await comeBack();
   expect([text.value, waits.length, sheet.isOpen]).toEqual([
     '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。',
@@ -201,7 +201,7 @@ test('whoever comes back hears of a payment that the service learns of late', as
 
 test('a lost answer about a payment never reads as "not paid"', async () => {
   const { payments, text } = await openWindow();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   shop.faults.sync = [lost];
   await payments.confirmPaid();
   expect(text.value).toBe(unknownResult);
@@ -211,18 +211,18 @@ test('a lost answer about a payment never reads as "not paid"', async () => {
 
 test('an order that ran out says so once, and the next tap orders anew', async () => {
   const { comeBack, opened, payments, sheet, text } = await openWindow();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   shop.orders[0]!.status = 'EXPIRED';
   await comeBack();
   expect(text.value).toContain('已超时');
   expect(sheet.isOpen).toBe(false);
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect([shop.orders.length, opened.length]).toEqual([2, 2]);
 });
 
 test('an app that ended while its user paid tells them at the next start', async () => {
   const before = await openWindow();
-  await before.payments.pay(credits);
+  await before.payments.startCheckout(credits);
   await before.payments.giveUp();
   before.payments.close();
   shop.orders[0]!.status = 'PAID';
@@ -235,17 +235,17 @@ test('a price that has changed is asked about before anything opens', async () =
   const { opened, payments, sheet } = await openWindow();
   shop.price = 900;
   sheet.acceptsPrice = false;
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect(opened).toEqual([]);
   sheet.acceptsPrice = true;
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect(opened).toEqual(['https://pay.example/2']);
 });
 
 test.each(['http://pay.example/', 'javascript:alert(1)//', ''])('"%s" is no page to pay on', async (url) => {
   const { opened, payments, sheet, text } = await openWindow();
   shop.payUrl = url;
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect([opened, sheet.isOpen]).toEqual([[], false]);
   expect(text.value).toBe('支付渠道暂时无法打开，请稍后在交易记录查看或重试。');
 });
@@ -253,7 +253,7 @@ test.each(['http://pay.example/', 'javascript:alert(1)//', ''])('"%s" is no page
 test('an answer that comes long after the tap leaves the opening to a button', async () => {
   const { opened, own, payments, sheet, text } = await openWindow();
   Object.assign(own.deps, { canOpenPicker: () => false });
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect([opened, sheet.isOpen, text.value]).toEqual([[], true, '']);
   await payments.openPayPage();
   expect([opened, shop.orders.length]).toEqual([['https://pay.example/1'], 1]);
@@ -262,25 +262,25 @@ test('an answer that comes long after the tap leaves the opening to a button', a
 test('a closed order that was paid after all is found in the records', async () => {
   const { paid, payments } = await openWindow();
   shop.faults.order = [lost];
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   shop.orders[0]!.status = 'PAID';
   shop.faults.order = [refused('order_state')];
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect([shop.orders.length, paid]).toEqual([1, [true]]);
 });
 
 test('who has gone elsewhere while the order was made is not led to pay', async () => {
   const { leave, opened, payments, sheet } = await openWindow();
   leave();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   expect([opened, sheet.isOpen]).toEqual([[], false]);
 });
 
 test('a tap while a payment is being told of orders nothing', async () => {
   const { comeBack, paid, payments } = await openWindow();
-  await payments.pay(credits);
+  await payments.startCheckout(credits);
   shop.orders[0]!.status = 'PAID';
-  await Promise.all([comeBack(), payments.pay(credits)]);
+  await Promise.all([comeBack(), payments.startCheckout(credits)]);
   expect([shop.orders.length, paid[0]]).toEqual([1, true]);
 });
 
@@ -288,11 +288,11 @@ test('a test order ends as it was chosen to', async () => {
   const { paid, payments, sheet, text } = await openWindow();
   const offer = { ...credits, purchase: { ...credits.purchase, provider: 'simulator' } };
   sheet.result = 'FAILED';
-  await payments.pay(offer);
+  await payments.startCheckout(offer);
   await settled(() => paid.length === 1);
   expect(text.value).toBe('已记录模拟结果。');
   sheet.result = 'PAID';
-  await payments.pay(offer);
+  await payments.startCheckout(offer);
   await settled(() => paid.length === 2);
   expect([text.value, shop.orders.map(({ status }) => status)]).toEqual([
     '付款成功，权益已到账。',

@@ -94,7 +94,7 @@ export class PaymentService extends ScreenState {
     this.#options.app.handleApiErrorWithRecovery(error, { returnTo: '/billing' });
 
   /** Orders, and leads to where it is paid. Busy from the first tap until something shows what comes next. */
-  async pay({ purchase, label, price }: Offer): Promise<void> {
+  async startCheckout({ purchase, label, price }: Offer): Promise<void> {
     await this.run(async () => {
       const { app, message } = this.#options;
       this.#say('');
@@ -155,19 +155,19 @@ export class PaymentService extends ScreenState {
 
   /** The user says to have paid. */
   async confirmPaid(): Promise<void> {
-    await this.#askForResult(1, this.#waiting, '还没有收到付款结果，请完成付款后稍候。');
+    await this.#checkPaymentResult(1, this.#waiting, '还没有收到付款结果，请完成付款后稍候。');
   }
 
   async #checkAfterReturn(): Promise<void> {
     if ((await this.#waiting()).length === 0 || !this.isShown) return;
     const openText = '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。';
-    await this.#askForResult(triesAfterReturn, this.#waiting, openText);
+    await this.#checkPaymentResult(triesAfterReturn, this.#waiting, openText);
   }
 
   /** Orders of an earlier run or another window. One that was given up may have been paid too. */
   async checkEarlier(): Promise<void> {
     const ordered = async () => (await this.#begun.all().catch(() => [])).filter(({ orderId }) => orderId);
-    if ((await ordered()).length > 0) await this.#askForResult(triesAfterReturn, ordered);
+    if ((await ordered()).length > 0) await this.#checkPaymentResult(triesAfterReturn, ordered);
   }
 
   /** Those whose end the user waits for. Another window may have heard of one's end already. */
@@ -179,7 +179,7 @@ export class PaymentService extends ScreenState {
   };
 
   /** Without a text for it, an order that stands open still is not spoken of. */
-  async #askForResult(
+  async #checkPaymentResult(
     tries: number,
     orders: () => Promise<readonly BegunOrder[]>,
     openText?: string,

@@ -14,11 +14,16 @@ import css from './payment-sheets.module.css';
 /** The sheets in which a payment goes on once it has left the screen. */
 export const paymentSheets = (documents: BillingDocuments, message: BillingMessage): PaymentSheets => ({
   showWaiting(payments) {
-    let close = () => {};
+    let isOver = false;
+    let close = () => {
+      isOver = true;
+    };
     const notice = documents.reply.peek()?.pay.h5_notice ?? '';
     void showStyledBottomSheet(
       (closeSheet) => {
         close = closeSheet;
+        // The result may come before the sheet has been drawn.
+        if (isOver) queueMicrotask(closeSheet);
         return <PaymentPendingPanel notice={notice} payments={payments} message={message} />;
       },
       { testId: 'billing-pending' },

@@ -27,8 +27,8 @@ export async function measure({ openSignedIn, report }) {
   await page.getByTestId('billing-range-0').click();
   const more = seen('billing-records-more');
   await more.waitFor();
-  const first = seen('billing-row-1');
-  const scrolling = await longestStep(page, () => scrollToEnd(page, first));
+  const above = seen('billing-records-ledger');
+  const scrolling = await longestStep(page, () => scrollToEnd(page, above));
   report(`billing: longest step while ${rows} movements are scrolled`, scrolling, 'ms', 50);
   const box = await more.boundingBox();
   const loading = await longestStep(page, async () => {

@@ -118,6 +118,7 @@ test('a double tap and a lost answer make one queue', async () => {
   service.answers.push((_done) => ({ fault: 'socket' }));
   await Promise.all([form.create(), form.create()]);
   expect([form.errorText.value, opened]).toEqual([expect.stringContaining('网络'), []]);
+  await vi.waitFor(() => expect(shown()).toEqual([1, 11]));
   await form.create();
   expect(opened).toEqual(['/mini-apps/reference-queues/11']);
   expect(service.queues.map(({ name }) => name)).toEqual(['队列 1', '春天']);

@@ -59,9 +59,7 @@ export class PictureColours {
     // The picture's own tile may leave the screen, and would take the load with it.
     images.retain(url);
     try {
-      const bytes = await images.load(url);
-      const file = bytes instanceof Blob ? bytes : new Blob([bytes]);
-      return await this.#worker.call('decodeThumbnailColours', [file]);
+      return await this.#worker.call('findColours', [await images.load(url)]);
     } catch {
       return undefined;
     } finally {

@@ -20,6 +20,8 @@ test('a shoot is planned with its light, and nothing typed goes with a lost answ
   onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
   let page = await openApp({ folder, width: 360 });
   await openPlan(page);
+  // The main colours of the first picture.
+  await page.locator('[data-testid^="sp-color-1-#"]').first().waitFor();
 
   await on(page, 'sp-date').tap();
   await on(page, 'day-picker').waitFor();

@@ -1,8 +1,9 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../app-scope.ts';
-import { decodeThumbnailColours } from '../images/pixels/dominant-colours.ts';
+import { WorkerCalls } from '../images/pixels/worker-calls.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { textOrEmpty } from '../net/json.ts';
+import type { ColoursFunctions } from './colours-worker.ts';
 
 const none: readonly string[] = [];
 
@@ -11,6 +12,11 @@ export class PictureColours {
   readonly #app: Pick<AppScope, 'api' | 'images'>;
   readonly #found = new Map<string, Signal<readonly string[]>>();
   readonly #done = new Set<string>();
+  /** On the page each picture would hold up whoever is typing. */
+  readonly #worker = new WorkerCalls<ColoursFunctions>(
+    () => new Worker(new URL('./colours-worker.ts', import.meta.url), { type: 'module' }),
+  );
+  #searches = 0;
 
   constructor(app: Pick<AppScope, 'api' | 'images'>) {
     this.#app = app;
@@ -25,6 +31,15 @@ export class PictureColours {
 
   /** Looks at those of the items that may be seen, each link once, until it is told to stop. */
   async find(items: readonly JsonObject[], stop: AbortSignal): Promise<void> {
+    this.#searches++;
+    try {
+      await this.#findEach(items, stop);
+    } finally {
+      if (--this.#searches === 0) this.#worker.end();
+    }
+  }
+
+  async #findEach(items: readonly JsonObject[], stop: AbortSignal): Promise<void> {
     for (const item of items) {
       const link = item.visible === true ? textOrEmpty(item.thumb_url) : '';
       if (stop.aborted) return;
@@ -44,8 +59,7 @@ export class PictureColours {
     // The picture's own tile may leave the screen, and would take the load with it.
     images.retain(url);
     try {
-      const bytes = await images.load(url);
-      return await decodeThumbnailColours(bytes instanceof Blob ? bytes : new Blob([bytes]));
+      return await this.#worker.call('findColours', [await images.load(url)]);
     } catch {
       return undefined;
     } finally {

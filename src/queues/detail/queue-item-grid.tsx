@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, jsonToDouble, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
@@ -16,7 +16,7 @@ interface QueueItemGridProps {
   readonly onTap: (index: number) => void;
 }
 
-const ratioOf = ({ aspect_ratio }: JsonObject) => tileRatio(jsonDoubleOrNull(aspect_ratio));
+const ratioOf = ({ aspect_ratio }: JsonObject) => tileRatio(jsonToDouble(aspect_ratio));
 
 /** The pictures of a queue in two columns, numbered, with their tags below them. */
 export function QueueItemGrid({ items, onTap }: QueueItemGridProps) {

@@ -16,6 +16,30 @@ export const readVersion = (name: string, items: readonly JsonObject[]): QueueVe
 const isSameOrder = (one: readonly string[], other: readonly string[]) =>
   one.length === other.length && one.every((id, index) => id === other[index]);
 
+const isSameVersion = (one: QueueVersion, other: QueueVersion) =>
+  JSON.stringify([one.name, ...one.types]) === JSON.stringify([other.name, ...other.types]);
+
+/** The change as the service has it once it has taken it. */
+export const versionAfter = ({ name, imageIds, referenceTypes }: QueueChange): QueueVersion =>
+  readVersion(
+    name,
+    imageIds.map((id) => ({ image_id: id, reference_type: referenceTypes[id] })),
+  );
+
+/**
+ * What the user's next changes count against. When the service has what was sent without an answer, that is it: to go
+ * back to the queue as it was opened is a change then.
+ */
+export function versionBefore(
+  opened: QueueVersion,
+  unanswered: readonly QueueVersion[],
+  now: QueueVersion,
+): QueueVersion {
+  if (!unanswered.some((sent) => isSameVersion(sent, now))) return opened;
+  // What others have added was never in the editor, and so not taken out there.
+  return { name: now.name, types: new Map([...now.types].filter(([id]) => opened.types.has(id))) };
+}
+
 /**
  * What the user has made of the queue that the editor was opened with, over what the service has now: name,
  * order and types that he has left alone may have been changed by somebody else meanwhile.

@@ -50,6 +50,34 @@ test('what a partner has changed meanwhile stays, unless the user has changed it
   ]);
 });
 
+test('what was saved without an answer can be taken back, and a partner’s picture stays', async () => {
+  const service = { name: '旧名', items: [a, b, item('X')], isLost: true };
+  const { app } = await testApp(({ method, json }) => {
+    if (method === 'PATCH') {
+      const { name, image_ids, removed_image_ids, reference_types } = json as unknown as {
+        name: string;
+        image_ids: string[];
+        removed_image_ids: string[];
+        reference_types: Record<string, string>;
+      };
+      const added = service.items.map((one) => one.image_id).filter((id) => !image_ids.includes(id));
+      const kept = [...image_ids, ...added].filter((id) => !removed_image_ids.includes(id));
+      Object.assign(service, { name, items: kept.map((id) => item(id, reference_types[id])) });
+      if (service.isLost) return { fault: 'socket' };
+    }
+    return { json: { ok: true, queue: { queue_id: 3, name: service.name }, items: service.items } };
+  });
+  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a, b]);
+  editor.name.value = '新名';
+  editor.setType('A', 'lighting');
+  expect([await editor.save(), service.name]).toEqual([false, '新名']);
+  service.isLost = false;
+  editor.name.value = '旧名';
+  editor.setType('A', 'pose');
+  expect([await editor.save(), service.name]).toEqual([true, '旧名']);
+  expect(service.items).toEqual(expect.arrayContaining([a, b, item('X')]));
+});
+
 test('a name that is too long or empty is not sent', async () => {
   const { editor, sent } = await openEditor([a]);
   for (const [name, fault] of [

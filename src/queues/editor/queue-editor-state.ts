@@ -14,7 +14,13 @@ import {
 } from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
-import { mergeQueueEdit, readVersion } from './merge-queue-edit.ts';
+import {
+  mergeQueueEdit,
+  type QueueVersion,
+  readVersion,
+  versionAfter,
+  versionBefore,
+} from './merge-queue-edit.ts';
 
 /** A picture as it stands in the editor. */
 export interface EditedItem {
@@ -36,6 +42,8 @@ export class QueueEditorState extends ScreenState {
   readonly #name: string;
   readonly #opened: readonly JsonObject[];
   readonly #first: readonly EditedItem[];
+  /** What was sent without an answer: the service may have it. */
+  readonly #unanswered: QueueVersion[] = [];
   readonly name = signal('');
   readonly #items = signal<readonly EditedItem[]>([]);
   readonly items: ReadonlySignal<readonly EditedItem[]> = this.#items;
@@ -86,13 +94,21 @@ export class QueueEditorState extends ScreenState {
     const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
     return this.run(async () => {
       const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId, this.closed);
-      const opened = readVersion(this.#name, this.#opened);
-      const change = mergeQueueEdit({ name, types }, opened, readVersion(textOrEmpty(queue.name), items));
+      const now = readVersion(textOrEmpty(queue.name), items);
+      const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
+      const change = mergeQueueEdit({ name, types }, before, now);
+      this.#unanswered.push(versionAfter(change));
       await this.#api.updateReferenceQueue(this.queueId, change);
       tellQueueChanged(this.queueId);
       if (this.isShown) showSnackMessage('已保存。');
-    });
+    }, this.#tellDoubt);
   }
+
+  /** Without an answer the service may have done it all the same: the queue's page looks. */
+  readonly #tellDoubt = (error: ApiError): boolean => {
+    if (error.isOutage) tellQueueChanged(this.queueId);
+    return false;
+  };
 
   async delete(): Promise<void> {
     const isGone = await this.run(async () => {
@@ -102,7 +118,7 @@ export class QueueEditorState extends ScreenState {
         // An earlier try whose answer was lost may have done it.
         if (!(error instanceof ApiError && error.status === 404)) throw error;
       }
-    });
+    }, this.#tellDoubt);
     if (!isGone) return;
     // The queue's own page is left before it hears of this.
     this.#app.openRoute(queuesPath, { replace: true });

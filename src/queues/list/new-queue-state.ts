@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import type { ApiError } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -54,13 +55,18 @@ export class NewQueueState extends ScreenState {
     const fault = queueNameFault(name);
     if (fault) return this.showError(fault, this.name);
     const recover = recoverInForm(this, handleMiniAppApiError(this.#app));
+    const recoverOrLook = (error: ApiError) => {
+      // Without an answer there may be one more all the same: the list looks.
+      if (error.isOutage) tellQueueChanged(0);
+      return recover(error);
+    };
     await this.run(
       async () => {
         const id = await this.#firstSave.send({ name });
         tellQueueChanged(id);
         if (this.isShown) this.#app.openRoute(queuePath(id));
       },
-      recover,
+      recoverOrLook,
       this.name,
     );
   }

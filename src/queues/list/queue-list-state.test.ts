@@ -5,6 +5,9 @@ import { testApp } from '../../test-app.ts';
 import { NewQueueState } from './new-queue-state.ts';
 import { QueueListState } from './queue-list-state.ts';
 
+const said: string[] = [];
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+
 const refused = { status: 409, json: { ok: false, message: '队列已经变化' } };
 
 /** A service that keeps queues in an order; `answers` take the place of those to the next changes. */
@@ -13,11 +16,17 @@ async function openService(...ids: number[]) {
     queues: ids.map((queue_id) => ({ queue_id, name: `队列 ${queue_id}` })) as JsonObject[],
     answers: [] as ((done: TestAnswer) => TestAnswer | Promise<TestAnswer>)[],
     orders: [] as unknown[],
+    /** Lists are on their way until then. */
+    listed: undefined as Promise<void> | undefined,
   };
   const order = () => service.queues.map((queue) => queue.queue_id);
   const { app, opened } = await testApp(async ({ method, json }) => {
     const body = json as JsonObject;
-    if (method === 'GET') return { json: { ok: true, queues: service.queues, shared_queues: [] } };
+    if (method === 'GET') {
+      const json = { ok: true, queues: service.queues, shared_queues: [] };
+      await service.listed;
+      return { json };
+    }
     const change = (): TestAnswer => {
       if (method === 'POST') {
         const queue = { queue_id: 10 + service.queues.length, name: body.name };
@@ -76,23 +85,28 @@ test('an order whose answer was lost stays, and the next move goes on from it', 
   expect(shown()).toEqual([3, 2, 1]);
 });
 
-test('a reload that began before a save has ended does not bring the old order back', async () => {
-  const { service, list, shown } = await openService(1, 2);
-  const late = deferred<void>();
-  service.answers.push((done) => late.promise.then(() => done));
-  const before = service.queues;
-  list.moveQueue(1, 2);
-  await vi.waitFor(() => expect(service.orders).toHaveLength(1));
-  const after = service.queues;
-  service.queues = before;
-  await list.load();
-  service.queues = after;
-  expect(shown()).toEqual([2, 1]);
-  late.resolve();
-  await vi.waitFor(() => expect(list.own.value).toHaveLength(2));
-  await list.load();
-  expect(shown()).toEqual([2, 1]);
-});
+test.each(['before', 'after'])(
+  'a reload that began before a save and arrives %s its answer does not bring the old order back',
+  async (moment) => {
+    const { service, list, shown } = await openService(1, 2);
+    const [listed, saved] = [deferred<void>(), deferred<void>()];
+    service.listed = listed.promise;
+    service.answers.push((done) => saved.promise.then(() => done));
+    const reload = list.load();
+    list.moveQueue(1, 2);
+    await vi.waitFor(() => expect(service.orders).toHaveLength(1));
+    if (moment === 'after') {
+      saved.resolve();
+      await vi.waitFor(() => expect(said.at(-1)).toBe('队列顺序已保存。'));
+    }
+    listed.resolve();
+    await reload;
+    expect(shown()).toEqual([2, 1]);
+    saved.resolve();
+    await list.load();
+    expect(shown()).toEqual([2, 1]);
+  },
+);
 
 test('a double tap and a lost answer make one queue', async () => {
   const { service, app, opened, shown } = await openService(1);
@@ -104,6 +118,7 @@ test('a double tap and a lost answer make one queue', async () => {
   service.answers.push((_done) => ({ fault: 'socket' }));
   await Promise.all([form.create(), form.create()]);
   expect([form.errorText.value, opened]).toEqual([expect.stringContaining('网络'), []]);
+  await vi.waitFor(() => expect(shown()).toEqual([1, 11]));
   await form.create();
   expect(opened).toEqual(['/mini-apps/reference-queues/11']);
   expect(service.queues.map(({ name }) => name)).toEqual(['队列 1', '春天']);

@@ -27,6 +27,9 @@ export class QueueListState extends PageState<QueueLists> {
   /** What the user has made of it and the service has not taken yet. */
   readonly #wanted = signal<Order | undefined>(undefined);
   #isSaving = false;
+  /** Counts the orders that the service has taken. */
+  #saves = 0;
+  #savesBeforeLoad = 0;
 
   /** Nothing until the first load has succeeded. */
   readonly own = computed(() => {
@@ -53,12 +56,14 @@ export class QueueListState extends PageState<QueueLists> {
   }
 
   protected fetch(signal: AbortSignal): Promise<QueueLists> {
+    this.#savesBeforeLoad = this.#saves;
     return this.#api.fetchReferenceQueues(signal);
   }
 
   protected override accept({ own }: QueueLists): void {
-    // An order on its way to the service may have come too late for this reply.
-    if (!this.#isSaving) this.#saved.value = orderOf(own);
+    // An order that was on its way to the service may have come too late for this reply.
+    const isNewest = !this.#isSaving && this.#savesBeforeLoad === this.#saves;
+    if (isNewest) this.#saved.value = orderOf(own);
   }
 
   override async load(): Promise<void> {
@@ -83,6 +88,7 @@ export class QueueListState extends PageState<QueueLists> {
       for (let wanted = this.#wanted.peek(); wanted; wanted = this.#wanted.peek()) {
         await this.#saveOrder(wanted);
         this.#saved.value = wanted;
+        this.#saves++;
         if (this.#wanted.peek() === wanted) this.#wanted.value = undefined;
       }
       this.#isSaving = false;

@@ -170,7 +170,10 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
       // Those that came in with a try whose answer was lost count too.
       return this.#wasLost ? { ...reply, added: ids.length - reply.skipped } : reply;
     } catch (error) {
-      if (error instanceof ApiError && error.isOutage) this.#wasLost = true;
+      if (error instanceof ApiError && error.isOutage) {
+        this.#wasLost = true;
+        tellQueueChanged(this.#queueId, this);
+      }
       throw error;
     }
   }

@@ -91,8 +91,11 @@ test('a save whose answer was lost does not stand in the way of the next', async
   service.onAnswer = undefined;
   // Back to what the service had before: it may have the other by now.
   state.form.costume.value = '';
-  expect([state.isDirty.value, await state.save()]).toEqual([true, true]);
-  expect([service.fields.costume, service.revision, state.isDirty.value]).toEqual(['', 6, false]);
+  expect([state.isDirty.value, state.errorText.value]).toEqual([true, expect.stringContaining('网络')]);
+  // As sharing does it.
+  await state.saveRest();
+  expect([service.fields.costume, service.revision]).toEqual(['', 6]);
+  expect([state.isDirty.value, state.errorText.value]).toEqual([false, '']);
 
   service.onAnswer = (method) => (method === 'PUT' ? lost : undefined);
   state.form.notes.value = '早点';

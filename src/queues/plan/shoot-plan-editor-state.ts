@@ -213,6 +213,8 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     this.#unanswered.value = [];
     this.#isOutdated.value = false;
     this.#wasSaved.value = true;
+    // Sharing saves too: what was said of an earlier try is over.
+    this.showError('');
     this.#shown.value = sent;
     this.#changePlan({ exists: true });
     // Saving is no answer to the question what is to become of older words.

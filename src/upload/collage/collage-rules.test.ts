@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { countsOf, parseRowCounts, rectsOfRow, rowsWithCounts } from './collage-layout.ts';
 import { trimSolidBorders } from './solid-borders.ts';
-import { drawCollage, layoutOf, lineOf, partsInRows } from './test-collage.ts';
+import { drawCollage, layoutOf, partsInRows, readerOf } from './test-collage.ts';
 
 const rect = (x: number, y: number, w: number, h: number): PixelRect => ({ x, y, w, h });
 
@@ -20,6 +20,15 @@ test('pictures are found where they meet, also when one spans several others', (
     expect(layoutOf(drawCollage({ width, height, parts })).cells).toEqual(parts);
   const photo = layoutOf(drawCollage({ width, height, parts: [rect(0, 0, 300, 200)] }));
   expect([countsOf(photo.rows), photo.cells]).toEqual([[2, 2], []]);
+});
+
+test('in a large picture the edges are exact, and no line of a neighbour stays', () => {
+  const [width, height] = [1801, 1337];
+  const rows = partsInRows(width, height, [2, 3], 0);
+  const found = layoutOf(drawCollage({ width, height, parts: rows, seed: 3 })).rows;
+  expect(found.flatMap(rectsOfRow)).toEqual(rows);
+  const parts = [rect(0, 0, 801, 1337), rect(801, 0, 1000, 577), rect(801, 577, 1000, 760)];
+  expect(layoutOf(drawCollage({ width, height, parts, seed: 3 })).cells).toEqual(parts);
 });
 
 const sharedArea = (one: PixelRect, other: PixelRect) =>
@@ -50,7 +59,7 @@ test.each([0, 6, 12, 20])(
         const { rows, cells } = layoutOf(pixels);
         const found = cells.length > 0 ? cells : rows.flatMap(rectsOfRow);
         const pieces = found.map((cell) => {
-          const { x, y, w, h } = trimSolidBorders(cell, lineOf(pixels));
+          const { x, y, w, h } = trimSolidBorders(cell, readerOf(pixels));
           return rect(cell.x + x, cell.y + y, w, h);
         });
         expect(pieces).toHaveLength(parts.length);
@@ -84,10 +93,18 @@ test('what is tiny, narrow or long has an answer, and its parts lie within it', 
 
 test('of a solid frame 6 % go on each side, and two lines always stay', () => {
   const framed = drawCollage({ width: 100, height: 50, parts: [rect(10, 10, 80, 30)], texture: 1 });
-  expect(trimSolidBorders(rect(0, 0, 100, 50), lineOf(framed))).toEqual(rect(6, 3, 88, 44));
+  expect(trimSolidBorders(rect(0, 0, 100, 50), readerOf(framed))).toEqual(rect(6, 3, 88, 44));
+  // Two lines of the picture above are still there.
+  const cutLate = drawCollage({
+    width: 100,
+    height: 50,
+    parts: [rect(0, 0, 100, 2), rect(10, 10, 80, 30)],
+    texture: 1,
+  });
+  expect(trimSolidBorders(rect(0, 0, 100, 50), readerOf(cutLate))).toEqual(rect(6, 3, 88, 44));
   const plain = drawCollage({ width: 60, height: 9, parts: [] });
-  expect(trimSolidBorders(rect(10, 2, 40, 5), lineOf(plain))).toEqual(rect(2, 2, 36, 2));
-  expect(trimSolidBorders(rect(0, 0, 1, 2), lineOf(plain))).toEqual(rect(0, 0, 1, 2));
+  expect(trimSolidBorders(rect(10, 2, 40, 5), readerOf(plain))).toEqual(rect(2, 2, 36, 2));
+  expect(trimSolidBorders(rect(0, 0, 1, 2), readerOf(plain))).toEqual(rect(0, 0, 1, 2));
 });
 
 test.each([

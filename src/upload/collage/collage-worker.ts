@@ -17,6 +17,8 @@ export interface OpenedCollage {
 
 let image: ImageBitmap;
 
+const read = (part: PixelRect) => readPart(image, part);
+
 const scaled = ({ x, y, w, h }: PixelRect, size: PictureSize) =>
   drawPart(image, { left: x, top: y, width: w, height: h }, size);
 
@@ -29,15 +31,14 @@ async function open(file: Blob): Promise<OpenedCollage> {
     const { data } = scaled(whole, { width: w, height: h }).getContext('2d')!.getImageData(0, 0, w, h);
     return { width: w, height: h, bytes: data as RgbaPixels['bytes'] };
   };
-  return { layout: findLayout(width, height, copy), preview: await show(whole) };
+  return { layout: findLayout(width, height, copy, read), preview: await show(whole) };
 }
 
 const show = (part: PixelRect): Promise<Blob> =>
   scaled(part, fitLongSide(part.w, part.h, shownSide)).convertToBlob({ type: 'image/jpeg', quality: 0.9 });
 
 /** What is left of each part without a frame of one colour, counted from the part's own corner. */
-const trim = (parts: readonly PixelRect[]): PixelRect[] =>
-  parts.map((part) => trimSolidBorders(part, (line) => readPart(image, line)));
+const trim = (parts: readonly PixelRect[]): PixelRect[] => parts.map((part) => trimSolidBorders(part, read));
 
 const cut = (part: PixelRect, type: string): Promise<Blob> => cropImage(image, part, type, 0.95);
 

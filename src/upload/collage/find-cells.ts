@@ -66,13 +66,14 @@ function stretchStrength(lines: PixelLines, position: number, from: number, to: 
 
 /** Whether pictures end along this part of a line: it stands out from the lines beside it. */
 function isSeparator(lines: PixelLines, position: number, from: number, to: number): boolean {
-  const strength = stretchStrength(lines, position, from, to);
+  // Where it was found in a copy of another size, the edge itself may lie beside it.
+  const near = [position - 1, position, position + 1].map((one) => stretchStrength(lines, one, from, to));
   const distance = Math.max(3, roundHalfUp(lines.count * 0.014));
   const beside = [-2, -1, 1, 2]
     .map((times) => position + times * distance)
     .filter((other) => other > 1 && other < lines.count - 1)
     .map((other) => stretchStrength(lines, other, from, to));
-  return strength >= Math.max(7.5, 1.42 * Math.max(2.5, median(beside)));
+  return Math.max(...near) >= Math.max(7.5, 1.42 * Math.max(2.5, median(beside)));
 }
 
 /**

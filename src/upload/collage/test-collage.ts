@@ -34,8 +34,9 @@ export function drawCollage(collage: TestCollage): RgbaPixels {
     const waves = Array.from({ length: 4 }, () => [next() * 0.06, next() * 0.06, next() * 7] as const);
     for (let row = y; row < y + h; row++)
       for (let column = x; column < x + w; column++) {
-        const shape = waves.reduce((sum, [a, b, c]) => sum + Math.sin(column * a + row * b + c), 0) * 12;
-        const light = texture * (shape + (next() - 0.5) * 24);
+        const shape = () =>
+          waves.reduce((sum, [a, b, c]) => sum + Math.sin(column * a + row * b + c), 0) * 12;
+        const light = texture && texture * (shape() + (next() - 0.5) * 24);
         for (const [channel, value] of colour.entries())
           bytes[(column + row * width) * 4 + channel] = value + light;
       }
@@ -43,10 +44,22 @@ export function drawCollage(collage: TestCollage): RgbaPixels {
   return { width, height, bytes };
 }
 
-/** What the rules say of it, without any scaling. */
-export const layoutOf = (pixels: RgbaPixels) => findLayout(pixels.width, pixels.height, () => pixels);
+export const readerOf = (pixels: RgbaPixels) => (part: PixelRect) => copyRgbaRegion(pixels, part);
 
-export const lineOf = (pixels: RgbaPixels) => (line: PixelRect) => copyRgbaRegion(pixels, line);
+/** Every so many pixels one. */
+function scaled({ width, height, bytes }: RgbaPixels, w: number, h: number): RgbaPixels {
+  const copy = new Uint8ClampedArray(w * h * 4);
+  for (let y = 0; y < h; y++)
+    for (let x = 0; x < w; x++) {
+      const at = (Math.floor(((x + 0.5) * width) / w) + Math.floor(((y + 0.5) * height) / h) * width) * 4;
+      copy.set(bytes.subarray(at, at + 4), (x + y * w) * 4);
+    }
+  return { width: w, height: h, bytes: copy };
+}
+
+/** What the rules say of it. */
+export const layoutOf = (pixels: RgbaPixels) =>
+  findLayout(pixels.width, pixels.height, (w, h) => scaled(pixels, w, h), readerOf(pixels));
 
 /** Pictures in rows, each row given by how many stand in it; `gutter` pixels lie between them, `frame` around. */
 export function partsInRows(

@@ -9,21 +9,33 @@ const closeShare = 0.97;
 /** Of a side's length, the most that is taken off there. */
 const deepestShare = 0.06;
 
-/** Whether a row or column has one colour, whichever. `line` holds nothing else. */
-export function isSolidLine({ width, height, bytes }: RgbaPixels): boolean {
-  const end = width * height * 4;
+type Colour = readonly [red: number, green: number, blue: number];
+
+const distance = (one: Colour, other: Colour) =>
+  Math.abs(one[0] - other[0]) + Math.abs(one[1] - other[1]) + Math.abs(one[2] - other[2]);
+
+/** Of a row or column. `line` holds nothing else. */
+function meanColour({ width, height, bytes }: RgbaPixels): Colour {
   const step = stepOver(width * height, samples) * 4;
-  const count = Math.ceil(end / step);
-  if (count < 2) return false;
+  const count = Math.ceil(bytes.length / step);
   let [red, green, blue] = [0, 0, 0];
-  for (let at = 0; at < end; at += step) {
+  for (let at = 0; at < bytes.length; at += step) {
     red += bytes[at]!;
     green += bytes[at + 1]!;
     blue += bytes[at + 2]!;
   }
-  [red, green, blue] = [red / count, green / count, blue / count];
+  return [red / count, green / count, blue / count];
+}
+
+/** Whether a row or column has one colour, whichever. */
+function isSolidLine(line: RgbaPixels): boolean {
+  const { width, height, bytes } = line;
+  const step = stepOver(width * height, samples) * 4;
+  const count = Math.ceil(bytes.length / step);
+  if (count < 2) return false;
+  const [red, green, blue] = meanColour(line);
   let close = 0;
-  for (let at = 0; at < end; at += step) {
+  for (let at = 0; at < bytes.length; at += step) {
     const reds = Math.abs(bytes[at]! - red);
     const greens = Math.abs(bytes[at + 1]! - green);
     const blues = Math.abs(bytes[at + 2]! - blue);
@@ -35,20 +47,27 @@ export function isSolidLine({ width, height, bytes }: RgbaPixels): boolean {
 
 /** Where two pictures meet, their colours run into each other for some pixels. */
 const blur = 3;
+/** So much a line of the frame may have taken from the picture beside it. */
+const tint = 60;
+
+/** How many lines go on one side, of which so many at most may. */
+function framedLines(most: number, lineAt: (depth: number) => RgbaPixels): number {
+  let first = 0;
+  while (first < Math.min(blur, most) && !isSolidLine(lineAt(first))) first++;
+  if (first >= Math.min(blur, most)) return 0;
+  const frame = meanColour(lineAt(first));
+  let depth = first;
+  while (depth < most && isSolidLine(lineAt(depth))) depth++;
+  const last = Math.min(most, depth + blur);
+  while (depth < last && distance(frame, meanColour(lineAt(depth))) <= tint) depth++;
+  return depth;
+}
 
 /** How many lines stay, from the first to the one behind the last. */
-function keptLines(count: number, isSolid: (line: number) => boolean): readonly [number, number] {
+function keptLines(count: number, lineAt: (line: number) => RgbaPixels): readonly [number, number] {
   const deepest = Math.max(2, roundHalfUp(count * deepestShare));
-  /** How many go on one side, of which so many lines at most may go. */
-  const solidFrom = (lineAt: (depth: number) => number, most: number) => {
-    let depth = 0;
-    while (depth < Math.min(blur, most) && !isSolid(lineAt(depth))) depth++;
-    if (depth === Math.min(blur, most)) return 0;
-    while (depth < most && isSolid(lineAt(depth))) depth++;
-    return depth;
-  };
-  const first = solidFrom((depth) => depth, Math.min(deepest, count - 2));
-  const last = solidFrom((depth) => count - 1 - depth, Math.min(deepest, count - first - 2));
+  const first = framedLines(Math.min(deepest, count - 2), lineAt);
+  const last = framedLines(Math.min(deepest, count - first - 2), (depth) => lineAt(count - 1 - depth));
   return [first, count - last];
 }
 
@@ -63,11 +82,9 @@ export function trimSolidBorders(part: PixelRect, read: ReadPixels): PixelRect {
     number,
     number,
   ];
-  const [top, bottom] = keptLines(h, (row) =>
-    isSolidLine(read({ x: x + endsX, y: y + row, w: w - 2 * endsX, h: 1 })),
-  );
+  const [top, bottom] = keptLines(h, (row) => read({ x: x + endsX, y: y + row, w: w - 2 * endsX, h: 1 }));
   const [left, right] = keptLines(w, (column) =>
-    isSolidLine(read({ x: x + column, y: y + endsY, w: 1, h: h - 2 * endsY })),
+    read({ x: x + column, y: y + endsY, w: 1, h: h - 2 * endsY }),
   );
   return { x: left, y: top, w: Math.max(1, right - left), h: Math.max(1, bottom - top) };
 }

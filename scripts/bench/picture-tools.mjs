@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { longestStep } from '../bench-steps.mjs';
+import { addPhotos } from './uploads.mjs';
 
 /** A collage of 12 megapixels is taken apart, and a part of it chosen by hand. */
 export async function measure({ openSignedIn, report }) {
@@ -7,7 +8,9 @@ export async function measure({ openSignedIn, report }) {
   page.on('dialog', (dialog) => void dialog.accept());
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   try {
-    await addPhoto(page, seen, await takeCollage());
+    await addPhotos(page, [{ name: 'collage.jpg', mimeType: 'image/jpeg', buffer: await takeCollage() }]);
+    await page.locator('[data-testid="upload-tool-split"]:not([disabled])').waitFor({ timeout: 60_000 });
+    await page.waitForTimeout(1000);
     let began = Date.now();
     await seen('upload-tool-split').tap();
     await seen('split-collage-page').waitFor();
@@ -63,23 +66,6 @@ async function takeCollage() {
     .composite(await Promise.all(pictures))
     .jpeg({ quality: 88 })
     .toBuffer();
-}
-
-async function addPhoto(page, seen, buffer) {
-  page.once('filechooser', (picker) =>
-    picker.setFiles([{ name: 'collage.jpg', mimeType: 'image/jpeg', buffer }]),
-  );
-  await seen('tab-upload').tap();
-  const question = seen('first-upload-confirm');
-  const ways = question.or(seen('upload-pick-gallery'));
-  for (const list = seen('upload-list'); ; ) {
-    await ways.or(list).first().waitFor({ timeout: 60_000 });
-    if (await list.isVisible()) break;
-    await ways.first().tap();
-    await question.waitFor({ state: 'hidden' });
-  }
-  await page.locator('[data-testid="upload-tool-split"]:not([disabled])').waitFor({ timeout: 60_000 });
-  await page.waitForTimeout(1000);
 }
 
 /** Moves a corner to and fro. Gives how many drawn frames showed it away from the last point that had arrived. */

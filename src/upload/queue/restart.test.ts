@@ -317,3 +317,23 @@ test('closed while a collage is taken apart: either it is there or all its parts
   }
   expect([...outcomes]).toEqual(['a.jpg b.jpg', 'a80.png+a_lighting.png a81.png a82.png b.jpg']);
 });
+
+test('closed while a picture is being cut: what the phone shows is what the service publishes', async () => {
+  const outcomes = new Set<string>();
+  for (let writes = 0; writes < 5; writes++) {
+    const run = await testUploads();
+    const [item] = await addPhotos(run.queue, 'a.jpg');
+    await until(() => item!.now.isDraftSaved);
+    run.phone.service = () => new Promise(() => {});
+    run.journal.writesLeft = writes;
+    void run.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a.png');
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+    const next = await restart(run);
+    const [resumed] = await resume(next);
+    await next.queue.readFile(resumed!);
+    const { draftId, source } = resumed!.now;
+    const stored = run.service.drafts.get(draftId!)!;
+    outcomes.add(`${source.name} ${source.blob!.size === 90} ${stored.name} ${stored.size === 90}`);
+  }
+  expect([...outcomes]).toEqual(['a.jpg false a.jpg false', 'a.png true a.png true']);
+});

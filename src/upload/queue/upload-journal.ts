@@ -208,9 +208,12 @@ function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
     const id = idOf(key);
     if (key.startsWith('delete/')) deletions.push(id);
     if (!key.startsWith('item/')) continue;
+    const record = value as KeptRecord;
     const file = entries.get(`file/${id}`) as Blob | undefined;
     const lighting = entries.get(`lighting/${id}`) as LightingDiagram | undefined;
-    uploads.push({ ...(value as KeptRecord), id, file, lighting });
+    // The app was closed between a picture that was cut and its record: the draft still has the former one.
+    const isAhead = file && record.fields.draftId && record.size !== file.size;
+    uploads.push({ ...record, id, file: isAhead ? undefined : file, lighting });
   }
   return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
 }

@@ -10,6 +10,9 @@ import { confirmAiCost, type PayingApp } from './confirm-ai-cost.tsx';
 const question =
   '动作识别结果受到姿势和景别 Tag 影响，请确保当前 Tag 选择正确。当前图片还没有动作分析，是否现在进行？确定后会生成并绑定到这张图片。';
 
+/** Of these pictures an answer was lost. */
+const unclear = new WeakSet<UploadQueueItem>();
+
 /**
  * Has an AI describe the pose in a picture, for credits. It outlives the upload page: what has been paid reaches its
  * picture, and nobody pays for a second one meanwhile.
@@ -21,8 +24,6 @@ export class PoseAnalysis {
   readonly isRunning = computed(() => this.#item.value !== undefined);
   readonly #statusText = signal('');
   readonly statusText: ReadonlySignal<string> = this.#statusText;
-  /** Of these pictures an answer was lost. */
-  readonly #unclear = new WeakSet<UploadQueueItem>();
 
   constructor(queue: UploadQueue) {
     this.#queue = queue;
@@ -46,7 +47,7 @@ export class PoseAnalysis {
   }
 
   async #isWanted(app: PayingApp, item: UploadQueueItem, task: string, closed: AbortSignal) {
-    const doubt = this.#unclear.has(item) ? '上一次的结果没有收到，可能已经计费。' : '';
+    const doubt = unclear.has(item) ? '上一次的结果没有收到，可能已经计费。' : '';
     const isMeant = await showConfirmDialog({
       title: '动作分析',
       message: doubt + question,
@@ -65,7 +66,7 @@ export class PoseAnalysis {
     this.#statusText.value = 'AI 正在分析动作…';
     try {
       await this.#queue.analyzePose(item, file);
-      this.#unclear.delete(item);
+      unclear.delete(item);
       this.#statusText.value = '动作分析完成';
     } catch (error) {
       // Somebody else may have signed in since.
@@ -74,7 +75,7 @@ export class PoseAnalysis {
         return;
       }
       const failure = error instanceof ApiError ? error : undefined;
-      if (failure?.isOutage) this.#unclear.add(item);
+      if (failure?.isOutage) unclear.add(item);
       this.#statusText.value = failure?.message || '动作分析失败';
       if (failure && !closed.aborted) await app.handleApiErrorWithRecovery(failure, { returnTo: '/upload' });
     }
@@ -83,9 +84,11 @@ export class PoseAnalysis {
 
 const analyses = new WeakMap<UploadQueue, PoseAnalysis>();
 
-/** The one that belongs to the queue. */
+/** The one that is still running for this queue, or a new one. */
 export function poseAnalysisOf(queue: UploadQueue): PoseAnalysis {
-  const analysis = analyses.get(queue) ?? new PoseAnalysis(queue);
+  const known = analyses.get(queue);
+  if (known?.isRunning.peek()) return known;
+  const analysis = new PoseAnalysis(queue);
   analyses.set(queue, analysis);
   return analysis;
 }

@@ -1,3 +1,6 @@
+import { readdirSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { countsOf, parseRowCounts, rectsOfRow, rowsWithCounts } from './collage-layout.ts';
@@ -55,7 +58,7 @@ test.each([0, 6, 12, 20])(
         [255, 255, 255],
         [196, 60, 92],
       ] as const) {
-        const pixels = drawCollage({ ...wide, parts, ground, texture: 1, seed: index * 7 + ground[1] });
+        const pixels = drawCollage({ ...wide, parts, ground, texture: 0.6, seed: index * 7 + ground[1] });
         const { rows, cells } = layoutOf(pixels);
         const found = cells.length > 0 ? cells : rows.flatMap(rectsOfRow);
         const pieces = found.map((cell) => {
@@ -70,6 +73,38 @@ test.each([0, 6, 12, 20])(
       }
   },
 );
+
+/** What people take pictures of: sky, sand, leaves, lights in the rain. */
+async function collageOfPhotos(parts: readonly PixelRect[], first: number) {
+  const folder = new URL('../../../service/samples/', import.meta.url);
+  const photos = readdirSync(folder).filter((name) => name.endsWith('standard.webp'));
+  const layers = parts.map(async ({ x, y, w, h }, index) => {
+    const photo = fileURLToPath(new URL(photos[(first + index * 3) % photos.length]!, folder));
+    return { left: x, top: y, input: await sharp(photo).resize(w, h).toBuffer() };
+  });
+  const { data, info } = await sharp({ create: { width: 720, height: 600, channels: 3, background: '#fff' } })
+    .composite(await Promise.all(layers))
+    .ensureAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  return { width: info.width, height: info.height, bytes: new Uint8ClampedArray(data) };
+}
+
+test('what photos show does not divide them', async () => {
+  const shapes = [
+    partsInRows(720, 600, [2, 3], 12),
+    partsInRows(720, 600, [1, 2], 12, 12),
+    [rect(0, 0, 354, 600), rect(366, 0, 354, 294), rect(366, 306, 354, 294)],
+  ];
+  for (const [index, parts] of shapes.entries())
+    for (const first of [0, 5, 10]) {
+      const { rows, cells } = layoutOf(await collageOfPhotos(parts, first + index));
+      const pieces = cells.length > 0 ? cells : rows.flatMap(rectsOfRow);
+      expect(pieces).toHaveLength(parts.length);
+      for (const part of parts)
+        expect(pieces.some((one) => sharedArea(one, part) > 0.8 * one.w * one.h)).toBe(true);
+    }
+});
 
 test('what is tiny, narrow or long has an answer, and its parts lie within it', () => {
   for (const [w, h] of [

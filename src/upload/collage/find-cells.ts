@@ -1,11 +1,10 @@
 import { type PixelRect, type RgbaPixels, roundHalfUp } from '../../images/pixels/pixel-rect.ts';
 import type { CollageRow } from './collage-layout.ts';
-import { DifferenceCounts } from './difference-counts.ts';
 import { GridGroups } from './grid-groups.ts';
 import {
   columnsOf,
   type EdgeSample,
-  median,
+  edgeShare,
   type PixelLines,
   rowsOf,
   stepOver,
@@ -15,9 +14,10 @@ import {
 const leastSide = 120;
 const mostLines = 9;
 const mostCells = 54;
-const weakestLine = 10;
-/** By how much a line has to stand out from most others: every line of a meadow is strong. */
-const standsOut = 1.5;
+/** Shares of a line that show an edge: over the whole picture, where one picture ends, and where that line goes on. */
+const weakestLine = 0.25;
+const separates = 0.8;
+const goesOn = 0.4;
 const samplesPerLine = 260;
 const samplesPerStretch = 120;
 /** Fewer real edges than this among all stretches: it is no collage. */
@@ -25,19 +25,15 @@ const leastSeparated = 0.18;
 /** Where two pictures have a gutter between them, it comes out as a cell too. None is that wide. */
 const narrowestCell = 0.08;
 
-const counts = new DifferenceCounts();
-
-/** The lines along which pictures may end, over the whole length. */
+/** The lines along which pictures may end, be it over a part of their length. */
 function lineCandidates(lines: PixelLines): EdgeSample[] {
   const step = stepOver(lines.length, samplesPerLine);
   const found: EdgeSample[] = [];
   for (let position = 2; position <= lines.count - 3; position++) {
-    counts.fill(lines, position, 1, lines.length - 1, step);
-    const strength = 0.55 * counts.percentile(0.68) + 0.35 * counts.percentile(0.82) + 0.1 * counts.median;
-    found.push({ position, strength });
+    const strength = edgeShare(lines, position, 1, lines.length - 1, step);
+    if (strength >= weakestLine) found.push({ position, strength });
   }
-  const weakest = Math.max(weakestLine, standsOut * median(found.map(({ strength }) => strength)));
-  return found.filter(({ strength }) => strength >= weakest);
+  return found;
 }
 
 function selectLines(candidates: readonly EdgeSample[], length: number, shareApart: number) {
@@ -58,23 +54,23 @@ function finaliseLines(positions: readonly number[], length: number): readonly n
   return kept;
 }
 
-function stretchStrength(lines: PixelLines, position: number, from: number, to: number): number {
-  const end = Math.min(to - 1, lines.length - 1);
-  counts.fill(lines, position, Math.max(1, from + 1), end, stepOver(to - from, samplesPerStretch));
-  return 0.45 * counts.median + 0.55 * counts.percentile(0.75);
+/** Whether pictures end along this part of a line. */
+function isSeparator(lines: PixelLines, position: number, from: number, to: number, least: number): boolean {
+  const step = stepOver(to - from, samplesPerStretch);
+  // Where it was found in a copy of another size, the edge itself may lie beside it.
+  return [position - 1, position, position + 1].some(
+    (near) => edgeShare(lines, near, from + 1, to - 1, step) >= least,
+  );
 }
 
-/** Whether pictures end along this part of a line: it stands out from the lines beside it. */
-function isSeparator(lines: PixelLines, position: number, from: number, to: number): boolean {
-  // Where it was found in a copy of another size, the edge itself may lie beside it.
-  const near = [position - 1, position, position + 1].map((one) => stretchStrength(lines, one, from, to));
-  const distance = Math.max(3, roundHalfUp(lines.count * 0.014));
-  const beside = [-2, -1, 1, 2]
-    .map((times) => position + times * distance)
-    .filter((other) => other > 1 && other < lines.count - 1)
-    .map((other) => stretchStrength(lines, other, from, to));
-  return Math.max(...near) >= Math.max(7.5, 1.42 * Math.max(2.5, median(beside)));
-}
+/** Without those lines along which no pictures end: what they cross is looked at in one piece. */
+const dividing = (lines: PixelLines, positions: readonly number[], crossing: readonly number[]) =>
+  positions.filter(
+    (position) =>
+      position === 0 ||
+      position === lines.count ||
+      crossing.slice(1).some((end, index) => isSeparator(lines, position, crossing[index]!, end, separates)),
+  );
 
 /**
  * The pictures of a collage of that size in which one spans several columns or rows of the others, by the pixels of
@@ -91,7 +87,7 @@ export function findCells(
   const seeds = (positions: readonly number[], length: number) =>
     positions.filter((one) => one > 0 && one < length / scale).map((one) => roundHalfUp(one * scale));
   const [columns, rows] = [columnsOf(pixels), rowsOf(pixels)];
-  const xLines = finaliseLines(
+  const xCandidates = finaliseLines(
     [
       ...seeds(
         found.flatMap(({ columnBounds }) => columnBounds),
@@ -101,7 +97,7 @@ export function findCells(
     ],
     pixels.width,
   );
-  const yLines = finaliseLines(
+  const yCandidates = finaliseLines(
     [
       ...seeds(
         found.flatMap(({ top, bottom }) => [top, bottom]),
@@ -111,6 +107,8 @@ export function findCells(
     ],
     pixels.height,
   );
+  const yLines = dividing(rows, yCandidates, xCandidates);
+  const xLines = dividing(columns, xCandidates, yLines);
   const groups = joinCells(columns, rows, xLines, yLines);
   const toFull = (position: number, last: number, full: number) =>
     position === last ? full : roundHalfUp(position / scale);
@@ -137,7 +135,7 @@ function joinCells(
   const grid = new GridGroups(across, down);
   let separators = 0;
   const test = (lines: PixelLines, position: number, from: number, to: number, join: () => void) => {
-    if (isSeparator(lines, position, from, to)) separators++;
+    if (isSeparator(lines, position, from, to, goesOn)) separators++;
     else join();
   };
   for (let row = 0; row < down; row++)

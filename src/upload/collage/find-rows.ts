@@ -2,11 +2,9 @@ import { type RgbaPixels, roundHalfUp } from '../../images/pixels/pixel-rect.ts'
 import { type CollageRow, evenBounds } from './collage-layout.ts';
 import {
   columnsOf,
-  differenceAt,
   type EdgeSample,
-  median,
+  edgeShare,
   type PixelLines,
-  percentileIndex,
   rowsOf,
   stepOver,
   strongestApart,
@@ -15,34 +13,23 @@ import {
 const samplesPerLine = 320;
 const mostCuts = 5;
 /** No picture begins so near to the edge. */
-const edgeShare = 0.08;
+const edgeMargin = 0.08;
 /** A lower band is no row of pictures: a caption, say. */
 const lowestRow = 0.12;
 
-/** How much each line differs from the one before it, looked at from `first` to `end`. */
-function edgesOf(lines: PixelLines, first: number, end: number): EdgeSample[] {
+/** Of a line between pictures, the share that shows an edge. Here and there both have the same colour. */
+const divides = 0.7;
+
+/** Where pictures are divided, looked at from `first` to `end` of each line. */
+function findCuts(lines: PixelLines, first: number, end: number, shareApart: number): readonly number[] {
   const step = stepOver(end - first, samplesPerLine);
   const edges: EdgeSample[] = [];
   for (let position = 1; position < lines.count; position++) {
-    let total = 0;
-    let count = 0;
-    for (let place = first; place < end; place += step, count++)
-      total += differenceAt(lines, position, place);
-    edges.push({ position, strength: total / (3 * count) });
+    if (position <= edgeMargin * lines.count || position >= (1 - edgeMargin) * lines.count) continue;
+    const strength = edgeShare(lines, position, first, end, step);
+    if (strength >= divides) edges.push({ position, strength });
   }
-  return edges;
-}
-
-/** Where pictures are divided: at the lines that stand out from all others. */
-function pickCuts(edges: readonly EdgeSample[], length: number, shareApart: number): readonly number[] {
-  const strengths = edges.map(({ strength }) => strength).sort((one, other) => one - other);
-  const strong = strengths[percentileIndex(strengths.length, 0.95)] ?? 0;
-  const threshold = Math.max(2.25 * Math.max(0.5, median(strengths)), 1.12 * strong);
-  const candidates = edges.filter(
-    ({ position, strength }) =>
-      strength >= threshold && position > edgeShare * length && position < (1 - edgeShare) * length,
-  );
-  return strongestApart(candidates, Math.max(12, roundHalfUp(length * shareApart)), mostCuts);
+  return strongestApart(edges, Math.max(12, roundHalfUp(lines.count * shareApart)), mostCuts);
 }
 
 /** The rows of a collage of that size, by the pixels of a smaller copy. One without any lines is cut in four. */
@@ -51,12 +38,12 @@ export function findRows(pixels: RgbaPixels, width: number, height: number): rea
   const toFull = (position: number, last: number, full: number) =>
     position === last ? full : roundHalfUp(position / scale);
   const [columns, lines] = [columnsOf(pixels), rowsOf(pixels)];
-  const cuts = pickCuts(edgesOf(lines, 0, pixels.width), pixels.height, 0.14);
+  const cuts = findCuts(lines, 0, pixels.width, 0.14);
   const bounds = [0, ...cuts, pixels.height];
   const rows = bounds.slice(1).flatMap((bottom, index) => {
     const top = bounds[index]!;
     if (bottom - top < lowestRow * pixels.height) return [];
-    const inner = pickCuts(edgesOf(columns, top, bottom), pixels.width, 0.12);
+    const inner = findCuts(columns, top, bottom, 0.12);
     return {
       top: toFull(top, pixels.height, height),
       bottom: toFull(bottom, pixels.height, height),

@@ -30,6 +30,7 @@ export const columnsOf = ({ bytes, width, height }: RgbaPixels): PixelLines => (
 /** A place where a picture may end: between the line of that number and the one before it. */
 export interface EdgeSample {
   readonly position: number;
+  /** The share of the line along which it is one. */
   readonly strength: number;
 }
 
@@ -42,6 +43,33 @@ export function differenceAt({ bytes, across, along }: PixelLines, position: num
     Math.abs(bytes[here + 1]! - bytes[before + 1]!) +
     Math.abs(bytes[here + 2]! - bytes[before + 2]!)
   );
+}
+
+/** Nothing is drawn so evenly that it changes less. */
+const leastChange = 10;
+/** So many lines further the blur of an edge has ended. */
+const beside = 3;
+/** How much more it changes at an edge than beside it. */
+const standsOut = 4;
+/** Or by how much, where everything is lively. */
+const clearly = 90;
+
+/**
+ * Along which share of a line the picture changes at once, looked at from `first` to `end`. Where pictures meet it
+ * does so nearly everywhere; what is lively itself changes beside the line as well.
+ */
+export function edgeShare(lines: PixelLines, position: number, first: number, end: number, step: number) {
+  const before = Math.max(1, position - beside);
+  const after = Math.min(lines.count - 1, position + beside);
+  let sharp = 0;
+  let count = 0;
+  for (let place = first; place < end; place += step, count++) {
+    const change = differenceAt(lines, position, place);
+    if (change < leastChange) continue;
+    const usual = Math.max(differenceAt(lines, before, place), differenceAt(lines, after, place));
+    if (change > Math.min(standsOut * usual, usual + clearly)) sharp++;
+  }
+  return count === 0 ? 0 : sharp / count;
 }
 
 /** At most some `most` pixels of a line are looked at. */
@@ -60,15 +88,3 @@ export function strongestApart(
   }
   return taken.sort((one, other) => one - other);
 }
-
-/** 0 for none. */
-export function median(values: readonly number[]): number {
-  const sorted = values.toSorted((one, other) => one - other);
-  const middle = sorted.length / 2;
-  const [low = 0, high = low] = [sorted[Math.ceil(middle) - 1], sorted[Math.floor(middle)]];
-  return (low + high) / 2;
-}
-
-/** Where that share of a list in ascending order ends. */
-export const percentileIndex = (count: number, share: number): number =>
-  Math.max(0, Math.min(count - 1, Math.round((count - 1) * share)));

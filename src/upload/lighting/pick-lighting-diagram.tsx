@@ -2,9 +2,9 @@ import type { AppScope } from '../../app-scope.ts';
 import { OutlinedButton, Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import { pickGalleryImages } from '../gates/pick-gallery-images.ts';
 import type { LightingDiagram } from '../queue/upload-item.ts';
-import { LocalPicture } from '../screen/local-picture.tsx';
 import type { UploadToolSwitches } from '../upload-config.ts';
 import css from './pick-lighting-diagram.module.css';
 

@@ -17,7 +17,7 @@ const edgeMargin = 0.08;
 /** A lower band is no row of pictures: a caption, say. */
 const lowestRow = 0.12;
 
-/** Of a line between pictures, the share that shows an edge. Here and there both have the same colour. */
+/** The share of a line between pictures that shows an edge: here and there both may have the same colour. */
 const divides = 0.7;
 
 /** Where pictures are divided, looked at from `first` to `end` of each line. */

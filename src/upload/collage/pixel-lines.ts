@@ -45,13 +45,13 @@ export function differenceAt({ bytes, across, along }: PixelLines, position: num
   );
 }
 
-/** Nothing is drawn so evenly that it changes less. */
+/** Smaller changes are the grain of a photo, or what its file has lost. */
 const leastChange = 10;
 /** So many lines further the blur of an edge has ended. */
 const beside = 3;
 /** How much more it changes at an edge than beside it. */
 const standsOut = 4;
-/** Or by how much, where everything is lively. */
+/** Or by how much more, where everything is lively. */
 const clearly = 90;
 
 /**

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { takePhoto } from '../service/uploads/test-uploads.ts';
+import { addPhotos } from './add-photos.ts';
 import { startTavlo } from './tavlo.ts';
 
 test('three photos become three works, whatever the network and the phone do meanwhile', async () => {
@@ -22,16 +23,7 @@ test('three photos become three works, whatever the network and the phone do mea
   // One answer never comes, and one photo is cut off on its way to the storage.
   faults.push({ path: '/api/upload-drafts', method: 'POST', kind: 'unanswered', times: 1 });
   faults.push({ path: '/storage/uploads', method: 'POST', kind: 'cut', after: 900, times: 1 });
-  page.once('filechooser', (picker) => void picker.setFiles(photos));
-  await on('tab-upload').tap();
-  // The question about settings comes before the picker or after it, as soon as the service has asked for it.
-  const question = on('first-upload-confirm');
-  for (const list = on('upload-list'); !(await list.isVisible()); ) {
-    await question.or(on('upload-pick-gallery')).or(list).first().waitFor(patience);
-    if (await list.isVisible()) break;
-    await question.or(on('upload-pick-gallery')).first().tap();
-    await question.waitFor({ state: 'hidden' });
-  }
+  await addPhotos(page, photos);
   await on('upload-rotate-right').tap(patience);
 
   // The phone ends the app while the first works are being published.

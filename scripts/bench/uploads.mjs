@@ -57,7 +57,8 @@ export async function takePhotos(folder, count, width, height) {
   return files;
 }
 
-async function addPhotos(page, files) {
+/** Through the phone's picker, until they are stored. */
+export async function addPhotos(page, files) {
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   page.once('filechooser', (picker) => void picker.setFiles(files));
   await seen('tab-upload').tap();

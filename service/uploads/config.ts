@@ -49,13 +49,13 @@ export function uploadConfig(desk: UploadDesk, userId: number): Json {
     },
     tools: {
       drafts_resume: true,
-      crop: false,
+      crop: true,
       trim_border: true,
-      split_collage: false,
+      split_collage: true,
       video: { enabled: false, entry_enabled: false, suffixes: ['.mp4', '.mov'], max_bytes: 0 },
       similarity: { enabled: false, batch_max: 20, poll_seconds: 2 },
-      pose_analysis: { enabled: false, task: 'pose_analysis' },
-      lighting: { enabled: false, suffixes: ['.jpg', '.jpeg', '.png', '.webp'] },
+      pose_analysis: { enabled: true, task: 'pose_analysis' },
+      lighting: { enabled: true, suffixes: ['.jpg', '.jpeg', '.png', '.webp'] },
     },
   };
 }

@@ -159,3 +159,25 @@ test('an untouched original is for members, who get the very file back; others s
   expect((await fetched(file, token)).bytes).toEqual(photo);
   expect((await fetched(file)).status).toBe(401);
 });
+
+test('what is said of a pose follows from the tags; the same picture is charged once for them', async () => {
+  const { call, get, tagId } = tavlo;
+  const bytes = await takePhoto();
+  const analyze = async (...names: string[]) => {
+    const form = formWith('image', bytes, 'a.jpg', { tag_ids: names.map(tagId) });
+    return (await call('demo', 'POST', '/api/pose/analyze', form)).json;
+  };
+  const credits = async () =>
+    Number((await get('demo', '/api/billing/ai/estimate?task=pose_analysis')).available);
+  const before = await credits();
+  const { pose } = await analyze('回眸', '海边');
+  const after = await credits();
+  expect(after).toBeLessThan(before);
+  expect(pose).toMatchObject({
+    pose_summary: '回眸，在海边',
+    photographer_note: expect.stringContaining('机位'),
+  });
+  expect([(await analyze('海边', '回眸')).pose, await credits()]).toEqual([pose, after]);
+  expect((await analyze('奔跑')).pose).not.toEqual(pose);
+  expect(await credits()).toBeLessThan(after);
+});

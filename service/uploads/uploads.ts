@@ -5,6 +5,7 @@ import { UploadDesk } from './desk.ts';
 import { draftRoutes } from './draft-routes.ts';
 import { FinishedUploads } from './finished-uploads.ts';
 import { libraryPage } from './library-page.ts';
+import { poseRoutes } from './pose.ts';
 import { publish } from './publish.ts';
 import { ticketRoutes } from './tickets.ts';
 
@@ -20,6 +21,7 @@ export const createUploads: CreateArea = (context) => {
       ...ticketRoutes(desk),
       ...draftRoutes(desk),
       ...libraryPage(desk),
+      ...poseRoutes(desk),
 
       post('/api/upload', (call) => {
         desk.admit(call);

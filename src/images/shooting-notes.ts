@@ -30,11 +30,11 @@ export function parseShootingParams(value: unknown): ShootingParams | undefined 
 }
 
 /** The list on the page counts by itself. */
-const ownNumber = /^\s*[0-9]+\s*[.、．]\s*/;
+export const withoutOwnNumber = (step: string): string => step.replace(/^\s*[0-9]+\s*[.、．]\s*/, '');
 
 function stepText(step: unknown): string {
   const text = isJsonObject(step) ? textOrEmpty(step.text) || textOrEmpty(step.title) : textOrEmpty(step);
-  return text.replace(ownNumber, '').trim();
+  return withoutOwnNumber(text).trim();
 }
 
 /** A note or a warning alone guides nobody. */

@@ -104,8 +104,13 @@ class ChromiumOpenJournal implements OpenJournal {
   }
 
   delete(keys: readonly string[]): Promise<void> {
+    return this.replace(keys, new Map());
+  }
+
+  replace(keys: readonly string[], added: ReadonlyMap<string, unknown>): Promise<void> {
     return this.#change((entries) => {
       for (const key of keys) entries.delete([this.#account, key]);
+      for (const [key, value] of added) entries.put(value, [this.#account, key]);
     });
   }
 

@@ -38,6 +38,8 @@ export interface OpenJournal {
    */
   write(key: string, value: unknown, options?: { readonly outlivesPhone?: boolean }): Promise<void>;
   delete(keys: readonly string[]): Promise<void>;
+  /** Deletes these and writes the others in their place: either all of it happens, or nothing. */
+  replace(keys: readonly string[], entries: ReadonlyMap<string, unknown>): Promise<void>;
   /** Another window may have it. */
   close(): void;
 }

@@ -46,6 +46,8 @@ export class TestJournal implements Journal {
   readonly entries = new Map<string, unknown>();
   /** What it answers to files. */
   fault: JournalFault | undefined;
+  /** After so many more the app is killed: nothing else is written down. */
+  writesLeft = Number.POSITIVE_INFINITY;
   #owner: { onLost(): void } | undefined;
 
   async open(account: string, { takesOver, onLost }: JournalOptions): Promise<OpenJournal | undefined> {
@@ -54,8 +56,9 @@ export class TestJournal implements Journal {
     const owner = { onLost };
     this.#owner = owner;
     const own = `${account} `;
-    const assertOwner = () => {
+    const beginWrite = async () => {
       if (this.#owner !== owner) throw new JournalError('taken');
+      if (this.writesLeft-- <= 0) await new Promise(() => {});
     };
     return {
       readAll: async () =>
@@ -66,13 +69,18 @@ export class TestJournal implements Journal {
         ),
       read: async (key) => this.entries.get(own + key),
       write: async (key, value) => {
-        assertOwner();
+        await beginWrite();
         if (this.fault && value instanceof Blob) throw new JournalError(this.fault);
         this.entries.set(own + key, structuredClone(value));
       },
       delete: async (keys) => {
-        assertOwner();
+        await beginWrite();
         for (const key of keys) this.entries.delete(own + key);
+      },
+      replace: async (keys, added) => {
+        await beginWrite();
+        for (const key of keys) this.entries.delete(own + key);
+        for (const [key, value] of added) this.entries.set(own + key, structuredClone(value));
       },
       close: () => {
         if (this.#owner === owner) this.#owner = undefined;
@@ -91,6 +99,7 @@ export class TestJournal implements Journal {
   /** The app is killed: its window asks for nothing any more. */
   forgetWindow(): void {
     this.#owner = undefined;
+    this.writesLeft = Number.POSITIVE_INFINITY;
   }
 }
 

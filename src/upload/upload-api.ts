@@ -145,6 +145,15 @@ export class UploadApi {
     return readLocalModelTags(await uploadMultipart(this.#api, '/api/ai-local-tag', { fields, ...scope }));
   }
 
+  /** How to bring somebody into the pose of a picture, by its tags. Each analysis costs credits. */
+  async analyzePose({ name, blob }: UploadedFile, tagIds: readonly number[], scope: RequestScope = {}) {
+    const files = [{ fieldName: 'image', fileName: name, content: blob! }];
+    const fields = { tag_ids: tagIds.join(',') };
+    return asJsonMap(
+      (await uploadMultipart(this.#api, '/api/pose/analyze', { fields, files, ...scope })).pose,
+    );
+  }
+
   /** The service need not offer these places again. */
   async ackPlaceSuggestions(id: string, scope: RequestScope = {}): Promise<void> {
     await this.#api.requestJson('GET', draftPath(id, '/place-suggestions'), {

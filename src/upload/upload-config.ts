@@ -14,6 +14,8 @@ export interface RequiredTagRule {
 
 const suffixList = (value: unknown) => asStringList(value).map((suffix) => suffix.toLowerCase());
 
+const bytesPerMegabyte = 1_048_576;
+
 /** How the service wants uploads to be. Where it says nothing, or was not asked yet, the usual counts. */
 export class UploadConfig {
   readonly json: JsonObject;
@@ -39,6 +41,14 @@ export class UploadConfig {
   /** Of one picture, in bytes; 0 for any size. */
   get maxFileBytes(): number {
     return Math.max(0, jsonIntOrNull(this.#section('files').max_bytes) ?? 0);
+  }
+
+  get tooLargeText(): string {
+    return `图片太大，单张不能超过 ${Math.round(this.maxFileBytes / bytesPerMegabyte)} MB。`;
+  }
+
+  get fullBatchText(): string {
+    return `一次最多上传 ${this.maxDraftsPerUser} 张，请先上传或移出一些。`;
   }
 
   get watermarkDefault(): boolean {
@@ -130,5 +140,16 @@ export class UploadToolSwitches {
 
   get videoEntryOn(): boolean {
     return this.isSectionOn('video') && this.section('video').entry_enabled !== false;
+  }
+  /** Whether a lighting diagram may have a file of that name. */
+  takesLighting(fileName: string): boolean {
+    const { suffixes } = this.section('lighting');
+    const taken = Array.isArray(suffixes) ? suffixList(suffixes) : [];
+    return taken.length === 0 || taken.includes((/\.[^.]*$/.exec(fileName)?.[0] ?? '').toLowerCase());
+  }
+
+  /** What the analysis of a pose is called where credits are counted. */
+  get poseTask(): string {
+    return textOrEmpty(this.section('pose_analysis').task) || 'pose_analysis';
   }
 }

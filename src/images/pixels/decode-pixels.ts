@@ -42,12 +42,15 @@ export async function decodeNear(
   }
 }
 
-export function readRgbaPixels(image: ImageBitmap): RgbaPixels {
-  const { width, height } = image;
-  const pen = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
-  pen.drawImage(image, 0, 0);
-  return { width, height, bytes: pen.getImageData(0, 0, width, height).data as RgbaPixels['bytes'] };
+/** Of a part of the picture, which lies within it. */
+export function readPart(image: ImageBitmap, { x, y, w, h }: PixelRect): RgbaPixels {
+  const pen = new OffscreenCanvas(w, h).getContext('2d', { willReadFrequently: true })!;
+  pen.drawImage(image, x, y, w, h, 0, 0, w, h);
+  return { width: w, height: h, bytes: pen.getImageData(0, 0, w, h).data as RgbaPixels['bytes'] };
 }
+
+export const readRgbaPixels = (image: ImageBitmap): RgbaPixels =>
+  readPart(image, { x: 0, y: 0, w: image.width, h: image.height });
 
 export async function decodeRgbaPixels(file: Blob, width: number, height: number): Promise<RgbaPixels> {
   const image = await decodeImage(file, width, height);

@@ -14,15 +14,19 @@ import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { cutPicture, findBlackBorder } from '../pictures/cut-picture.ts';
-import { refusalOf } from '../queue/new-items.ts';
+import { createCollageCutter } from '../collage/collage-cutter.ts';
+import { showCollageSplitPage } from '../collage/collage-split-page.tsx';
+import { showCropPage } from '../crop/crop-page.tsx';
+import { pickLightingDiagram } from '../lighting/pick-lighting-diagram.tsx';
+import { cutPicture, findBlackBorder, sizeOfPicture } from '../pictures/cut-picture.ts';
+import { type PoseAnalysis, poseAnalysisOf } from '../pose/pose-analysis.ts';
 import { isRefusedItem, type PlaceSuggestion, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
-import { UploadConfig } from '../upload-config.ts';
+import { UploadConfig, type UploadToolSwitches } from '../upload-config.ts';
 import { OriginalArchive } from './original-archive.ts';
 import { Retagging } from './retagging.ts';
 
-type ActionsApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+type ActionsApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'openRoute'>;
 
 /** What the user does with a picture of the batch. It outlives the picture's card: one action at a time, for all. */
 export class ItemActions extends ScreenState {
@@ -30,6 +34,7 @@ export class ItemActions extends ScreenState {
   readonly #queue: UploadQueue;
   readonly retagging: Retagging;
   readonly originalArchive: OriginalArchive;
+  readonly pose: PoseAnalysis;
   readonly #isHintOpen = signal(false);
   /** What it means to show the camera's settings to others. */
   readonly isHintOpen: ReadonlySignal<boolean> = this.#isHintOpen;
@@ -40,14 +45,17 @@ export class ItemActions extends ScreenState {
     this.#queue = queue;
     this.retagging = new Retagging(app, queue);
     this.originalArchive = new OriginalArchive(queue);
+    this.pose = poseAnalysisOf(queue);
     this.register(() => this.retagging.close());
     this.register(() => this.originalArchive.close());
   }
 
   /** What is on its way stays as it is. */
-  isItemEditable({ now }: UploadQueueItem): boolean {
+  isItemEditable(item: UploadQueueItem): boolean {
+    const { now } = item;
     const isWaiting = now.stage === 'ready' || now.stage === 'failed';
-    return isWaiting && !now.submitRequested && !isRefusedItem(now) && !this.busy.value;
+    const isFree = !this.busy.value && !this.pose.isAbout(item);
+    return isWaiting && !now.submitRequested && !isRefusedItem(now) && isFree;
   }
 
   toggleHint(): void {
@@ -84,14 +92,65 @@ export class ItemActions extends ScreenState {
     }
   }
 
+  get #config(): UploadConfig {
+    return this.#queue.config.peek() ?? new UploadConfig();
+  }
+
   /** A part of the picture takes its place, if the service takes it. */
   async #cut(item: UploadQueueItem, blob: Blob, part: PixelRect): Promise<boolean> {
-    const { name } = item.now.source;
-    const config = this.#queue.config.peek() ?? new UploadConfig();
-    const cut = await cutPicture({ name, blob }, part, config);
+    const cut = await cutPicture({ name: item.now.source.name, blob }, part, this.#config);
     if (cut) return (await this.#queue.replaceItemImage(item, cut.blob, cut.name)) && this.isShown;
-    showSnackMessage(refusalOf({ name, size: Number.POSITIVE_INFINITY }, config).errorMessage ?? '');
+    showSnackMessage(this.#config.tooLargeText);
     return false;
+  }
+
+  async cropItemImage(item: UploadQueueItem): Promise<void> {
+    await this.#runGuardedItemAction('裁剪失败', async () => {
+      const file = await this.#readItemBytes(item);
+      if (!file || !this.isShown) return;
+      const rect = await showCropPage({
+        title: '裁剪',
+        hint: '拖动裁切框移动区域，拖动四角调整范围。',
+        load: async () => ({
+          picture: (await this.#queue.loadItemPreview(item)) ?? file,
+          size: await sizeOfPicture(file),
+        }),
+      });
+      if (rect && this.isShown) await this.#cut(item, file, rect);
+    });
+  }
+
+  /** "分解组图": the pictures of a collage take its place. */
+  async splitItem(item: UploadQueueItem): Promise<void> {
+    await this.#runGuardedItemAction('组图分解失败', async () => {
+      const file = await this.#readItemBytes(item);
+      if (!file || !this.isShown) return;
+      const config = this.#config;
+      const { maxDraftsPerUser: most } = config;
+      const pictures = await showCollageSplitPage({
+        name: item.now.source.name,
+        limits: config,
+        cutter: createCollageCutter(file),
+        refusalOf: (count) =>
+          most > 0 && most < this.#queue.notDoneCount.peek() + count - 1 ? config.fullBatchText : '',
+      });
+      if (!pictures || !this.isShown) return;
+      const added = await this.#queue.replaceWithPieces(item, pictures);
+      if (!this.isShown) return;
+      showSnackMessage(added.length > 0 ? `已分解并加入批量导入队列：${added.length} 张` : '组图分解失败');
+    });
+  }
+
+  async addItemLighting(item: UploadQueueItem, tools: UploadToolSwitches): Promise<void> {
+    await this.#runGuardedItemAction('灯位图保存失败', async () => {
+      const diagram = await pickLightingDiagram(this.#app, this.#queue.lightingDiagrams.peek(), tools);
+      if (diagram && this.isShown) await this.#queue.setItemLighting(item, diagram);
+    });
+  }
+
+  /** "AI 动作分析", which costs credits. */
+  analysePose(item: UploadQueueItem, tools: UploadToolSwitches): Promise<void> {
+    return this.pose.run(this.#app, item, tools.poseTask, this.closed);
   }
 
   async removeLighting(item: UploadQueueItem): Promise<void> {

@@ -9,8 +9,30 @@ import { LightingDiagramCard } from './lighting-diagram-card.tsx';
 import { showOriginalPicture } from './original-picture-page.tsx';
 import { UploadToolButton } from './upload-tool-button.tsx';
 
-/** A frame of which the edges are cut off. */
-const trimIcon = ['r:7,7,10,10,1', 'p:M3 7V3h4M17 3h4v4M21 17v4h-4M7 21H3v-4'];
+/** In their order; each shows where the service offers it. */
+const pictureTools = [
+  {
+    name: 'crop',
+    label: '裁剪',
+    testId: 'upload-tool-crop',
+    icon: ['p:M7 2v15h15', 'p:M2 7h15v15'],
+    use: 'cropItemImage',
+  },
+  {
+    name: 'trim_border',
+    label: '去黑边',
+    testId: 'upload-tool-trim',
+    icon: ['r:7,7,10,10,1', 'p:M3 7V3h4M17 3h4v4M21 17v4h-4M7 21H3v-4'],
+    use: 'trimItemBlackBorder',
+  },
+  {
+    name: 'split_collage',
+    label: '分解组图',
+    testId: 'upload-tool-split',
+    icon: icons.grid,
+    use: 'splitItem',
+  },
+] as const;
 
 /** The selected picture, large, with the tools that change it. */
 export function ItemStagePanel({ screen, item }: ItemViewProps) {
@@ -23,20 +45,22 @@ export function ItemStagePanel({ screen, item }: ItemViewProps) {
     if (!preview) void queue.loadItemPreview(item);
   }, [item, queue, preview, source]);
   const canChange = picture && actions.isItemEditable(item);
+  const offered = pictureTools.filter(({ name }) => tools.value.isOn(name));
   return (
     <>
       <div class={css.stage} data-testid="upload-stage">
         {picture ? <StagePicture screen={screen} item={item} picture={picture} /> : <NoPicture />}
         {hasLighting && <LightingDiagramCard screen={screen} item={item} />}
       </div>
-      {tools.value.isOn('trim_border') && (
+      {offered.length > 0 && (
         <div class={css.tools}>
-          <UploadToolButton
-            icon={trimIcon}
-            label="去黑边"
-            testId="upload-tool-trim"
-            onTap={canChange ? () => void actions.trimItemBlackBorder(item) : undefined}
-          />
+          {offered.map(({ name, use, ...tool }) => (
+            <UploadToolButton
+              key={name}
+              {...tool}
+              onTap={canChange ? () => void actions[use](item) : undefined}
+            />
+          ))}
         </div>
       )}
     </>

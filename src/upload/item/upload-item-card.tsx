@@ -6,8 +6,10 @@ import { ErrorSlot } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { ignoreTaps } from '../../ui/touch/ignore-taps.ts';
+import { PoseSection } from '../pose/pose-section.tsx';
 import { isItemInFlight, isRefusedItem } from '../queue/upload-item.ts';
 import { ItemProgress } from '../screen/thumbnail-strip.tsx';
+import { ItemLightingSection } from './item-lighting-section.tsx';
 import { ItemPlaceSection } from './item-place-section.tsx';
 import { ItemStagePanel } from './item-stage-panel.tsx';
 import { itemStatusText } from './item-status.ts';
@@ -38,7 +40,9 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
           {step > 1 && (
             <>
               <ItemPlaceSection screen={screen} item={item} />
+              <ItemLightingSection screen={screen} item={item} />
               <AiArtworkRow screen={screen} item={item} />
+              <PoseSection screen={screen} item={item} />
               <ShootingParamsRow screen={screen} item={item} />
             </>
           )}

@@ -1,3 +1,4 @@
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 import type { UploadConfig } from '../upload-config.ts';
@@ -33,25 +34,39 @@ export function nameWithSuffix(name: string, suffix: string): string {
   return `${dot > 0 ? name.slice(0, dot) : name}.${suffix}`;
 }
 
+type UploadLimits = Pick<UploadConfig, 'maxFileBytes' | 'imageSuffixes'>;
+
 /**
- * A part of a picture as a file that the service takes: a PNG, which of a photo is many times the size, or a JPEG
- * where that would be too large. Nothing when both are.
+ * A picture as a file that the service takes: a PNG, which of a photo is many times the size, or a JPEG where that
+ * would be too large. Nothing when both are.
  */
+export async function encodeForUpload(
+  { maxFileBytes, imageSuffixes }: UploadLimits,
+  encode: (type: string) => Promise<Blob>,
+): Promise<{ readonly suffix: string; readonly blob: Blob } | undefined> {
+  for (const [suffix, type] of [
+    ['png', 'image/png'],
+    ['jpg', 'image/jpeg'],
+  ] as const) {
+    if (imageSuffixes.length > 0 && !imageSuffixes.includes(suffix)) continue;
+    const blob = await encode(type);
+    if (maxFileBytes <= 0 || blob.size <= maxFileBytes) return { suffix, blob };
+  }
+  return undefined;
+}
+
+/** How large the picture is, turned the way it was taken. Fails for what is none. */
+export const sizeOfPicture = (file: Blob): Promise<PictureSize> =>
+  whileNeeded(() => worker.call('sizeOf', [file]));
+
+/** A part of a picture, as a file that the service takes; nothing when none is small enough. */
 export function cutPicture(
   { name, blob }: CutPicture,
   rect: PixelRect,
-  { maxFileBytes, imageSuffixes }: Pick<UploadConfig, 'maxFileBytes' | 'imageSuffixes'>,
+  limits: UploadLimits,
 ): Promise<CutPicture | undefined> {
   return whileNeeded(async () => {
-    for (const [suffix, type] of [
-      ['png', 'image/png'],
-      ['jpg', 'image/jpeg'],
-    ] as const) {
-      if (imageSuffixes.length > 0 && !imageSuffixes.includes(suffix)) continue;
-      const part = await worker.call('cut', [blob, rect, type]);
-      if (maxFileBytes <= 0 || part.size <= maxFileBytes)
-        return { name: nameWithSuffix(name, suffix), blob: part };
-    }
-    return undefined;
+    const part = await encodeForUpload(limits, (type) => worker.call('cut', [blob, rect, type]));
+    return part && { name: nameWithSuffix(name, part.suffix), blob: part.blob };
   });
 }

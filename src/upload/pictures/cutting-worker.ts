@@ -4,6 +4,7 @@ import {
   decodeRgbaPixels,
   readRgbaPixels,
 } from '../../images/pixels/decode-pixels.ts';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { fitLongSide, type PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { serveCalls } from '../../images/pixels/serve-calls.ts';
 import { findBlackBorderRect } from './black-border.ts';
@@ -34,6 +35,13 @@ async function cut(file: Blob, rect: PixelRect, type: string): Promise<Blob> {
   }
 }
 
-const functions = { findBorder, cut };
+async function sizeOf(file: Blob): Promise<PictureSize> {
+  const image = await decodeImage(file);
+  const { width, height } = image;
+  image.close();
+  return { width, height };
+}
+
+const functions = { findBorder, cut, sizeOf };
 export type CuttingFunctions = typeof functions;
 serveCalls(functions);

@@ -131,3 +131,29 @@ test('what the service finds in a photo comes with its draft', async () => {
   await until(() => found!.now.tagSuggestion.guesses.size > 0);
   expect([...found!.tags.ids.value]).toEqual([21, 12, 31]);
 });
+
+test('a diagram goes with its picture to the service, also when the work is published at once', async () => {
+  const { queue, service } = await testUploads();
+  const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
+  const sent = (what: string) => service.requests.filter((request) => request === what).length;
+  await queue.setItemLighting(first!, lighting);
+  await queue.setItemLighting(second!, lighting);
+  expect([first!.now.lightingOnDraft, queue.lightingDiagrams.value]).toEqual([true, [lighting]]);
+
+  const path = `POST /api/upload-drafts/${second!.now.draftId}/lighting`;
+  service.trouble = (what) =>
+    what === path ? { status: 400, json: { ok: false, message: '不行' } } : undefined;
+  const other = { picture: testPhoto('', 71).blob, fileName: 'other.jpg' };
+  await expect(queue.setItemLighting(second!, other)).rejects.toThrow();
+  expect(second!.now).toMatchObject({ lighting, lightingOnDraft: true });
+
+  service.trouble = () => undefined;
+  const setting = queue.setItemLighting(second!, other);
+  queue.toggleItemTag(second!, 11);
+  expect(queue.requestSubmit(second!)).toEqual([]);
+  await setting;
+  await until(() => second!.now.stage === 'done');
+  expect([...service.works.values()][0]!.form.lighting_from_draft).toBe('1');
+  expect(sent(path)).toBeGreaterThan(1);
+});

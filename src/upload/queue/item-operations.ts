@@ -1,15 +1,19 @@
 import { batch } from '@preact/signals';
 import * as itemTags from './item-tags.ts';
 import { QueueState } from './queue-state.ts';
+import { storeLighting } from './stage-item.ts';
 import { applyAskedSuggestion } from './tag-suggestion.ts';
 import {
   type AutoTagSuggestion,
+  type IncomingImage,
   isRefusedItem,
   isSubmittableItem,
+  type LightingDiagram,
   type UploadItemFields,
   type UploadQueueItem,
   withoutDraft,
 } from './upload-item.ts';
+import { isUnanswered } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 export const isReplaceable = ({ now: { stage, submitRequested } }: UploadQueueItem) =>
@@ -57,6 +61,34 @@ export abstract class ItemOperations extends QueueState {
   /** Of a draft that was taken up again only the service has it. */
   loadItemLighting(item: UploadQueueItem): void {
     this.work.files.readLighting(item).catch(() => {});
+  }
+
+  /** It goes to the service at once, or with the picture that is still on its way there. */
+  async setItemLighting(item: UploadQueueItem, lighting: LightingDiagram): Promise<void> {
+    const { lighting: former, lightingOnDraft, stage } = item.now;
+    // A work that is published meanwhile takes it along.
+    item.change({ lighting, lightingOnDraft: false });
+    try {
+      if (stage !== 'staging') await storeLighting(this.work, item);
+    } catch (error) {
+      // Without an answer nobody knows which of the two the service has: the former one goes there again.
+      const isKnown = !isUnanswered(error) || !former;
+      if (item.now.lighting === lighting)
+        item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });
+      throw error;
+    }
+    this.addLightingDiagrams([{ lighting }]);
+  }
+
+  protected abstract addLightingDiagrams(images: readonly Pick<IncomingImage, 'lighting'>[]): void;
+
+  /** How to bring somebody into the picture's pose; it stays with the picture. */
+  async analyzePose(item: UploadQueueItem, blob: Blob): Promise<void> {
+    const { scope } = this.work.session;
+    const file = { name: item.now.source.name, blob };
+    const pose = await this.api.analyzePose(file, [...item.tags.ids.peek()], scope);
+    scope.signal.throwIfAborted();
+    this.editItem(item, { pose });
   }
 
   /** The service forgets it too. */

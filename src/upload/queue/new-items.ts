@@ -12,8 +12,6 @@ import type { KeptUpload } from './upload-journal.ts';
 import type { UploadQueue } from './upload-queue.ts';
 import { unreadableFile } from './upload-session.ts';
 
-const bytesPerMegabyte = 1_048_576;
-
 const refused = (errorCode: string, errorMessage: string): Partial<UploadItemFields> => ({
   stage: 'failed',
   errorCode,
@@ -38,7 +36,7 @@ export function refusalOf(file: SourceFile, config = new UploadConfig()): Partia
     file.isUnreadable || file.size === 0 || (file.trueSuffix === '' && knownKinds.test(suffix));
   if (isBroken) return refused('file_unreadable', unreadableFile().message);
   if (maxFileBytes === 0 || (file.size ?? 0) <= maxFileBytes) return {};
-  return refused('too_large', `图片太大，单张不能超过 ${Math.round(maxFileBytes / bytesPerMegabyte)} MB。`);
+  return refused('too_large', config.tooLargeText);
 }
 
 /** Their first bytes say what they are; of other kinds nothing is known. */

@@ -294,3 +294,46 @@ test('a window that wakes up after another one has taken over sends nothing', as
   await vi.advanceTimersByTimeAsync(60_000);
   expect(first.service.works.size).toBe(0);
 });
+
+test('closed while a collage is taken apart: either it is there or all its parts, with their diagram', async () => {
+  const outcomes = new Set<string>();
+  for (let writes = 0; writes < 12; writes++) {
+    const run = await testUploads();
+    const [whole] = await addPhotos(run.queue, 'a.jpg', 'b.jpg');
+    await until(() => run.queue.items.value.every(({ now }) => now.isDraftSaved));
+    const lighting = { picture: testPhoto('', 70).blob, fileName: 'a_lighting.png' };
+    const [first, ...others] = [80, 81, 82].map((size) => ({
+      name: `a${size}.png`,
+      picture: testPhoto('', size).blob,
+    }));
+    run.phone.service = () => new Promise(() => {});
+    run.journal.writesLeft = writes;
+    void run.queue.replaceWithPieces(whole!, [{ ...first!, lighting }, ...others]);
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+    const items = await resume(await restart(run));
+    const names = items.map(({ now }) => [now.source.name, now.lighting?.fileName].filter(Boolean).join('+'));
+    outcomes.add(names.sort().join(' '));
+    expect(run.service.drafts.size).toBe(items.length);
+  }
+  expect([...outcomes]).toEqual(['a.jpg b.jpg', 'a80.png+a_lighting.png a81.png a82.png b.jpg']);
+});
+
+test('closed while a picture is being cut: what the phone shows is what the service publishes', async () => {
+  const outcomes = new Set<string>();
+  for (let writes = 0; writes < 5; writes++) {
+    const run = await testUploads();
+    const [item] = await addPhotos(run.queue, 'a.jpg');
+    await until(() => item!.now.isDraftSaved);
+    run.phone.service = () => new Promise(() => {});
+    run.journal.writesLeft = writes;
+    void run.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a.png');
+    for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+    const next = await restart(run);
+    const [resumed] = await resume(next);
+    await next.queue.readFile(resumed!);
+    const { draftId, source } = resumed!.now;
+    const stored = run.service.drafts.get(draftId!)!;
+    outcomes.add(`${source.name} ${source.blob!.size === 90} ${stored.name} ${stored.size === 90}`);
+  }
+  expect([...outcomes]).toEqual(['a.jpg false a.jpg false', 'a.png true a.png true']);
+});

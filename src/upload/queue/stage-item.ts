@@ -121,7 +121,8 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
   }
 }
 
-async function storeLighting({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
+/** The draft gets the diagram that it lacks. */
+export async function storeLighting({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
   const { draftId, lighting, lightingOnDraft } = item.now;
   if (!lighting || lightingOnDraft || !draftId) return;
   const file = { name: lighting.fileName, blob: lighting.picture };

@@ -1,5 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import { accept, findPublished, wantedWork } from './published-work.ts';
+import { storeLighting } from './stage-item.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
@@ -17,6 +18,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
   try {
     // The draft goes with its files. Should the work not be stored, the picture has to come from here.
     await Promise.all([keep(() => files.readFile(item)), keep(() => files.readLighting(item))]);
+    await storeLighting(work, item);
     const reply = await session.untilAnswered(async () => {
       const published = await findPublished(work, item);
       if (published) return published;

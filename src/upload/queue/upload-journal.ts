@@ -131,21 +131,38 @@ export class UploadJournal {
   }
 
   async #save(item: UploadQueueItem, order: number, options?: { outlivesPhone: boolean }): Promise<void> {
-    const { source, lighting: _, ...fields } = item.fields.value;
-    const { name, size } = source;
-    const tagIds = [...item.tags.ids.value];
-    const record = { order, name, size, tagIds, fields };
+    const record = recordOf(item, order);
     if (this.#followed.has(item)) await this.keepRecord(item.keptId, record, options);
   }
 
-  forget(item: UploadQueueItem): void {
+  /**
+   * Parts take the place of a picture, whose order they share. Their files are kept already: without these records
+   * nobody would ever find them, so that the phone has either the whole or every part.
+   */
+  async replace(item: UploadQueueItem, order: number, parts: readonly UploadQueueItem[]): Promise<void> {
+    this.#stopFollowing(item);
+    const entries = parts.flatMap((part, index): [string, unknown][] => {
+      const record = recordOf(part, order + index / parts.length);
+      const { lighting } = part.now;
+      const own: [string, unknown] = [`item/${part.keptId}`, record];
+      return lighting ? [own, [`lighting/${part.keptId}`, lighting]] : [own];
+    });
+    const opened = await this.#open(true);
+    if (!this.#session.isOver) await opened?.store.replace(keysOf(item.keptId), new Map(entries));
+  }
+
+  #stopFollowing(item: UploadQueueItem): void {
     for (const stop of this.#followed.get(item) ?? []) stop();
     this.#followed.delete(item);
+  }
+
+  forget(item: UploadQueueItem): void {
+    this.#stopFollowing(item);
     this.forgetKept(item.keptId);
   }
 
   forgetKept(id: string): void {
-    void this.#delete([`item/${id}`, `file/${id}`, `lighting/${id}`]);
+    void this.#delete(keysOf(id));
   }
 
   noteDeletion(draftId: string): Promise<void> {
@@ -174,6 +191,14 @@ export class UploadJournal {
   }
 }
 
+const keysOf = (id: string) => [`item/${id}`, `file/${id}`, `lighting/${id}`];
+
+/** Reads signals: whoever writes it down writes each change down. */
+function recordOf({ fields, tags }: UploadQueueItem, order: number): KeptRecord {
+  const { source, lighting: _, ...others } = fields.value;
+  return { order, name: source.name, size: source.size, tagIds: [...tags.ids.value], fields: others };
+}
+
 const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
 
 function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
@@ -183,9 +208,12 @@ function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
     const id = idOf(key);
     if (key.startsWith('delete/')) deletions.push(id);
     if (!key.startsWith('item/')) continue;
+    const record = value as KeptRecord;
     const file = entries.get(`file/${id}`) as Blob | undefined;
     const lighting = entries.get(`lighting/${id}`) as LightingDiagram | undefined;
-    uploads.push({ ...(value as KeptRecord), id, file, lighting });
+    // The app was closed between a picture that was cut and its record: the draft still has the former one.
+    const isAhead = file && record.fields.draftId && record.size !== file.size;
+    uploads.push({ ...record, id, file: isAhead ? undefined : file, lighting });
   }
   return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
 }

@@ -108,25 +108,26 @@ export class UploadQueue extends ItemOperations {
     if (!this.holds(item) || !isReplaceable(item) || pieces.length === 0) return [];
     const { files, journal, unfinished } = this.work;
     const parts = pieces.map((piece) => makeItem(this, piece, item));
-    for (const part of parts) {
-      journal.follow(part, () => this.orderOf(part));
-      await files.keepFile(part, part.now.source.blob!);
-    }
+    for (const part of parts) await files.keepFile(part, part.now.source.blob!);
     const isSafe = parts.every(({ now }) => now.source.isKept);
     if (!this.holds(item) || !isReplaceable(item)) {
       for (const part of parts) journal.forget(part);
       return [];
     }
-    // Without a copy of every part the whole stays with the service, and is offered again.
     const { draftId, replacedDraftId } = item.now;
-    if (isSafe) parts[0]!.change({ replacedDraftId: draftId ?? replacedDraftId });
-    journal.forget(item);
+    if (isSafe) {
+      parts[0]!.change({ replacedDraftId: draftId ?? replacedDraftId });
+      // Before anything else is written about them.
+      void journal.replace(item, this.orderOf(item), parts).catch(() => {});
+    }
+    // Without a copy of every part the whole stays with the service, and is offered again.
+    else journal.forget(item);
     unfinished.giveUpLost(item);
     this.addLightingDiagrams(pieces);
     return this.#insert(parts, item);
   }
 
-  addLightingDiagrams(images: readonly IncomingImage[]): void {
+  protected addLightingDiagrams(images: readonly Pick<IncomingImage, 'lighting'>[]): void {
     const known = this.#lightingDiagrams.peek();
     const added = images.flatMap(({ lighting }) => lighting ?? []);
     const isNew = (diagram: LightingDiagram) => known.every(({ picture }) => picture !== diagram.picture);

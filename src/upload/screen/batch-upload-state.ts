@@ -257,7 +257,7 @@ export class BatchUploadState extends ScreenState {
   }
 
   async pickImages({ leavesWithNothing = false } = {}): Promise<void> {
-    if (this.#room <= 0) return showSnackMessage(`一次最多上传 ${this.#limit} 张，请先上传或移出一些。`);
+    if (this.#room <= 0) return showSnackMessage(this.queue.config.peek()!.fullBatchText);
     // The browser opens a picker only in answer to a tap: without one, the page offers its button.
     if (!this.app.deps.canOpenPicker() || this.#isPicking) return;
     const before = this.#isWaiting.peek();
@@ -392,7 +392,15 @@ export class BatchUploadState extends ScreenState {
     this.selected.select(item);
   }
 
+  /** A work that is published before its pose is known would never get what was paid for. */
+  #waitsForPose(): boolean {
+    const isWaiting = this.actions.pose.isRunning.peek();
+    if (isWaiting) showSnackMessage('动作分析还没有完成，请稍后再上传。');
+    return isWaiting;
+  }
+
   async submit(item: UploadQueueItem): Promise<void> {
+    if (this.#waitsForPose()) return;
     const missing = this.queue.requestSubmit(item);
     if (missing.length > 0) return showMissingTagsDialog(missing);
     const items = this.queue.items.peek();
@@ -403,6 +411,7 @@ export class BatchUploadState extends ScreenState {
   }
 
   submitAll(): void {
+    if (this.#waitsForPose()) return;
     const skipped = this.queue.requestSubmitAll();
     this.#notice.value = skipped > 0 ? `有 ${skipped} 张必选 Tag 没选完，先跳过了，选好后再上传。` : '';
   }

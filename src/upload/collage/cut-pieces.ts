@@ -1,0 +1,45 @@
+import { encodeForUpload } from '../pictures/cut-picture.ts';
+import type { IncomingImage } from '../queue/upload-item.ts';
+import type { UploadConfig } from '../upload-config.ts';
+import type { SplitPiece } from './split-piece.ts';
+
+export interface PieceFiles {
+  /** Of the collage's file. */
+  readonly name: string;
+  /** What the service takes. */
+  readonly limits: UploadConfig;
+}
+
+/** One of the pictures is more than the service takes, however it is written. */
+export class TooLarge extends Error {}
+
+/** "trip.jpg" gives "trip". */
+function fileStem(name: string): string {
+  const dot = name.lastIndexOf('.');
+  return (dot > 0 ? name.slice(0, dot) : name) || 'image';
+}
+
+/** A file of each picture. The lighting diagram goes with its example, and its number stays free. */
+export async function cutPieces(
+  pieces: readonly SplitPiece[],
+  { name, limits }: PieceFiles,
+  cut: (piece: SplitPiece, type: string) => Promise<Blob>,
+): Promise<IncomingImage[]> {
+  const stem = fileStem(name);
+  const write = async (piece: SplitPiece, ending: string) => {
+    const file = await encodeForUpload(limits, (type) => cut(piece, type));
+    if (!file) throw new TooLarge(limits.tooLargeText);
+    return { name: `${stem}_${ending}.${file.suffix}`, picture: file.blob };
+  };
+  const diagram = pieces.find(({ role }) => role === 'lighting');
+  const written = diagram && (await write(diagram, 'lighting'));
+  const lighting = written && { picture: written.picture, fileName: written.name };
+  const pictures: IncomingImage[] = [];
+  // One after the other: each holds a whole picture while it is written.
+  for (const [index, piece] of pieces.entries()) {
+    if (piece === diagram) continue;
+    const picture = await write(piece, String(index + 1).padStart(2, '0'));
+    pictures.push(piece.role === 'example' && lighting ? { ...picture, lighting } : picture);
+  }
+  return pictures;
+}

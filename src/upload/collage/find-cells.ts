@@ -1,0 +1,156 @@
+import { type PixelRect, type RgbaPixels, roundHalfUp } from '../../images/pixels/pixel-rect.ts';
+import type { CollageRow } from './collage-layout.ts';
+import { GridGroups } from './grid-groups.ts';
+import {
+  columnsOf,
+  type EdgeSample,
+  edgeShare,
+  type PixelLines,
+  rowsOf,
+  stepOver,
+  strongestApart,
+} from './pixel-lines.ts';
+
+const leastSide = 120;
+const mostLines = 9;
+const mostCells = 54;
+/** Shares of a line that show an edge: over the whole picture, where one picture ends, and where that line goes on. */
+const weakestLine = 0.25;
+const separates = 0.8;
+const goesOn = 0.4;
+const samplesPerLine = 260;
+const samplesPerStretch = 120;
+/** Fewer real edges than this among all stretches: it is no collage. */
+const leastSeparated = 0.18;
+/** Where two pictures have a gutter between them, it comes out as a cell too. None is that wide. */
+const narrowestCell = 0.08;
+
+/** The lines along which pictures may end, be it over a part of their length. */
+function lineCandidates(lines: PixelLines): EdgeSample[] {
+  const step = stepOver(lines.length, samplesPerLine);
+  const found: EdgeSample[] = [];
+  for (let position = 2; position <= lines.count - 3; position++) {
+    const strength = edgeShare(lines, position, 1, lines.length - 1, step);
+    if (strength >= weakestLine) found.push({ position, strength });
+  }
+  return found;
+}
+
+function selectLines(candidates: readonly EdgeSample[], length: number, shareApart: number) {
+  const isInside = ({ position }: EdgeSample) => position >= 0.055 * length && position <= 0.945 * length;
+  const distance = Math.max(4, roundHalfUp(length * shareApart));
+  return strongestApart(candidates.filter(isInside), distance, mostLines);
+}
+
+/** In ascending order from 0 to the whole length, none too near to another. */
+function finaliseLines(positions: readonly number[], length: number): readonly number[] {
+  const gap = Math.max(3, roundHalfUp(length * 0.018));
+  const within = positions.map((position) => Math.max(0, Math.min(position, length)));
+  const kept = [0];
+  for (const position of [...within, length].sort((one, other) => one - other)) {
+    if (position - kept.at(-1)! >= gap) kept.push(position);
+    else if (position === length) kept[kept.length - 1] = length;
+  }
+  return kept;
+}
+
+/** Whether pictures end along this part of a line. */
+function isSeparator(lines: PixelLines, position: number, from: number, to: number, least: number): boolean {
+  const step = stepOver(to - from, samplesPerStretch);
+  // Where it was found in a copy of another size, the edge itself may lie beside it.
+  return [position - 1, position, position + 1].some(
+    (near) => edgeShare(lines, near, from + 1, to - 1, step) >= least,
+  );
+}
+
+/** Without those lines along which no pictures end: what they cross is looked at in one piece. */
+const dividing = (lines: PixelLines, positions: readonly number[], crossing: readonly number[]) =>
+  positions.filter(
+    (position) =>
+      position === 0 ||
+      position === lines.count ||
+      crossing.slice(1).some((end, index) => isSeparator(lines, position, crossing[index]!, end, separates)),
+  );
+
+/**
+ * The pictures of a collage of that size in which one spans several columns or rows of the others, by the pixels of
+ * a smaller copy. None where they stand in plain rows, which are given as they were found.
+ */
+export function findCells(
+  pixels: RgbaPixels,
+  width: number,
+  height: number,
+  found: readonly CollageRow[],
+): readonly PixelRect[] {
+  if (pixels.width < leastSide || pixels.height < leastSide) return [];
+  const scale = Math.max(pixels.width, pixels.height) / Math.max(width, height);
+  const seeds = (positions: readonly number[], length: number) =>
+    positions.filter((one) => one > 0 && one < length / scale).map((one) => roundHalfUp(one * scale));
+  const [columns, rows] = [columnsOf(pixels), rowsOf(pixels)];
+  const xCandidates = finaliseLines(
+    [
+      ...seeds(
+        found.flatMap(({ columnBounds }) => columnBounds),
+        pixels.width,
+      ),
+      ...selectLines(lineCandidates(columns), pixels.width, 0.045),
+    ],
+    pixels.width,
+  );
+  const yCandidates = finaliseLines(
+    [
+      ...seeds(
+        found.flatMap(({ top, bottom }) => [top, bottom]),
+        pixels.height,
+      ),
+      ...selectLines(lineCandidates(rows), pixels.height, 0.055),
+    ],
+    pixels.height,
+  );
+  const yLines = dividing(rows, yCandidates, xCandidates);
+  const xLines = dividing(columns, xCandidates, yLines);
+  const groups = joinCells(columns, rows, xLines, yLines);
+  const toFull = (position: number, last: number, full: number) =>
+    position === last ? full : roundHalfUp(position / scale);
+  const cells = groups.map(({ left, top, right, bottom }): PixelRect => {
+    const [x, end] = [xLines[left]!, xLines[right]!].map((one) => toFull(one, pixels.width, width));
+    const [y, below] = [yLines[top]!, yLines[bottom]!].map((one) => toFull(one, pixels.height, height));
+    return { x: x!, y: y!, w: end! - x!, h: below! - y! };
+  });
+  const pictures = cells.filter(({ w, h }) => w >= narrowestCell * width && h >= narrowestCell * height);
+  return pictures.length < 2 ? [] : pictures;
+}
+
+/** The cells of the grid, joined where no edge divides them. None unless that gives a few whole rectangles. */
+function joinCells(
+  columns: PixelLines,
+  rows: PixelLines,
+  xLines: readonly number[],
+  yLines: readonly number[],
+) {
+  const [across, down] = [xLines.length - 1, yLines.length - 1];
+  const isGrid =
+    Math.min(across, down) >= 2 && Math.max(across, down) <= mostLines && across * down <= mostCells;
+  if (!isGrid) return [];
+  const grid = new GridGroups(across, down);
+  let separators = 0;
+  const test = (lines: PixelLines, position: number, from: number, to: number, join: () => void) => {
+    if (isSeparator(lines, position, from, to, goesOn)) separators++;
+    else join();
+  };
+  for (let row = 0; row < down; row++)
+    for (let column = 1; column < across; column++)
+      test(columns, xLines[column]!, yLines[row]!, yLines[row + 1]!, () =>
+        grid.join([column - 1, row], [column, row]),
+      );
+  for (let row = 1; row < down; row++)
+    for (let column = 0; column < across; column++)
+      test(rows, yLines[row]!, xLines[column]!, xLines[column + 1]!, () =>
+        grid.join([column, row - 1], [column, row]),
+      );
+  const stretches = down * (across - 1) + (down - 1) * across;
+  if (separators / stretches < leastSeparated) return [];
+  const groups = grid.rectangles;
+  const isCollage = groups.length >= 3 && groups.length <= 36 && groups.length < across * down;
+  return isCollage ? groups : [];
+}

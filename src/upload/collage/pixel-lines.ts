@@ -1,0 +1,90 @@
+import type { RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+
+/** The rows of a picture, or its columns. Places are counted in pixels from the first one. */
+export interface PixelLines {
+  readonly bytes: Uint8ClampedArray;
+  readonly count: number;
+  /** Of each line. */
+  readonly length: number;
+  /** How far it is from a pixel to the same one of the next line, and to the next one of its own. */
+  readonly across: number;
+  readonly along: number;
+}
+
+export const rowsOf = ({ bytes, width, height }: RgbaPixels): PixelLines => ({
+  bytes,
+  count: height,
+  length: width,
+  across: width,
+  along: 1,
+});
+
+export const columnsOf = ({ bytes, width, height }: RgbaPixels): PixelLines => ({
+  bytes,
+  count: width,
+  length: height,
+  across: 1,
+  along: width,
+});
+
+/** A place where a picture may end: between the line of that number and the one before it. */
+export interface EdgeSample {
+  readonly position: number;
+  /** The share of the line along which it is one. */
+  readonly strength: number;
+}
+
+/** How much a pixel of the line differs from its neighbour on the line before: all three channels together. */
+export function differenceAt({ bytes, across, along }: PixelLines, position: number, place: number): number {
+  const here = (position * across + place * along) * 4;
+  const before = here - across * 4;
+  return (
+    Math.abs(bytes[here]! - bytes[before]!) +
+    Math.abs(bytes[here + 1]! - bytes[before + 1]!) +
+    Math.abs(bytes[here + 2]! - bytes[before + 2]!)
+  );
+}
+
+/** Smaller changes are the grain of a photo, or what its file has lost. */
+const leastChange = 10;
+/** So many lines further the blur of an edge has ended. */
+const beside = 3;
+/** How much more it changes at an edge than beside it. */
+const standsOut = 4;
+/** Or by how much more, where everything is lively. */
+const clearly = 90;
+
+/**
+ * Along which share of a line the picture changes at once, looked at from `first` to `end`. Where pictures meet it
+ * does so nearly everywhere; what is lively itself changes beside the line as well.
+ */
+export function edgeShare(lines: PixelLines, position: number, first: number, end: number, step: number) {
+  const before = Math.max(1, position - beside);
+  const after = Math.min(lines.count - 1, position + beside);
+  let sharp = 0;
+  let count = 0;
+  for (let place = first; place < end; place += step, count++) {
+    const change = differenceAt(lines, position, place);
+    if (change < leastChange) continue;
+    const usual = Math.max(differenceAt(lines, before, place), differenceAt(lines, after, place));
+    if (change > Math.min(standsOut * usual, usual + clearly)) sharp++;
+  }
+  return count === 0 ? 0 : sharp / count;
+}
+
+/** At most some `most` pixels of a line are looked at. */
+export const stepOver = (length: number, most: number): number => Math.max(1, Math.trunc(length / most));
+
+/** The strongest of them that lie that far apart, in the order of the picture. */
+export function strongestApart(
+  samples: readonly EdgeSample[],
+  distance: number,
+  most: number,
+): readonly number[] {
+  const taken: number[] = [];
+  for (const { position } of samples.toSorted((one, other) => other.strength - one.strength)) {
+    if (taken.length === most) break;
+    if (taken.every((other) => Math.abs(other - position) >= distance)) taken.push(position);
+  }
+  return taken.sort((one, other) => one - other);
+}

@@ -1,0 +1,40 @@
+import { type PixelRect, pixelRectText } from '../../images/pixels/pixel-rect.ts';
+
+export type PieceRole = 'example' | 'lighting';
+
+/** One picture of a collage that is being split. */
+export interface SplitPiece {
+  /** Its place in the collage. The other two are counted from the corner of this one. */
+  readonly cell: PixelRect;
+  /** Without a frame of one colour. */
+  readonly automatic: PixelRect;
+  /** What will be cut out. */
+  readonly current: PixelRect;
+  /** An example is published with its lighting diagram. */
+  readonly role?: PieceRole;
+}
+
+export const wholeCell = ({ w, h }: PixelRect): PixelRect => ({ x: 0, y: 0, w, h });
+
+const isSame = (one: PixelRect, other: PixelRect) => pixelRectText(one) === pixelRectText(other);
+
+export const newPiece = (cell: PixelRect, automatic: PixelRect): SplitPiece => ({
+  cell,
+  automatic,
+  current: automatic,
+});
+
+export const regionOf = ({ cell, current: { x, y, w, h } }: SplitPiece): PixelRect => ({
+  x: cell.x + x,
+  y: cell.y + y,
+  w,
+  h,
+});
+
+/** The user has decided something about it. */
+export const isHandmade = ({ automatic, current, role }: SplitPiece): boolean =>
+  role !== undefined || !isSame(automatic, current);
+
+/** Its frame was taken off, and nobody has changed that. */
+export const isTrimmed = ({ cell, automatic, current }: SplitPiece): boolean =>
+  isSame(automatic, current) && !isSame(automatic, wholeCell(cell));

@@ -1,0 +1,75 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { type CropGrip, dragCropRect } from './crop-rect.ts';
+
+export interface CropPicture {
+  /** What is shown: the picture itself, or a smaller copy of it. */
+  readonly picture: Blob;
+  /** In which pixels the part is counted; those of `picture` unless given. */
+  readonly size?: PictureSize;
+}
+
+export interface CropRequest {
+  readonly title: string;
+  readonly hint: string;
+  /** Without one the whole picture is chosen at first. */
+  readonly start?: PixelRect;
+  readonly load: () => Promise<CropPicture>;
+}
+
+/** Chooses a part of a picture; whoever asked cuts it. */
+export class CropState extends ScreenState {
+  readonly #request: CropRequest;
+  readonly #picture = signal<Blob | undefined>(undefined);
+  readonly picture: ReadonlySignal<Blob | undefined> = this.#picture;
+  readonly #size = signal<PictureSize | undefined>(undefined);
+  readonly size: ReadonlySignal<PictureSize | undefined> = this.#size;
+  readonly #rect = signal<PixelRect | undefined>(undefined);
+  readonly rect: ReadonlySignal<PixelRect | undefined> = this.#rect;
+  #drag: { readonly grip: CropGrip; readonly from: PixelRect } | undefined;
+
+  constructor(request: CropRequest) {
+    super();
+    this.#request = request;
+  }
+
+  async load(): Promise<void> {
+    try {
+      const { picture, size } = await this.#request.load();
+      if (!this.isShown) return;
+      this.#picture.value = picture;
+      if (size) this.#setSize(size);
+    } catch {
+      this.fail();
+    }
+  }
+
+  #setSize(size: PictureSize): void {
+    batch(() => {
+      this.#size.value = size;
+      this.#rect.value = this.#request.start ?? { x: 0, y: 0, w: size.width, h: size.height };
+    });
+  }
+
+  /** The picture stands on the page. */
+  show(natural: PictureSize): void {
+    if (!this.#size.peek()) this.#setSize(natural);
+  }
+
+  fail(): void {
+    if (this.isShown) this.showError('图片读取失败，请重试。');
+  }
+
+  begin(grip: CropGrip): void {
+    const from = this.#rect.peek();
+    this.#drag = from && { grip, from };
+  }
+
+  /** So many pixels of the picture from where the drag began. */
+  dragTo(x: number, y: number): void {
+    const size = this.#size.peek();
+    if (this.#drag && size) this.#rect.value = dragCropRect(this.#drag.from, this.#drag.grip, [x, y], size);
+  }
+}

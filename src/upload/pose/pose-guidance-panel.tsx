@@ -1,0 +1,37 @@
+import { withoutOwnNumber } from '../../images/shooting-notes.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { isJsonObject, textOrEmpty } from '../../net/json.ts';
+import { NoticeBanner } from '../../ui/layers/messages.tsx';
+import { usePictureAddress } from '../pictures/use-picture-address.ts';
+import css from './pose.module.css';
+
+interface PoseGuidanceProps {
+  readonly pose: JsonObject;
+  readonly picture: Blob | undefined;
+}
+
+/** What an AI has found out about the pose in a picture. */
+export function PoseGuidancePanel({ pose, picture }: PoseGuidanceProps) {
+  const address = usePictureAddress(picture);
+  const text = (key: string) => textOrEmpty(pose[key]);
+  return (
+    <div class={css.panel} data-testid="upload-pose-panel">
+      {address && <img class={css.photo} src={address} alt="" />}
+      <span class={css.badge}>AI 生成</span>
+      {text('pose_summary') && <p class={css.summary}>{text('pose_summary')}</p>}
+      {text('guidance_start') && <p>{text('guidance_start')}</p>}
+      {stepsOf(pose).map((step, index) => (
+        <p key={index} class={css.step}>
+          {index + 1}. {step}
+        </p>
+      ))}
+      {text('photographer_note') && <p class={css.note}>摄影提示：{text('photographer_note')}</p>}
+      {text('warning') && <NoticeBanner message={text('warning')} />}
+    </div>
+  );
+}
+
+const stepsOf = ({ guidance_steps: steps }: JsonObject): string[] =>
+  Array.isArray(steps)
+    ? steps.map((step) => withoutOwnNumber(textOrEmpty(isJsonObject(step) ? step.text : step)))
+    : [];

@@ -1,4 +1,5 @@
 import { ChromiumCacheFolder } from './cache-folder.ts';
+import { openCamera } from './camera.ts';
 import { ChromiumJournal } from './chromium-journal.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
@@ -9,6 +10,7 @@ import { pickFiles, pickImages } from './image-picker.ts';
 import { incomingLinks, lifecycle, network, systemBack } from './phone-events.ts';
 import { systemServices } from './system-services.ts';
 import { createUnfinishedWork } from './unfinished-work.ts';
+import { updateService } from './update-service.ts';
 import { createWebView } from './web-view.ts';
 
 /** The phone, as a page in Chromium gives it. */
@@ -56,6 +58,9 @@ export function createChromiumPhone(): AppDependencies {
     // A page has no way to the browser's settings.
     openAppSettings: async () => false,
     closeApp,
+    openCamera,
+    vibrate: () => void navigator.vibrate?.(20),
+    updateService,
     unfinishedWork: createUnfinishedWork(),
     journal: new ChromiumJournal(),
   };

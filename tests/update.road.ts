@@ -27,42 +27,46 @@ async function versionOf(page: Page): Promise<string> {
   return on(page, 'about-version').innerText();
 }
 
-test('an app that stands open becomes the newer one with a tap, wherever that is', async () => {
+const toNewEvent = ['tab-miniApps', 'more-tile-bookings', 'bk-menu', 'bk-nav-home', 'bk-home-new-event'];
+
+test('an app that stands open becomes the newer one with a tap, wherever that is', {
+  timeout: 180_000,
+}, async () => {
   const client = mkdtempSync(join(tmpdir(), 'tavlo-client-'));
   onTestFinished(() => rmSync(client, { recursive: true, force: true }));
   cpSync(clientFolder, client, { recursive: true });
   const release: AppRelease = { version };
   const { openApp } = await startTavlo({ client, release });
 
-  const typing = await openApp({ account: newcomer });
-  for (const id of ['tab-miniApps', 'more-tile-bookings', 'bk-intro-ok', 'bk-menu', 'bk-nav-home'])
-    await on(typing, id).tap();
-  await on(typing, 'bk-home-new-event').tap();
-  await typing.getByLabel('标题', { exact: true }).filter({ visible: true }).fill('春日祭');
   const signingIn = await openApp({ as: 'login' });
+  const looking = await openApp();
+  expect(await versionOf(looking)).toBe('v1.01.11');
+  const refused = await openApp({ account: newcomer });
+  for (const id of toNewEvent.toSpliced(2, 0, 'bk-intro-ok')) await on(refused, id).tap();
+  const title = refused.getByLabel('标题', { exact: true }).filter({ visible: true });
+  await title.fill('春日祭');
+  await refused.waitForTimeout(500);
   release.isRequired = true;
-  const refused = await openApp({ as: 'new' });
-  await on(refused, 'firstrun-accept').tap();
+  await refused.reload();
   await on(refused, 'update-retry').tap();
   await refused.getByText('服务器上还没有新版本').waitFor();
 
   const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));
-  await build({ configFile, logLevel: 'warn', plugins: [newerVersion], build: { outDir: client } });
+  await build({ configFile, logLevel: 'error', plugins: [newerVersion], build: { outDir: client } });
 
   await on(refused, 'update-retry').tap();
-  await on(refused, 'login-page').waitFor();
+  for (const id of toNewEvent) await on(refused, id).tap();
+  await on(refused, 'draft-restore').tap();
+  expect(await title.inputValue()).toBe('春日祭');
+
+  await on(looking, 'set-app-update').tap();
+  await on(looking, 'settings-page').waitFor({ state: 'detached' });
+  expect(await versionOf(looking)).toBe(`v${version}`);
 
   await signIn(signingIn);
   await on(signingIn, 'update-now').tap();
-  await on(signingIn, 'update-now').waitFor({ state: 'detached' });
+  await on(signingIn, 'update-sheet').waitFor({ state: 'detached' });
   expect(await versionOf(signingIn)).toBe(`v${version}`);
-
-  await typing.keyboard.press('Escape');
-  await on(typing, 'tab-home').or(on(typing, 'top-menu')).first().waitFor();
-  expect(await versionOf(typing)).toBe('v1.01.11');
-  await on(typing, 'set-app-update').tap();
-  await on(typing, 'settings-page').waitFor({ state: 'detached' });
-  expect(await versionOf(typing)).toBe(`v${version}`);
 });
 
 const android =

@@ -155,7 +155,7 @@ const testUpdateService: UpdateService = {
   hasNewBuild: async () => false,
   loadNewBuild: async () => false,
   takesPackages: true,
-  preparePackageFile: () => Promise.reject(new Error('This phone has no room.')),
+  deletePackages: async () => {},
   checkSignature: async () => 'unknown',
   canInstall: async () => true,
   install: async () => true,

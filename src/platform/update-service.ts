@@ -1,17 +1,9 @@
+import { deletePackages } from './package-files.ts';
 import { restartApp } from './restart-app.ts';
 import { fetchStartPage, isOtherBuild } from './start-page.ts';
 import { download } from './system-services.ts';
 
 export type SignatureCheckResult = 'match' | 'mismatch' | 'invalid' | 'unknown';
-
-/** A package while it is being written. Under its name it stands only once it is closed. */
-export interface UpdatePackageFile {
-  write(piece: Uint8Array<ArrayBuffer>): Promise<void>;
-  /** The finished file. Should anything change it later, reading it fails. */
-  close(): Promise<File>;
-  /** Leaves nothing behind, finished or not. */
-  discard(): Promise<void>;
-}
 
 /** How the app becomes newer: by a build that its host has, or by a package that the phone installs. */
 export interface UpdateService {
@@ -21,8 +13,8 @@ export interface UpdateService {
   loadNewBuild(): Promise<boolean>;
   /** Whether this phone can install packages at all. */
   readonly takesPackages: boolean;
-  /** A new file in a folder of the updater's own, which holds one package at most. */
-  preparePackageFile(name: string): Promise<UpdatePackageFile>;
+  /** What was downloaded goes. */
+  deletePackages(): Promise<void>;
   checkSignature(file: File): Promise<SignatureCheckResult>;
   canInstall(): Promise<boolean>;
   /** True when the phone has taken the package. */
@@ -33,7 +25,6 @@ export interface UpdateService {
 
 /** An answer that takes longer would come after the browser has forgotten the tap that asked for it. */
 const longestLookMs = 4000;
-const folderName = 'tavlo_update';
 const packageType = 'application/vnd.android.package-archive';
 
 export const updateService: UpdateService = {
@@ -43,7 +34,7 @@ export const updateService: UpdateService = {
   },
   loadNewBuild: restartApp,
   takesPackages: /\bAndroid\b/.test(navigator.userAgent),
-  preparePackageFile,
+  deletePackages,
   // A page can't read signatures. The phone refuses a package that somebody else has signed.
   checkSignature: async () => 'unknown',
   // The phone asks by itself when the user opens the package.
@@ -51,22 +42,3 @@ export const updateService: UpdateService = {
   install: async (file) => (await download(file, file.name, packageType)) === 'saved',
   openInstallSettings: async () => false,
 };
-
-async function preparePackageFile(name: string): Promise<UpdatePackageFile> {
-  const root = await navigator.storage.getDirectory();
-  const folder = await root.getDirectoryHandle(folderName, { create: true });
-  for await (const former of folder.keys()) await folder.removeEntry(former).catch(() => {});
-  const handle = await folder.getFileHandle(name, { create: true });
-  const writer = await handle.createWritable();
-  return {
-    write: (piece) => writer.write(piece),
-    async close() {
-      await writer.close();
-      return handle.getFile();
-    },
-    async discard() {
-      await writer.abort().catch(() => {});
-      await folder.removeEntry(name).catch(() => {});
-    },
-  };
-}

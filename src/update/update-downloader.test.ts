@@ -3,8 +3,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { UpdatePackage } from '../net/startup-config.ts';
 import { testClient } from '../net/test-client.ts';
 import { TransportFault } from '../platform/http-client.ts';
+import type { PreparePackageFile } from '../platform/package-files.ts';
 import { deferred } from '../platform/test-dependencies.ts';
 import type { UpdateService } from '../platform/update-service.ts';
+import { fetchPackage } from './fetch-package.ts';
 import { UpdateDownloader } from './update-downloader.ts';
 
 const content = new Uint8Array(700_000).map((_, index) => index * 7);
@@ -30,23 +32,30 @@ interface Reply {
 }
 
 /** A phone with a folder for packages, and a service that sends what the test says. */
-async function phoneWith(reply: Reply = {}, changes: Partial<UpdateService> = {}) {
+async function phoneWith(
+  reply: Reply = {},
+  {
+    preparePackageFile,
+    ...changes
+  }: Partial<UpdateService> & { preparePackageFile?: PreparePackageFile } = {},
+) {
   const { phone, hosts } = await testClient();
   const files = new Map<string, Uint8Array<ArrayBuffer>[]>();
   const installed: string[] = [];
   const requests: { readonly url: string; readonly agent: string | undefined }[] = [];
+  const prepareFile: PreparePackageFile = async (name) => {
+    files.clear();
+    const pieces: Uint8Array<ArrayBuffer>[] = [];
+    files.set(name, pieces);
+    return {
+      write: async (piece) => void pieces.push(piece),
+      close: async () => new File(pieces, name),
+      discard: async () => void files.delete(name),
+    };
+  };
   const updateService: UpdateService = {
     ...phone.deps.updateService,
-    async preparePackageFile(name) {
-      files.clear();
-      const pieces: Uint8Array<ArrayBuffer>[] = [];
-      files.set(name, pieces);
-      return {
-        write: async (piece) => void pieces.push(piece),
-        close: async () => new File(pieces, name),
-        discard: async () => void (files.get(name) === pieces && files.delete(name)),
-      };
-    },
+    deletePackages: async () => files.clear(),
     install: async (file) => installed.push(file.name) > 0,
     ...changes,
   };
@@ -79,7 +88,10 @@ async function phoneWith(reply: Reply = {}, changes: Partial<UpdateService> = {}
       };
     },
   };
-  const downloader = new UpdateDownloader({ ...phone.deps, httpClient, updateService }, hosts);
+  const ways = { clock: phone.deps.clock, httpClient, preparePackageFile: preparePackageFile ?? prepareFile };
+  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, (...order) =>
+    fetchPackage(ways, ...order),
+  );
   return { downloader, files, installed, requests, hosts, phone };
 }
 

@@ -1,5 +1,4 @@
 import { ChromiumCacheFolder } from './cache-folder.ts';
-import { openCamera } from './camera.ts';
 import { ChromiumJournal } from './chromium-journal.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
@@ -58,7 +57,11 @@ export function createChromiumPhone(): AppDependencies {
     // A page has no way to the browser's settings.
     openAppSettings: async () => false,
     closeApp,
-    openCamera,
+    openCamera: () =>
+      import('./camera.ts').then(
+        (camera) => camera.openCamera(),
+        () => 'other',
+      ),
     vibrate: () => void navigator.vibrate?.(20),
     updateService,
     unfinishedWork: createUnfinishedWork(),

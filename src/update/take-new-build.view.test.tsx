@@ -20,7 +20,8 @@ test('running uploads are asked about before the app loads its newer build', asy
   expect([await refused, loadNewBuild.mock.calls.length]).toEqual([true, 0]);
 
   const agreed = take();
-  await page.getByRole('button', { name: '现在更新' }).click();
+  // The first question may still be on its way out.
+  await page.getByRole('button', { name: '现在更新' }).last().click();
   await agreed;
   // The host was out of reach: the uploads go on, and whoever leaves is asked again.
   expect(loadNewBuild).toHaveBeenCalledTimes(1);

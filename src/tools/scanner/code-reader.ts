@@ -6,7 +6,7 @@ export interface CodeReader {
   prepare(): Promise<void>;
   /** The texts of the codes in one picture of the camera. The frame is closed afterwards. */
   readFrame(frame: VideoFrame): Promise<readonly string[]>;
-  readPicture(file: Blob, side: number): Promise<readonly string[]>;
+  scanQrFromImageFile(file: Blob, side: number): Promise<readonly string[]>;
 }
 
 /** Stays ready for the next opening of the scanner; the camera does not. */
@@ -14,7 +14,7 @@ const worker = new WorkerCalls<ScanFunctions>(
   () => new Worker(new URL('./scan-worker.ts', import.meta.url), { type: 'module' }),
 );
 
-export const codeReader: CodeReader = {
+export const sharedQrScanner: CodeReader = {
   prepare: () => worker.call('prepare', []),
   async readFrame(frame) {
     try {
@@ -24,5 +24,5 @@ export const codeReader: CodeReader = {
       frame.close();
     }
   },
-  readPicture: (file, side) => worker.call('readPicture', [file, side]),
+  scanQrFromImageFile: (file, side) => worker.call('scanQrFromImageFile', [file, side]),
 };

@@ -10,10 +10,10 @@ import { NoticeBanner, PermissionBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { CameraErrorView } from './camera-error-view.tsx';
-import { codeReader } from './code-reader.ts';
+import { sharedQrScanner } from './code-reader.ts';
 import { showForeignCodeSheet } from './foreign-code-sheet.tsx';
 import css from './qr-scanner-screen.module.css';
-import { QrScannerState } from './qr-scanner-state.ts';
+import { QrScannerState, readerMissingText } from './qr-scanner-state.ts';
 
 const ground = '#0b0a10';
 
@@ -29,7 +29,7 @@ export function QrScannerScreen({ onRoute }: { onRoute: (path: string) => void }
     () =>
       new QrScannerState({
         deps,
-        reader: codeReader,
+        reader: sharedQrScanner,
         showForeignCode: (text) => showForeignCodeSheet(deps.clipboard, text),
         onRoute,
       }),
@@ -107,7 +107,7 @@ function ScanAlbumStrip({ scanner }: { scanner: QrScannerState }) {
   const isWithoutCamera = scanner.fault.value !== undefined;
   const message = isWithoutCamera
     ? '相机打不开，可以从相册选二维码图片。'
-    : scanner.isReaderMissing.value && '扫码功能没有加载成功，请检查网络。';
+    : scanner.isReaderMissing.value && readerMissingText;
   return (
     <div class={css.album} data-testid={isWithoutCamera ? 'scan-album-fallback' : 'scan-album'}>
       {message && <NoticeBanner message={message} />}

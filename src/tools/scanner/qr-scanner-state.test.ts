@@ -22,7 +22,7 @@ function scanner(changes: Partial<AppDependencies> = {}) {
     reader: {
       prepare: async () => {},
       readFrame: async () => seen.frame,
-      readPicture: async (_, side) => seen.pictures[side] ?? [],
+      scanQrFromImageFile: async (_, side) => seen.pictures[side] ?? [],
     },
     showForeignCode: (text) => {
       foreign.push(text);

@@ -27,6 +27,8 @@ interface ScannerUse {
   readonly onRoute: (path: string) => void;
 }
 
+export const readerMissingText = '扫码功能没有加载成功，请检查网络。';
+
 /** Codes are held in view while the sheet about them closes. */
 const foreignPauseMs = 3000;
 /** Most codes are large: a small copy of the picture answers soon. Those that aren't need all of it. */
@@ -73,7 +75,7 @@ export class QrScannerState extends ScreenState {
 
   async load(): Promise<void> {
     // Both take their time: the reader's code and the camera come side by side.
-    this.#use.reader.prepare().catch(() => {});
+    void this.#isReaderThere();
     const answer = await this.#use.deps.queryPermission('camera');
     if (!this.isShown) return;
     if (answer === 'denied') {
@@ -171,7 +173,11 @@ export class QrScannerState extends ScreenState {
       const [picture] = await this.#use.deps.pickImages({ fromCamera: false, multiple: false });
       if (!picture || !this.isShown) return;
       this.#isReadingPicture.value = true;
-      values = await this.#readPicture(picture.blob).catch(() => undefined);
+      if (!(await this.#isReaderThere())) {
+        showSnackMessage(readerMissingText);
+        return;
+      }
+      values = await this.#scanPicture(picture.blob).catch(() => undefined);
     } finally {
       this.#isBusy = false;
       this.#isReadingPicture.value = false;
@@ -182,10 +188,20 @@ export class QrScannerState extends ScreenState {
     else await this.handleScannedValues(values, true);
   }
 
-  async #readPicture(picture: Blob): Promise<readonly string[]> {
+  /** A picture is not to blame when the reader's code didn't come. */
+  async #isReaderThere(): Promise<boolean> {
+    const isThere = await this.#use.reader.prepare().then(
+      () => true,
+      () => false,
+    );
+    this.#isReaderMissing.value = !isThere;
+    return isThere;
+  }
+
+  async #scanPicture(picture: Blob): Promise<readonly string[]> {
     let found: readonly string[] = [];
     for (const side of pictureSides) {
-      const values = await this.#use.reader.readPicture(picture, side);
+      const values = await this.#use.reader.scanQrFromImageFile(picture, side);
       if (this.#routeIn(values)) return values;
       // The further look may miss what the first has seen.
       found = values.length > 0 ? values : found;

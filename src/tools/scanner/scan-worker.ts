@@ -26,7 +26,7 @@ async function readFrame(frame: VideoFrame): Promise<string[]> {
 }
 
 /** Of a picture file. The smaller the side, the sooner there is an answer; small codes need a large one. */
-async function readPicture(file: Blob, side: number): Promise<string[]> {
+async function scanQrFromImageFile(file: Blob, side: number): Promise<string[]> {
   const picture = await decodeImage(file);
   try {
     return await readCodes(pixelsOf(picture, picture.width, picture.height, side));
@@ -40,6 +40,6 @@ async function prepare(): Promise<void> {
   await readCodes({ width: 64, height: 64, bytes: new Uint8ClampedArray(64 * 64 * 4) });
 }
 
-const functions = { prepare, readFrame, readPicture };
+const functions = { prepare, readFrame, scanQrFromImageFile };
 export type ScanFunctions = typeof functions;
 serveCalls(functions);

@@ -30,15 +30,24 @@ const vite = await createServer({
 const { startHost } = await vite.ssrLoadModule('/host/start-host.ts');
 const { createService } = await vite.ssrLoadModule('/service/main.ts');
 const { demoAccount } = await vite.ssrLoadModule('/service/accounts/samples.ts');
+const { appVersion } = await vite.ssrLoadModule('/src/net/app-version.ts');
 const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
 const switches = { guest_browse: false, large_ledger: true, large_gallery: true };
-const service = createService({ dataFolder, switches, log: () => {} });
+/** Nothing new, until a measurement says otherwise. */
+const release = { version: appVersion };
+const service = createService({ dataFolder, switches, release, log: () => {} });
 const host = await startHost({ port: 0, clientFolder, service, testRun: true });
 const browser = await chromium.launch({ executablePath: findChromium() });
 
-/** A phone of its own at the app's start address, its processor slowed that many times. */
-async function openPage({ slowdown = 4 } = {}) {
-  const context = await browser.newContext({
+/**
+ * A phone of its own at the app's start address, its processor slowed that many times. With `args` it has a browser
+ * of its own, which whoever asked closes.
+ */
+async function openPage({ slowdown = 4, args, userAgent, permissions } = {}) {
+  const own = args ? await chromium.launch({ executablePath: findChromium(), args }) : browser;
+  const context = await own.newContext({
+    userAgent,
+    permissions,
     viewport: { width: 412, height: 860 },
     deviceScaleFactor: 2,
     hasTouch: true,
@@ -75,7 +84,7 @@ try {
   for (const file of readdirSync(new URL('bench/', import.meta.url)).sort()) {
     if (wanted.length > 0 && !wanted.some((name) => file.startsWith(name))) continue;
     const { measure } = await import(`./bench/${file}`);
-    await measure?.({ clientFolder, openPage, openSignedIn, report });
+    await measure?.({ clientFolder, openPage, openSignedIn, release, report });
   }
 } finally {
   await browser.close();

@@ -5,7 +5,15 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { areas } from './areas.ts';
-import { type Area, type Call, RawReply, Refusal, type Route, type ServiceContext } from './core/area.ts';
+import {
+  type AppRelease,
+  type Area,
+  type Call,
+  RawReply,
+  Refusal,
+  type Route,
+  type ServiceContext,
+} from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
 import { readBody } from './core/read-call.ts';
 import { Store } from './core/store.ts';
@@ -17,6 +25,8 @@ export interface ServiceOptions {
   /** Start-up switches that differ from those the areas name. */
   readonly switches?: Readonly<Record<string, unknown>>;
   readonly faults?: Fault[];
+  /** May be changed while the service runs. */
+  readonly release?: AppRelease;
   readonly log?: (line: string) => void;
 }
 
@@ -33,7 +43,14 @@ export function createService(options: ServiceOptions): LocalService {
   const store = new Store(options.dataFolder, log);
   const switches: Record<string, unknown> = {};
   const faults = options.faults ?? [];
-  const context: ServiceContext = { store, now: options.now ?? (() => new Date()), log, switches, faults };
+  const context: ServiceContext = {
+    store,
+    now: options.now ?? (() => new Date()),
+    log,
+    switches,
+    faults,
+    release: options.release,
+  };
   const made = areas.map((create) => create(context));
   Object.assign(switches, ...made.map((area) => area.switches ?? {}), options.switches);
 

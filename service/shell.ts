@@ -1,6 +1,7 @@
+import { createHash } from 'node:crypto';
 import { appVersion } from '../src/net/app-version.ts';
 import { serviceAddress } from './core/address.ts';
-import { type CreateArea, openGet } from './core/area.ts';
+import { type AppRelease, type CreateArea, notFound, openGet, RawReply } from './core/area.ts';
 
 /** What a guest reads when something needs an account. */
 const guestPrompts = {
@@ -19,17 +20,39 @@ const guestPrompts = {
   },
 };
 
+const packagePath = '/app/download/android';
+
+function announce({ version, file, announced }: AppRelease) {
+  if (!file) return undefined;
+  return {
+    version,
+    url: `${serviceAddress}${packagePath}/tavlo-${version}.apk`,
+    sha256: createHash('sha256').update(file).digest('hex'),
+    size: file.length,
+    released_at: '2026-05-01',
+    notes: '更新了拍摄计划和创作者卡片。',
+    ...announced,
+  };
+}
+
 /** What the app asks for before anything else. */
-export const createShell: CreateArea = ({ switches }) => ({
+export const createShell: CreateArea = ({ switches, release }) => ({
   routes: [
     openGet('/api/app/v1/bootstrap', () => ({
       features: switches,
-      min_version: '1.00.00',
-      latest_version: appVersion,
+      min_version: release?.isRequired ? release.version : '1.00.00',
+      latest_version: release?.version ?? appVersion,
+      package: release && announce(release),
       download_url: `${serviceAddress}/app/download`,
       // Pictures lie on the service's own hosts.
       media_origins: [],
     })),
+    openGet(`${packagePath}/:name`, () => {
+      if (!release?.file) throw notFound();
+      const type = 'application/vnd.android.package-archive';
+      const length = String(release.file.length);
+      return new RawReply(200, { 'content-type': type, 'content-length': length }, release.file);
+    }),
     openGet('/api/app/v1/guest/prompts', () => guestPrompts),
   ],
 });

@@ -6,6 +6,7 @@ import { afterAll, afterEach } from 'vitest';
 import { startHost } from '../host/start-host.ts';
 import { findChromium } from '../scripts/chromium.mjs';
 import { demoAccount } from '../service/accounts/samples.ts';
+import type { AppRelease } from '../service/core/area.ts';
 import type { Fault } from '../service/core/faults.ts';
 import { createService } from '../service/main.ts';
 import { clientFolder } from './build-once.ts';
@@ -15,6 +16,9 @@ interface TavloOptions {
   readonly now?: string;
   readonly switches?: Readonly<Record<string, unknown>>;
   readonly faults?: Fault[];
+  readonly release?: AppRelease;
+  /** The built app; another folder for roads that change it. */
+  readonly client?: string;
 }
 
 interface PhoneOptions {
@@ -25,6 +29,10 @@ interface PhoneOptions {
   readonly width?: number;
   /** A folder for what the phone keeps: the app can be closed and opened again. */
   readonly folder?: string;
+  /** As which browser it names itself. */
+  readonly userAgent?: string;
+  /** A film in the place of what the camera sees. */
+  readonly film?: string;
 }
 
 const closers: (() => unknown)[] = [];
@@ -51,9 +59,15 @@ export async function startTavlo(options: TavloOptions = {}) {
     // Most roads begin at the sign-in page; a guest's road turns this on.
     switches: { guest_browse: false, ...options.switches },
     faults: options.faults,
+    release: options.release,
     log: (line) => messages.push(line),
   });
-  const host = await startHost({ port: 0, clientFolder, service, testRun: true });
+  const host = await startHost({
+    port: 0,
+    clientFolder: options.client ?? clientFolder,
+    service,
+    testRun: true,
+  });
   closers.push(async () => {
     await host.close();
     rmSync(dataFolder, { recursive: true, force: true });
@@ -69,12 +83,20 @@ export async function startTavlo(options: TavloOptions = {}) {
       locale: 'zh-CN',
       timezoneId: 'Asia/Shanghai',
       permissions: ['clipboard-read', 'clipboard-write'],
+      userAgent: phone.userAgent,
     };
     const executablePath = findChromium();
-    if (!phone.folder) browser ??= chromium.launch({ executablePath });
-    const context = phone.folder
-      ? await chromium.launchPersistentContext(phone.folder, { ...look, executablePath })
-      : await (await browser!).newContext(look);
+    const ofItsOwn = phone.film ? '' : phone.folder;
+    if (ofItsOwn === undefined) browser ??= chromium.launch({ executablePath });
+    const context =
+      ofItsOwn === undefined
+        ? await (await browser!).newContext(look)
+        : await chromium.launchPersistentContext(ofItsOwn, {
+            ...look,
+            executablePath,
+            args: phone.film ? cameraThatPlays(phone.film) : [],
+          });
+    if (phone.film) await context.grantPermissions([...look.permissions, 'camera']);
     closers.push(() => context.close());
     context.setDefaultTimeout(10_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
@@ -86,6 +108,11 @@ export async function startTavlo(options: TavloOptions = {}) {
   };
   return { host, service, faults: service.faults, messages, openApp, dataFolder };
 }
+
+const cameraThatPlays = (film: string) => [
+  '--use-fake-device-for-media-stream',
+  `--use-file-for-fake-video-capture=${film}`,
+];
 
 /** Changes the time of day alone: by the clock that only goes forward a page knows which load is the newest. */
 function setClock(offset: number): void {

@@ -100,6 +100,17 @@ export const remove = on('DELETE', false);
 export const openGet = on('GET', true);
 export const openPost = on('POST', true);
 
+/** A newer version of the app, as the service tells of it. */
+export interface AppRelease {
+  version: string;
+  /** Older ones may no longer be used. */
+  isRequired?: boolean;
+  /** The phone's package; its size and digest are reckoned from it. */
+  file?: Uint8Array;
+  /** Whatever the announcement says differently. */
+  announced?: Json;
+}
+
 export interface ServiceContext {
   readonly store: Store;
   readonly now: () => Date;
@@ -109,6 +120,8 @@ export interface ServiceContext {
   readonly switches: Readonly<Record<string, unknown>>;
   /** How the service is to misbehave just now. */
   readonly faults: readonly Fault[];
+  /** None in everyday use: each start of the app would tell of it. */
+  readonly release?: AppRelease;
 }
 
 /** One area of the service: its routes and the start-up switches that it turns on. */

@@ -85,3 +85,10 @@ export function isTrustedApkDownloadUrl(hosts: ServiceHosts, url: URL): boolean 
     /^\/app\/download\/android\/tavlo-\d{1,3}\.\d{2}\.\d{2}\.apk$/.test(url.pathname)
   );
 }
+
+/** The announced package, when the app may fetch it itself. */
+export const trustedPackageOf = (
+  { updatePackage }: StartupConfig,
+  hosts: ServiceHosts,
+): UpdatePackage | undefined =>
+  updatePackage && isTrustedApkDownloadUrl(hosts, updatePackage.url) ? updatePackage : undefined;

@@ -58,7 +58,7 @@ const graceMs = 2000;
  * Calls back after that time; returns the undo. An app that the phone froze hears of its timers first and of
  * the answers that came meanwhile after them: a timer that fires late leaves them a moment.
  */
-function startTimeLimit(clock: Clock, ms: number, onEnd: () => void): () => void {
+export function startTimeLimit(clock: Clock, ms: number, onEnd: () => void): () => void {
   const end = clock.elapsed() + ms;
   let timer = setTimeout(() => {
     if (clock.elapsed() - end > lateMs) timer = setTimeout(onEnd, graceMs);

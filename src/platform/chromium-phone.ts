@@ -9,6 +9,7 @@ import { pickFiles, pickImages } from './image-picker.ts';
 import { incomingLinks, lifecycle, network, systemBack } from './phone-events.ts';
 import { systemServices } from './system-services.ts';
 import { createUnfinishedWork } from './unfinished-work.ts';
+import { updateService } from './update-service.ts';
 import { createWebView } from './web-view.ts';
 
 /** The phone, as a page in Chromium gives it. */
@@ -56,6 +57,13 @@ export function createChromiumPhone(): AppDependencies {
     // A page has no way to the browser's settings.
     openAppSettings: async () => false,
     closeApp,
+    openCamera: () =>
+      import('./camera.ts').then(
+        (camera) => camera.openCamera(),
+        () => 'other',
+      ),
+    vibrate: () => void navigator.vibrate?.(20),
+    updateService,
     unfinishedWork: createUnfinishedWork(),
     journal: new ChromiumJournal(),
   };

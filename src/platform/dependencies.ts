@@ -1,7 +1,9 @@
 import type { CacheFolder } from './cache-folder.ts';
+import type { OpenCamera } from './camera.ts';
 import type { HttpClient } from './http-client.ts';
 import type { Journal } from './journal.ts';
 import type { SecureStorage } from './secure-storage.ts';
+import type { UpdateService } from './update-service.ts';
 import type { CreateWebView } from './web-view.ts';
 
 export interface PickedImage {
@@ -84,6 +86,8 @@ export interface UnfinishedWork {
   keepAwake(isWanted: boolean): void;
   /** Whoever leaves the page or closes it is asked first. */
   askBeforeLeaving(isWanted: boolean): void;
+  /** Whether such a question waits now. */
+  readonly asksBeforeLeaving: boolean;
 }
 
 /** Where the service is, as the build or the person who started the host says. */
@@ -129,6 +133,11 @@ export interface AppDependencies {
   /** Leads to the page of the phone's settings that belongs to the app; false where there is none. */
   openAppSettings(): Promise<boolean>;
   closeApp(): void;
+  /** The live picture of the camera at the phone's back. */
+  readonly openCamera: OpenCamera;
+  /** A short knock that the hand feels, where the phone has one. */
+  vibrate(): void;
+  readonly updateService: UpdateService;
   /** While work goes on that a sleeping phone or a closed page would cut off. */
   readonly unfinishedWork: UnfinishedWork;
   readonly journal: Journal;

@@ -7,12 +7,16 @@ const betweenDownloadsMs = 150;
 let lastDownload = Promise.resolve();
 
 /** Hands a file to the browser's downloads; whether it arrives there is the browser's business. */
-async function download(bytes: Uint8Array<ArrayBuffer>, name: string, type: string): Promise<SaveResult> {
+export async function download(
+  content: Uint8Array<ArrayBuffer> | Blob,
+  name: string,
+  type: string,
+): Promise<SaveResult> {
   const turn = lastDownload;
   lastDownload = turn.then(() => new Promise((done) => setTimeout(done, betweenDownloadsMs)));
   await turn;
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(new Blob([bytes], { type }));
+  link.href = URL.createObjectURL(new Blob([content], { type }));
   link.download = name;
   document.body.append(link);
   link.click();

@@ -9,6 +9,7 @@ import {
   type OpenJournal,
 } from './journal.ts';
 import type { SecureStorage } from './secure-storage.ts';
+import type { UpdateService } from './update-service.ts';
 import type { PageScript, WebPageCallbacks, WebView } from './web-view.ts';
 
 /** What a test's service answers: a JSON value with a status, raw text, or a fault on the way. */
@@ -158,6 +159,18 @@ export class TestWebView implements WebView {
   }
 }
 
+/** A phone that takes packages, under a host without a newer build. */
+const testUpdateService: UpdateService = {
+  hasNewBuild: async () => false,
+  loadNewBuild: async () => false,
+  takesPackages: true,
+  deletePackages: async () => {},
+  checkSignature: async () => 'unknown',
+  canInstall: async () => true,
+  install: async () => true,
+  openInstallSettings: async () => false,
+};
+
 /** A phone that a test drives: its clock, storage, lifecycle and the service behind its requests. */
 export class TestPhone {
   /** Both clocks; `advance` moves them. */
@@ -242,7 +255,10 @@ export class TestPhone {
       queryPermission: async () => undefined,
       openAppSettings: async () => false,
       closeApp: () => {},
-      unfinishedWork: { keepAwake: () => {}, askBeforeLeaving: () => {} },
+      openCamera: async () => 'unsupported',
+      vibrate: () => {},
+      updateService: testUpdateService,
+      unfinishedWork: { keepAwake: () => {}, askBeforeLeaving: () => {}, asksBeforeLeaving: false },
       journal: new TestJournal(),
       ...changes,
     };

@@ -4,9 +4,14 @@ const ask = (event: BeforeUnloadEvent) => event.preventDefault();
 
 export function createUnfinishedWork(): UnfinishedWork {
   const screen = new AwakeScreen();
+  let asksBeforeLeaving = false;
   return {
+    get asksBeforeLeaving() {
+      return asksBeforeLeaving;
+    },
     keepAwake: (isWanted) => screen.keep(isWanted),
     askBeforeLeaving(isWanted) {
+      asksBeforeLeaving = isWanted;
       // Pages that always listen are never kept by the browser for a quick return.
       if (isWanted) window.addEventListener('beforeunload', ask);
       else window.removeEventListener('beforeunload', ask);

@@ -155,8 +155,8 @@ export class AppController {
   }
 
   /** Opens the download in the browser; an address that is no web address opens nothing. */
-  openUpdateDownloadUrl(address = this.requiredDownloadUrl): void {
-    const url = URL.parse(address.trim());
+  openUpdateDownloadUrl(): void {
+    const url = URL.parse(this.requiredDownloadUrl.trim());
     if (url?.protocol === 'https:' || url?.protocol === 'http:') {
       this.deps.openExternalUrl(url).catch(() => {});
     }

@@ -2,6 +2,7 @@ import { effect } from '@preact/signals';
 import { useEffect, useState } from 'preact/hooks';
 import { AppScopeContext } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
+import { offersUpdate } from '../net/startup-config.ts';
 import { whenIdle } from '../platform/phone-events.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { LayerHost, screenBackHandlers } from '../ui/layers/layers.tsx';
@@ -14,7 +15,8 @@ import { loadSignInPage } from './sign-in-flow.tsx';
 import { ConsentGate } from './startup/consent-gate.tsx';
 import { offerUpdate } from './startup/offer-update.ts';
 import { showSignOutNotice } from './startup/sign-out-notice.tsx';
-import { SplashPage, StartupErrorView, UnsupportedVersionPage } from './startup/start-up-pages.tsx';
+import { SplashPage, StartupErrorView } from './startup/start-up-pages.tsx';
+import { UnsupportedVersionPage } from './startup/unsupported-version-page.tsx';
 import { openTitledPage } from './web/open-titled-page.tsx';
 
 const MainScreen = lazyView(() => import('./main-screen.tsx').then((module) => module.MainScreen));
@@ -76,15 +78,7 @@ function StageView({ controller }: { controller: AppController }) {
     case 'offline':
       return <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />;
     case 'updateRequired':
-      return (
-        <UnsupportedVersionPage
-          latestVersion={controller.latestVersion}
-          downloadUrl={controller.requiredDownloadUrl}
-          webDomain={controller.deps.service.primary.host}
-          onDownload={() => controller.openUpdateDownloadUrl()}
-          onCheckAgain={startAgain}
-        />
-      );
+      return <UnsupportedVersionPage controller={controller} />;
     case 'login':
       return <LoginStage controller={controller} />;
     case 'main':
@@ -125,11 +119,16 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
   });
 }
 
+/** At each start a sheet with nothing to do but to close it would only be in the way. */
+const canUpdate = async ({ deps: { updateService } }: AppController) =>
+  updateService.takesPackages || (await updateService.hasNewBuild());
+
 /** Why the user is here again, and then that there is a newer version. */
 async function showNotices(controller: AppController): Promise<void> {
   const notice = controller.stage.peek() === 'login' ? controller.takeSignOutNotice() : '';
-  const config = controller.shouldOfferUpdate() ? controller.config.peek() : undefined;
   if (notice) await showSignOutNotice(notice);
+  const config = controller.config.peek();
+  if (!config || !offersUpdate(config) || !(await canUpdate(controller))) return;
   // Without a network there is nothing to fetch either.
-  if (config) await offerUpdate(controller, config).catch(() => {});
+  if (controller.shouldOfferUpdate()) await offerUpdate(config).catch(() => {});
 }

@@ -241,6 +241,10 @@ const NotificationsScreen = lazyView(() =>
   import('../feed/notifications/notifications-screen.tsx').then((module) => module.NotificationsScreen),
 );
 
+const QrScannerScreen = lazyView(() =>
+  import('../tools/scanner/qr-scanner-screen.tsx').then((module) => module.QrScannerScreen),
+);
+
 /** What the first taps in the shell lead to is there before them, and what is used where there is no network. */
 export async function loadAhead(): Promise<void> {
   const first = [MorePage, NotificationsScreen, SettingsActionPage, ArtworkDetail];
@@ -253,6 +257,7 @@ export const drawNativeScreen = (screen: NativeScreen, shell: AppShellState): Co
 export function createRouteTable(controller: AppController, navLayout: NavLayoutState) {
   /** Pages of the shell's own buttons. */
   const actionPages: Partial<Record<ActionName, ActionPage>> = {
+    scan: (close) => <QrScannerScreen onRoute={(path) => close({ path })} />,
     upload: (close) => <BatchUploadScreen onClose={close} />,
     notifications: (close) => <NotificationsScreen onClose={close} />,
     settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,

@@ -36,6 +36,8 @@ export function formatByteSize(bytes: number): string {
 }
 
 export interface AppUpdates {
+  /** Loads the newer build that the app's host has; false when there is none. */
+  takeNewBuild(): Promise<boolean>;
   /** Asks the service anew what this version of the app may do. */
   reloadConfig(): Promise<StartupConfig>;
   showUpdateSheet(config: StartupConfig): Promise<void>;
@@ -53,6 +55,7 @@ export class UpdateCheckState extends ScreenState {
   async checkForUpdate(): Promise<void> {
     await this.run(
       async () => {
+        if (await this.#updates.takeNewBuild()) return;
         const config = await this.#updates.reloadConfig();
         if (!this.isShown) return;
         if (offersUpdate(config)) await this.#updates.showUpdateSheet(config);

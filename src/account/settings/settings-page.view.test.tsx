@@ -22,6 +22,7 @@ async function openSettings() {
   const { app } = await testSettingsApp(({ url }) => ({ json: { ok: true, ...replies[url.pathname] } }));
   const onClose = vi.fn();
   const shell = {
+    takeNewBuild: vi.fn(async () => false),
     reloadConfig: vi.fn(),
     showUpdateSheet: vi.fn(),
     openLegalDocument: vi.fn(),

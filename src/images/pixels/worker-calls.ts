@@ -50,7 +50,9 @@ export class WorkerCalls<Functions extends WorkerFunctions> {
         };
         // Its code could not be loaded, or it ran out of memory.
         worker.onerror = () => this.end(new Error('The worker broke off.'));
-        worker.postMessage({ name, args });
+        // A port can't be copied.
+        const ports = args.filter((arg) => arg instanceof MessagePort);
+        worker.postMessage({ name, args }, ports);
       });
     } finally {
       signal?.removeEventListener('abort', abort);

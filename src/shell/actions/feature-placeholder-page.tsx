@@ -14,11 +14,6 @@ const features = {
     icon: icons.image,
     text: '原生上传（相机、相册多选、自动压缩、后台继续）正在开发中。现在可以先用网页上传。',
   },
-  scan: {
-    title: '扫一扫',
-    icon: icons.scan,
-    text: '扫码正在开发中。之后可以扫创作者卡片和作品的二维码，直接在 App 里打开。',
-  },
   viewImage: {
     title: '看大图',
     icon: ['p:M14 4h6v6M10 20H4v-6M20 4l-7 7M4 20l7-7'],

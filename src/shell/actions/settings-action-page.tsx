@@ -1,4 +1,5 @@
 import { SettingsPage } from '../../account/settings/settings-page.tsx';
+import { takeNewBuild } from '../../update/take-new-build.ts';
 import type { AppController } from '../app-controller.ts';
 import type { NavLayoutState } from '../more/nav-layout-state.ts';
 import { NavSettings } from '../more/nav-settings.tsx';
@@ -17,7 +18,8 @@ export function SettingsActionPage({ controller, navLayout, onClose }: SettingsA
   return (
     <SettingsPage
       reloadConfig={() => controller.reloadConfig()}
-      showUpdateSheet={(config) => offerUpdate(controller, config)}
+      takeNewBuild={() => takeNewBuild(controller.deps)}
+      showUpdateSheet={offerUpdate}
       openLegalDocument={(document) => void openLegalDocument(document)}
       navSettings={<NavSettings navLayout={navLayout} onChanged={() => {}} />}
       onClose={({ route, changed, profileChanged }) =>

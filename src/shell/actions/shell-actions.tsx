@@ -64,7 +64,8 @@ export class ShellActions {
   }
 
   async scan(): Promise<void> {
-    await this.#open(this.#context.pageFor('scan') ?? placeholder({ feature: 'scan' }));
+    const page = this.#context.pageFor('scan');
+    if (page) await this.#open(page);
   }
 
   /** A web page asks to show a work as large as the screen. */

@@ -48,7 +48,7 @@ export interface WebPageOwner {
 
 /** Something that the app does not have yet, and what it was asked for. */
 export interface FeatureRequest {
-  readonly feature: 'upload' | 'scan' | 'viewImage' | 'share';
+  readonly feature: 'upload' | 'viewImage' | 'share';
   readonly workId?: string;
   readonly link?: URL;
   /** The service's page that does the same. */

@@ -10,13 +10,15 @@ interface NoticePageProps {
   readonly title: string;
   readonly text: string;
   readonly note?: string;
+  /** More to read, below the text. */
+  readonly details?: ComponentChildren;
   /** The buttons at the foot. */
   readonly children: ComponentChildren;
   readonly testId?: string;
 }
 
 /** Fills its place with the reason why nothing else is there, and the ways on. */
-export function NoticePage({ art, title, text, note, children, testId }: NoticePageProps) {
+export function NoticePage({ art, title, text, note, details, children, testId }: NoticePageProps) {
   return (
     <div class={css.page} data-testid={testId}>
       <div class={css.content}>
@@ -24,6 +26,7 @@ export function NoticePage({ art, title, text, note, children, testId }: NoticeP
         <h1 class={css.title}>{title}</h1>
         <p class={css.text}>{text}</p>
         {note && <p class={css.note}>{note}</p>}
+        {details && <div class={css.details}>{details}</div>}
       </div>
       <div class={css.bottom}>{children}</div>
     </div>

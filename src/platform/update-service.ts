@@ -1,0 +1,44 @@
+import { deletePackages } from './package-files.ts';
+import { restartApp } from './restart-app.ts';
+import { fetchStartPage, isOtherBuild } from './start-page.ts';
+import { download } from './system-services.ts';
+
+export type SignatureCheckResult = 'match' | 'mismatch' | 'invalid' | 'unknown';
+
+/** How the app becomes newer: by a build that its host has, or by a package that the phone installs. */
+export interface UpdateService {
+  /** Whether the host has another build than the running one. No answer counts as no. */
+  hasNewBuild(): Promise<boolean>;
+  /** Loads the host's build; false when it can't be reached. */
+  loadNewBuild(): Promise<boolean>;
+  /** Whether this phone can install packages at all. */
+  readonly takesPackages: boolean;
+  /** What was downloaded goes. */
+  deletePackages(): Promise<void>;
+  checkSignature(file: File): Promise<SignatureCheckResult>;
+  canInstall(): Promise<boolean>;
+  /** True when the phone has taken the package. */
+  install(file: File): Promise<boolean>;
+  /** True when packages may be installed once the user is back. */
+  openInstallSettings(): Promise<boolean>;
+}
+
+/** An answer that takes longer would come after the browser has forgotten the tap that asked for it. */
+const longestLookMs = 4000;
+const packageType = 'application/vnd.android.package-archive';
+
+export const updateService: UpdateService = {
+  async hasNewBuild() {
+    const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
+    return page !== undefined && isOtherBuild(page);
+  },
+  loadNewBuild: restartApp,
+  takesPackages: /\bAndroid\b/.test(navigator.userAgent),
+  deletePackages,
+  // A page can't read signatures. The phone refuses a package that somebody else has signed.
+  checkSignature: async () => 'unknown',
+  // The phone asks by itself when the user opens the package.
+  canInstall: async () => true,
+  install: async (file) => (await download(file, file.name, packageType)) === 'saved',
+  openInstallSettings: async () => false,
+};

@@ -1,0 +1,75 @@
+import { useEffect, useState } from 'preact/hooks';
+import { appVersion } from '../../net/app-version.ts';
+import { isNewerThanAppVersion, trustedPackageOf } from '../../net/startup-config.ts';
+import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { AppWordmark } from '../../ui/look/wordmark.tsx';
+import { NoticePage } from '../../ui/pages/notice-page.tsx';
+import { takeNewBuild } from '../../update/take-new-build.ts';
+import type { AppController } from '../app-controller.ts';
+
+/** This version of the app no longer works with the service. */
+export function UnsupportedVersionPage({ controller }: { controller: AppController }) {
+  const { deps, latestVersion, requiredDownloadUrl } = controller;
+  const config = controller.config.value;
+  const installs = useInstallViews(canInstall(controller));
+  const hasDownload = requiredDownloadUrl.trim() !== '';
+  const latest = latestVersion ? `最新版本 ${latestVersion}` : '最新版本';
+  const checkAgain = () => void lookForNewVersion(controller);
+  const download = async () => {
+    if (!(await takeNewBuild(deps))) controller.openUpdateDownloadUrl();
+  };
+  return (
+    <NoticePage
+      art={<AppWordmark height={44} />}
+      title="请更新 Tavlo App"
+      text={`当前版本 ${appVersion} 已不再支持，请更新到${latest}后继续使用。`}
+      note={
+        hasDownload || installs
+          ? undefined
+          : `下载地址暂未提供，请稍后点“重新检查”，或到 ${deps.service.primary.host} 下载。`
+      }
+      details={config && installs && <installs.UpdateNotice config={config} />}
+      testId="update-required"
+    >
+      {config && installs ? (
+        <installs.UpdateDownloadPanel config={config} required onCheckAgain={checkAgain} />
+      ) : (
+        <>
+          {hasDownload && (
+            <FilledButton label="下载新版本" testId="update-download" onTap={() => void download()} />
+          )}
+          <OutlinedButton label="重新检查" testId="update-retry" onTap={checkAgain} />
+        </>
+      )}
+    </NoticePage>
+  );
+}
+
+/** Whether there is a package that the app may fetch and this phone install. */
+function canInstall({ api, config: { value: config }, deps }: AppController): boolean {
+  const announced = config && trustedPackageOf(config, api.hosts);
+  const isNewer = announced !== undefined && isNewerThanAppVersion(announced.version);
+  return isNewer && deps.updateService.takesPackages;
+}
+
+const loadInstallViews = async () => ({
+  ...(await import('../../update/update-notice.tsx')),
+  ...(await import('../../update/update-panel.tsx')),
+});
+
+/** Until their code has come, or when it doesn't, the page has its plain buttons. */
+function useInstallViews(isWanted: boolean) {
+  const [views, setViews] = useState<Awaited<ReturnType<typeof loadInstallViews>>>();
+  useEffect(() => {
+    if (isWanted) loadInstallViews().then(setViews, () => {});
+  }, [isWanted]);
+  return views;
+}
+
+/** Asking the service alone would leave the refused version running, whatever the host has by now. */
+async function lookForNewVersion(controller: AppController): Promise<void> {
+  if (await takeNewBuild(controller.deps)) return;
+  await controller.start();
+  if (controller.stage.peek() === 'updateRequired') showSnackMessage('服务器上还没有新版本，请稍后再试。');
+}

@@ -1,0 +1,28 @@
+import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
+import type { ScanFunctions } from './scan-worker.ts';
+
+export interface CodeReader {
+  /** Loads its code. */
+  prepare(): Promise<void>;
+  /** The texts of the codes in one picture of the camera. The frame is closed afterwards. */
+  readFrame(frame: VideoFrame): Promise<readonly string[]>;
+  scanQrFromImageFile(file: Blob, side: number): Promise<readonly string[]>;
+}
+
+/** Stays ready for the next opening of the scanner; the camera does not. */
+const worker = new WorkerCalls<ScanFunctions>(
+  () => new Worker(new URL('./scan-worker.ts', import.meta.url), { type: 'module' }),
+);
+
+export const sharedQrScanner: CodeReader = {
+  prepare: () => worker.call('prepare', []),
+  async readFrame(frame) {
+    try {
+      return await worker.call('readFrame', [frame]);
+    } finally {
+      // The worker has a reference of its own.
+      frame.close();
+    }
+  },
+  scanQrFromImageFile: (file, side) => worker.call('scanQrFromImageFile', [file, side]),
+};

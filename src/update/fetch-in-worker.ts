@@ -1,0 +1,25 @@
+import { WorkerCalls } from '../images/pixels/worker-calls.ts';
+import { readHostSettings } from '../platform/host-settings.ts';
+import { type FetchPackage, networkFault } from './fetch-package.ts';
+import type { PackageFunctions } from './package-worker.ts';
+
+const worker = new WorkerCalls<PackageFunctions>(
+  () => new Worker(new URL('./package-worker.ts', import.meta.url), { type: 'module' }),
+);
+
+export const fetchInWorker: FetchPackage = async (order, stopped, onProgress) => {
+  const { port1: port, port2: portOfWorker } = new MessageChannel();
+  port.onmessage = ({ data }: MessageEvent<number>) => onProgress(data);
+  // It is told to stop, not ended: it has a file to take away.
+  const stop = () => port.postMessage('stop');
+  stopped.addEventListener('abort', stop);
+  try {
+    return await worker.call('fetchFor', [readHostSettings(), order, portOfWorker]);
+  } catch {
+    // Its code did not come.
+    return { fault: networkFault, hasHostFailed: false };
+  } finally {
+    stopped.removeEventListener('abort', stop);
+    port.close();
+  }
+};

@@ -1,0 +1,27 @@
+import { serveCalls } from '../images/pixels/serve-calls.ts';
+import { HostHttpClient } from '../platform/host-http-client.ts';
+import type { HostSettings } from '../platform/host-settings.ts';
+import { preparePackageFile } from '../platform/package-files.ts';
+import { fetchPackage, type PackageOrder, type PackageOutcome } from './fetch-package.ts';
+
+// Megabytes that arrive faster than they can be stored would hold up the page.
+
+/** Through the port go the bytes received so far, and back the wish to stop. */
+async function fetchFor(
+  settings: HostSettings,
+  order: PackageOrder,
+  port: MessagePort,
+): Promise<PackageOutcome> {
+  const stopped = new AbortController();
+  port.onmessage = () => stopped.abort();
+  const ways = {
+    clock: { now: () => Date.now(), elapsed: () => performance.now() },
+    httpClient: new HostHttpClient(settings),
+    preparePackageFile,
+  };
+  return fetchPackage(ways, order, stopped.signal, (received) => port.postMessage(received));
+}
+
+const functions = { fetchFor };
+export type PackageFunctions = typeof functions;
+serveCalls(functions);

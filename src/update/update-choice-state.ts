@@ -1,0 +1,47 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../app-scope.ts';
+import { type StartupConfig, trustedPackageOf, type UpdatePackage } from '../net/startup-config.ts';
+import { ScreenState } from '../state/screen-state.ts';
+import { takeNewBuild } from './take-new-build.ts';
+import { type UpdateDownloader, updateDownloaderOf } from './update-downloader.ts';
+
+/** The ways in which this phone can get the version that the service tells of. */
+export class UpdateChoiceState extends ScreenState {
+  readonly #app: Pick<AppScope, 'api' | 'deps' | 'openExternalUri'>;
+  readonly #address: URL | undefined;
+  /** None when the phone can't install packages, or this one lies elsewhere. */
+  readonly package: UpdatePackage | undefined;
+  readonly downloader: UpdateDownloader;
+  readonly #hasNewBuild = signal<boolean | undefined>(undefined);
+  readonly canBegin: ReadonlySignal<boolean> = computed(
+    () => this.package !== undefined || this.#address !== undefined || this.#hasNewBuild.value === true,
+  );
+  /** What the user should know before beginning; empty for nothing. */
+  readonly notice: ReadonlySignal<string> = computed(() => {
+    if (this.package || this.#hasNewBuild.value !== false) return '';
+    if (this.#address) return '服务器上还没有这个版本的网页 App，请稍后再试，或打开下载页查看。';
+    return `下载地址暂未提供，请稍后再试，或到 ${this.#app.deps.service.primary.host} 下载。`;
+  });
+
+  constructor(app: Pick<AppScope, 'api' | 'deps' | 'openExternalUri'>, config: StartupConfig) {
+    super();
+    this.#app = app;
+    const address = URL.parse(config.downloadUrl.trim());
+    this.#address = address && /^https?:$/.test(address.protocol) ? address : undefined;
+    this.package = app.deps.updateService.takesPackages ? trustedPackageOf(config, app.api.hosts) : undefined;
+    this.downloader = updateDownloaderOf(app);
+  }
+
+  async load(): Promise<void> {
+    this.#hasNewBuild.value = await this.#app.deps.updateService.hasNewBuild();
+  }
+
+  /** The newest build that the host has goes first: that takes a second, and nothing to install. */
+  async begin(): Promise<void> {
+    await this.run(async () => {
+      if (await takeNewBuild(this.#app.deps)) return;
+      if (this.package) void this.downloader.start(this.package);
+      else if (this.#address) await this.#app.openExternalUri(this.#address);
+    });
+  }
+}

@@ -1,0 +1,103 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright';
+import { build, type Plugin } from 'vite';
+import { expect, onTestFinished, test } from 'vitest';
+import { newcomer } from '../service/bookings/test-ledger.ts';
+import type { AppRelease } from '../service/core/area.ts';
+import { clientFolder } from './build-once.ts';
+import { signIn, startTavlo } from './tavlo.ts';
+
+const version = '1.01.12';
+
+const newerVersion: Plugin = {
+  name: 'newer-version',
+  enforce: 'pre',
+  transform: (code, id) => (id.endsWith('/app-version.ts') ? code.replaceAll('1.01.11', version) : undefined),
+};
+
+const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
+
+/** The version by the settings. */
+async function versionOf(page: Page): Promise<string> {
+  for (const id of ['top-menu', 'drawer-settings', 'settings-tab-about']) await on(page, id).tap();
+  return on(page, 'about-version').innerText();
+}
+
+const toNewEvent = ['tab-miniApps', 'more-tile-bookings', 'bk-menu', 'bk-nav-home', 'bk-home-new-event'];
+
+test('an app that stands open becomes the newer one with a tap, wherever that is', {
+  timeout: 180_000,
+}, async () => {
+  const client = mkdtempSync(join(tmpdir(), 'tavlo-client-'));
+  onTestFinished(() => rmSync(client, { recursive: true, force: true }));
+  cpSync(clientFolder, client, { recursive: true });
+  const release: AppRelease = { version };
+  const { openApp } = await startTavlo({ client, release });
+
+  const signingIn = await openApp({ as: 'login' });
+  const looking = await openApp();
+  expect(await versionOf(looking)).toBe('v1.01.11');
+  const refused = await openApp({ account: newcomer });
+  for (const id of toNewEvent.toSpliced(2, 0, 'bk-intro-ok')) await on(refused, id).tap();
+  const title = refused.getByLabel('标题', { exact: true }).filter({ visible: true });
+  await title.fill('春日祭');
+  await refused.waitForTimeout(500);
+  release.isRequired = true;
+  await refused.reload();
+  await on(refused, 'update-retry').tap();
+  await refused.getByText('服务器上还没有新版本').waitFor();
+
+  const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));
+  await build({ configFile, logLevel: 'error', plugins: [newerVersion], build: { outDir: client } });
+
+  await on(refused, 'update-retry').tap();
+  for (const id of toNewEvent) await on(refused, id).tap();
+  await on(refused, 'draft-restore').tap();
+  expect(await title.inputValue()).toBe('春日祭');
+
+  await on(looking, 'set-app-update').tap();
+  await on(looking, 'settings-page').waitFor({ state: 'detached' });
+  expect(await versionOf(looking)).toBe(`v${version}`);
+
+  await signIn(signingIn);
+  await on(signingIn, 'update-now').tap();
+  await on(signingIn, 'update-sheet').waitFor({ state: 'detached' });
+  expect(await versionOf(signingIn)).toBe(`v${version}`);
+});
+
+const android =
+  'Mozilla/5.0 (Linux; Android 14; Pixel 7) AppleWebKit/537.36 Chrome/130.0.0.0 Mobile Safari/537.36';
+
+/** What the phone keeps of packages; runs in the page. */
+async function keptPackages(): Promise<string[]> {
+  const root = await navigator.storage.getDirectory();
+  const folder = await root.getDirectoryHandle('tavlo_update', { create: true });
+  const names: string[] = [];
+  for await (const name of folder.keys()) names.push(name);
+  return names;
+}
+
+test('an announced package arrives in the downloads as it was announced, or not at all', async () => {
+  const file = new Uint8Array(5_000_000).map((_, index) => index * 31);
+  const release: AppRelease = { version, file, announced: { sha256: '0'.repeat(64) } };
+  const { openApp } = await startTavlo({ release });
+  const page = await openApp({ as: 'new', userAgent: android });
+  await on(page, 'firstrun-accept').tap();
+  await on(page, 'update-now').tap();
+  await page.getByText('安装包校验没有通过').waitFor();
+  expect(await page.evaluate(keptPackages)).toEqual([]);
+  await on(page, 'update-later').tap();
+
+  release.announced = {};
+  await signIn(page);
+  await versionOf(page);
+  await on(page, 'set-app-update').tap();
+  const [download] = await Promise.all([page.waitForEvent('download'), on(page, 'update-now').tap()]);
+  await on(page, 'update-saved').waitFor();
+  expect(download.suggestedFilename()).toBe(`tavlo-${version}.apk`);
+  expect(Buffer.compare(await readFile(await download.path()), file)).toBe(0);
+});

@@ -8,8 +8,10 @@ import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import { CreatorCardPage } from '../view/card-page.tsx';
 import type { EditorSection } from './bar/card-editor-top-bar.tsx';
 import { orderWith } from './block-order.ts';
-import { addedOnce, type CardEditorState, type Once } from './card-editor-state.ts';
+import { uploadFilesOf } from './blocks/upload-files.ts';
+import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
+import { addedOnce, type Once } from './doubts.ts';
 import { CardEditorData } from './editor-data.ts';
 import { PlatformPickerSheet } from './pickers/platform-picker-sheet.tsx';
 import { StatementTemplateList } from './pickers/statement-template-list.tsx';
@@ -133,8 +135,9 @@ export class CardEditorActions {
 
   /** `preset`: over the settings that a new block of that kind starts with. */
   async #createBlock(type: string, preset: JsonObject = {}): Promise<number | undefined> {
-    const config = { ...this.#state.data.peek()!.catalog.defaultsOf(type), ...preset };
-    const once = addedOnce(type, JSON.stringify(preset));
+    const data = this.#state.data.peek()!;
+    const config = { ...data.catalog.defaultsOf(type), ...preset };
+    const once = addedOnce(data, type, JSON.stringify(preset), ({ id }) => id);
     return this.#add((api) => api.createBlock(type, config), once);
   }
 
@@ -143,23 +146,23 @@ export class CardEditorActions {
     if (!pickers) showSnackMessage('请检查网络后重试。');
     const picked = await pickers?.pickBlockImages(this.#app, { isSingle: true });
     if (!picked || !this.#state.isShown) return undefined;
-    const [imageId] = picked.imageIds;
+    const { files, imageIds } = picked;
+    const [imageId] = imageIds;
     const reply = await this.#add<PictureReply>(
-      (api) =>
-        imageId ? api.createBlockFromImage(type, imageId) : api.uploadImageBlock(type, picked.files[0]!),
-      {
-        what: `${type} ${imageId ?? picked.files[0]!.fileName}`,
-        look: async (api) => {
-          const { blocks } = new CardEditorData(await api.fetchPage());
-          const known = blocks.filter((block) => block.type === type);
-          return new Map(
-            known.map(({ id, reviewStatus }) => [
-              id,
-              { blockId: id, isReviewPending: reviewStatus === 'pending', message: '' },
-            ]),
-          );
-        },
-      },
+      async (api) =>
+        imageId
+          ? api.createBlockFromImage(type, imageId)
+          : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]),
+      addedOnce(
+        this.#state.data.peek()!,
+        type,
+        imageId ?? files[0]!.name,
+        ({ id: blockId, reviewStatus }) => ({
+          blockId,
+          isReviewPending: reviewStatus === 'pending',
+          message: '',
+        }),
+      ),
     );
     if (reply?.isReviewPending && this.#state.isShown) {
       showSnackMessage('图片已提交审核，通过前只有你能看到');

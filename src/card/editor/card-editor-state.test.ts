@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asJsonMapList } from '../../net/json.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
-import { addedOnce, type CardEditorState } from './card-editor-state.ts';
+import type { CardEditorState } from './card-editor-state.ts';
+import { addedOnce } from './doubts.ts';
 import { openService } from './test-card.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -129,7 +130,10 @@ test('an action waits for the words before it, and the next words for the action
 test('a block whose answer was lost is added once, also when nobody could look at first', async () => {
   const { open, faults, blocks, phone } = await openService();
   const editor = await open();
-  const add = () => editor.runAction((api) => api.createBlock('faq', {}), { once: addedOnce('faq', '') });
+  const add = () =>
+    editor.runAction((api) => api.createBlock('faq', {}), {
+      once: addedOnce(editor.data.peek()!, 'faq', '', ({ id }) => id),
+    });
   faults.push('lost');
   expect(await add()).toEqual({ value: 13 });
   faults.push('lost');

@@ -12,23 +12,13 @@ import { platformIcons } from '../service/platform-icons.ts';
 import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
 import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
+import { Doubts, type Once } from './doubts.ts';
 import { CardEditorData, EditorCardBlock } from './editor-data.ts';
 import { keepEqual, keepEqualRecords } from './keep-equal.ts';
 
 export const editorPath = '/creator/edit';
 
 export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
-
-/** For what must not be done twice: when an answer was lost, it may have happened all the same. */
-export interface Once<T> {
-  /** Tells one thing to be done from another. */
-  readonly what: string;
-  /**
-   * What the service has, each with what an answer would have said of it. Something that was not there before
-   * has come of the lost request.
-   */
-  readonly look: (api: CreatorApi) => Promise<ReadonlyMap<unknown, T>>;
-}
 
 export interface ActionOptions<T> {
   /** Said when all is done. */
@@ -75,8 +65,7 @@ export class CardEditorState extends ScreenState {
   #styleCode: string;
   /** What is shown of the card is older than what was saved. */
   #isStale = false;
-  /** What was to be done when the answer was lost, with what there was before. */
-  readonly #unsure = new Map<string, ReadonlySet<unknown>>();
+  readonly #doubts: Doubts;
 
   constructor(app: CardEditorApp, styleCode = '') {
     super();
@@ -86,6 +75,7 @@ export class CardEditorState extends ScreenState {
     this.status = computed(() => this.saves.state.value);
     this.api = new CreatorApi(app.api, { epoch: app.api.tokens.epoch });
     this.#cardApi = new CreatorCardApi(app.api);
+    this.#doubts = new Doubts(this.api, this.saves);
     const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);
     this.saves.onRound.add(afterRound);
     this.register(() => {
@@ -128,6 +118,7 @@ export class CardEditorState extends ScreenState {
 
   async #fetch(): Promise<void> {
     const loaded = await this.newest('card', async (signal) => {
+      await this.saves.settleDoubts();
       const mark = this.saves.mark;
       this.#isStale = false;
       const data = await this.#fetchData(signal);
@@ -141,6 +132,11 @@ export class CardEditorState extends ScreenState {
     });
     if (!loaded) return;
     const { data, mark } = loaded;
+    if (!this.saves.isCurrent(mark)) {
+      this.#isStale = true;
+      // Else it is asked for again when the change is done.
+      return this.saves.isChanging ? undefined : this.#fetch();
+    }
     const shown = this.#card.peek();
     const card = loaded.card && shown ? this.#cardLike(shown, loaded.card) : (loaded.card ?? shown);
     batch(() => {
@@ -242,11 +238,11 @@ export class CardEditorState extends ScreenState {
   ): Promise<{ readonly value: T } | undefined> {
     try {
       const value = await this.saves.act(async (outcome) => {
+        this.#isStale ||= outcome.isChanged;
         await this.#tell(outcome);
         const { failure } = outcome;
         if (needsAllWords && failure) throw failure;
-        const done = await (once ? this.#doOnce(action, once) : action(this.api));
-        onDone?.();
+        const done = await this.#doubts.run(action, once, onDone);
         if (this.isShown) await this.reload();
         return done;
       });
@@ -254,48 +250,9 @@ export class CardEditorState extends ScreenState {
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
+      if (this.#isStale && this.isShown && !error.isOutage) void this.reload();
       if (this.isShown || error.isSessionEnded) await this.#present(error);
       return undefined;
     }
   }
-
-  async #doOnce<T>(action: (api: CreatorApi) => Promise<T>, { what, look }: Once<T>): Promise<T> {
-    const now = await look(this.api);
-    const earlier = this.#unsure.get(what);
-    this.#unsure.delete(what);
-    const found = earlier && newIn(now, earlier);
-    if (found) return found.value;
-    const before = new Set(now.keys());
-    try {
-      return await action(this.api);
-    } catch (error) {
-      if (!(error instanceof ApiError && error.isOutage)) throw error;
-      this.#unsure.set(what, before);
-      const after = await look(this.api).catch(() => undefined);
-      const done = after && newIn(after, before);
-      if (!done) throw error;
-      this.#unsure.delete(what);
-      return done.value;
-    }
-  }
 }
-
-function newIn<T>(now: ReadonlyMap<unknown, T>, before: ReadonlySet<unknown>): { value: T } | undefined {
-  const added = [...now].find(([key]) => !before.has(key));
-  return added && { value: added[1] };
-}
-
-/** For a new block of that kind. Gives its id. */
-export const addedOnce = (type: string, what: string): Once<number> => ({
-  what: `${type} ${what}`,
-  look: async (api) => {
-    const { blocks } = new CardEditorData(await api.fetchPage());
-    return new Map(blocks.filter((block) => block.type === type).map(({ id }) => [id, id]));
-  },
-});
-
-/** For what gives no answer of its own: it has been done when `read` gives another text than before. */
-export const doneOnce = (what: string, read: (data: CardEditorData) => unknown): Once<void> => ({
-  what,
-  look: async (api) => new Map([[read(new CardEditorData(await api.fetchPage())), undefined]]),
-});

@@ -77,13 +77,21 @@ export class CardSaves {
   /** Parts whose form is open: nothing is to change under the writer's finger. */
   readonly #held = new Map<CardPart, number>();
   readonly #data = signal<CardEditorData | undefined>(undefined);
+  /** Parts of which the newest reply may not know the last save are read from the one before. */
+  readonly #former = signal<ReadonlyMap<CardPart, CardEditorData>>(new Map());
   /** Counts what has arrived: a reply that was asked for earlier doesn't know of it. */
   #arrivals = 0;
   readonly #arrivedAs = new Map<CardPart, number>();
+  #isChanging = false;
+  #changedAs = 0;
+  /** Another session has begun, and its draft is not this one's. */
+  #isOver = false;
   #isDraftRead = false;
   #turn: Promise<unknown> = Promise.resolve();
   #round: Promise<SaveOutcome> | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
+  /** Each finds out what has become of a request, and what is typed since then waits for it. */
+  readonly #doubts = new Set<() => Promise<void>>();
   /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
 
@@ -111,6 +119,7 @@ export class CardSaves {
 
   /** The session has ended: what was not sent waits on the phone. */
   stop(): void {
+    this.#isOver = true;
     this.#undo();
     clearTimeout(this.#timer);
     this.#draft.close();
@@ -144,14 +153,36 @@ export class CardSaves {
 
   /** The newest reply of the service, and the `mark` from before it was asked for. */
   take(data: CardEditorData, mark: number): void {
+    const isOld = (part: CardPart) =>
+      this.#sending.peek(part).size > 0 || (this.#arrivedAs.get(part) ?? 0) > mark;
     batch(() => {
+      const unsure = [...this.#arrivedAs.keys(), ...this.#sending.parts.peek().keys()].filter(isOld);
+      this.#former.value = new Map(unsure.map((part) => [part, this.#dataOf(part) ?? data]));
       this.#data.value = data;
-      for (const part of this.#arrived.parts.peek().keys()) {
-        const isKnown = (this.#arrivedAs.get(part) ?? 0) <= mark;
-        if (isKnown && !this.#held.has(part)) this.#arrived.take(part);
+      for (const part of new Set([
+        ...this.#arrived.parts.peek().keys(),
+        ...this.#waiting.parts.peek().keys(),
+      ])) {
+        if (!isOld(part)) this.#goOnFrom(part);
       }
       this.#dropKnown();
     });
+  }
+
+  /** The reply holds all that has arrived of that part, and maybe more: lists that are being changed go on from it. */
+  #goOnFrom(part: CardPart): void {
+    const known = this.#serviceValues(part);
+    const [arrived, waiting] = [this.#arrived.peek(part), this.#waiting.peek(part)];
+    const all = layOver(arrived, waiting);
+    const ground = this.#held.has(part) ? arrived : noChanges;
+    this.#arrived.set(
+      part,
+      changeEach(ground, (change, path) => rebased(change, known.get(path))),
+    );
+    this.#waiting.set(
+      part,
+      changeEach(waiting, ({ tried }, path) => ({ ...rebased(all.get(path)!, known.get(path)), tried })),
+    );
   }
 
   /**
@@ -178,14 +209,22 @@ export class CardSaves {
     this.#failed.value = new Set([...this.#failed.peek()].filter((part) => waiting.has(part)));
   }
 
+  #dataOf(part: CardPart): CardEditorData | undefined {
+    return this.#former.value.get(part) ?? this.#data.value;
+  }
+
   /** What the service last said of that part. */
   #serviceRecord(part: CardPart): JsonObject {
-    const data = this.#data.value;
+    const data = this.#dataOf(part);
     if (typeof part === 'number') return asJsonMap(data?.blockById(part)?.json);
     const page = asJsonMap(data?.page);
     if (part === 'share') return asJsonMap(page.share);
     const header = asJsonMap(page.header);
     return { ...header, headline: page.headline || header.headline, bio: page.bio || header.bio };
+  }
+
+  #serviceValues(part: CardPart): ReadonlyMap<string, unknown> {
+    return untracked(() => new Map(valuesByPath(this.#serviceRecord(part))));
   }
 
   /** That part as the user has left it: what the service said, with all that was changed since. */
@@ -227,14 +266,52 @@ export class CardSaves {
       const below = layer.peek(part).get(path)?.value;
       if (Array.isArray(below)) return below;
     }
-    const known = untracked(() => new Map(valuesByPath(this.#serviceRecord(part))).get(path));
+    const known = this.#serviceValues(part).get(path);
     return Array.isArray(known) ? known : [];
   }
 
-  /** The user has deleted a row on the service: words at the others stay with them. */
-  rowDeleted(id: number, path: string, row: number): void {
-    for (const layer of [this.#offered, this.#arrived, this.#sending, this.#waiting]) {
-      layer.set(id, withoutRow(layer.peek(id), path, row));
+  /** The user has deleted a picture on the service: words at the others stay with them. */
+  imageDeleted(id: number, place: number): void {
+    batch(() => {
+      // Whoever types before the next reply is there types into what is left.
+      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, place);
+      if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
+      for (const layer of [this.#offered, this.#arrived, this.#sending, this.#waiting]) {
+        layer.set(id, withoutRow(layer.peek(id), 'config.images', place));
+      }
+    });
+  }
+
+  /** Nobody knows whether that was done: no words go out before it is clear. */
+  doubt(settle: () => Promise<void>): void {
+    this.#doubts.add(settle);
+  }
+
+  /** Fails when nobody can be asked. */
+  async settleDoubts(): Promise<void> {
+    for (const settle of this.#doubts) {
+      await settle();
+      this.#doubts.delete(settle);
+    }
+  }
+
+  get isChanging(): boolean {
+    return this.#isChanging;
+  }
+
+  /** Whether a reply tells of the card as it is now, and not of one before the user's last request. */
+  isCurrent(mark: number): boolean {
+    return !this.#isChanging && mark >= this.#changedAs;
+  }
+
+  /** What is done to the card beside its words. */
+  async changing<T>(work: () => Promise<T>): Promise<T> {
+    this.#isChanging = true;
+    try {
+      return await work();
+    } finally {
+      this.#isChanging = false;
+      this.#changedAs = ++this.#arrivals;
     }
   }
 
@@ -298,6 +375,8 @@ export class CardSaves {
     // What fails in this round waits for the next one.
     const failed = new Set<CardPart>();
     try {
+      if (this.#waiting.parts.peek().size > 0) failure = await failureOf(this.settleDoubts());
+      if (failure) for (const part of this.#waiting.parts.peek().keys()) failed.add(part);
       for (;;) {
         const part = [...this.#waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || !this.#isSignedIn()) break;
@@ -325,18 +404,21 @@ export class CardSaves {
 
   /** Gives why it failed. */
   async #send(part: CardPart): Promise<unknown> {
-    const known = new Map(untracked(() => valuesByPath(this.#serviceRecord(part))));
+    const known = this.#serviceValues(part);
     const all = layOver(this.#arrived.peek(part), this.#waiting.peek(part));
-    const paths = [...this.#waiting.peek(part).keys()];
-    const values = recordOf(paths.map((path) => [path, applied(all.get(path)!, known.get(path))]));
-    batch(() => this.#sending.set(part, this.#waiting.take(part)));
+    const sent = changeEach(this.#waiting.peek(part), (_, path) => asSent(all.get(path)!, known.get(path)));
+    batch(() => {
+      this.#waiting.take(part);
+      this.#sending.set(part, sent);
+    });
+    const values = recordOf([...sent].map(([path, { value }]) => [path, value]));
     const error = await this.#request(part, values).then(
       () => undefined,
       (failure: unknown) => failure,
     );
     batch(() => {
-      const sent = this.#sending.take(part);
-      if (error && !isRefusal(error)) return this.#waiting.addBelow(part, changeEach(sent, asTried));
+      this.#sending.take(part);
+      if (error && !isRefusal(error)) return this.#waiting.addBelow(part, sent);
       // What was refused still stands in its open form.
       if (error && this.#held.has(part)) this.#arrived.add(part, sent);
       if (!error) {
@@ -376,6 +458,7 @@ export class CardSaves {
 
   /** The phone keeps everything that the service may not have. */
   #keepDraft(): void {
+    if (this.#isOver) return;
     const parts = new Map<CardPart, Changes>();
     for (const layer of [this.#offered, this.#sending, this.#waiting]) {
       for (const [part, newer] of layer.parts.peek()) {
@@ -389,11 +472,32 @@ export class CardSaves {
   }
 }
 
+async function failureOf(work: Promise<void>): Promise<ApiError | undefined> {
+  try {
+    await work;
+    return undefined;
+  } catch (error) {
+    if (error instanceof ApiError) return error;
+    throw error;
+  }
+}
+
 const pageFirst = (a: CardPart, b: CardPart) => Number(typeof a === 'number') - Number(typeof b === 'number');
 
-/** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
-const asGround = (change: Change, old: unknown): Change =>
-  Array.isArray(change.value) ? { value: change.value, before: change.value, tried: [old] } : change;
+/** More than any of them that the service may still have. */
+const mostTried = 20;
 
-const asTried = (change: Change): Change =>
-  Array.isArray(change.value) ? { ...change, tried: [...(change.tried ?? []), change.value] } : change;
+/** As it goes out: with what was changed elsewhere. From then on the service may have it. */
+function asSent(change: Change, theirs: unknown): Change {
+  const value = applied(change, theirs);
+  if (!Array.isArray(value)) return change;
+  return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
+}
+
+/** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
+const asGround = ({ value }: Change, old: unknown): Change =>
+  Array.isArray(value) ? { value, before: value, tried: [old] } : { value };
+
+/** The same wish, made of the newest list. */
+const rebased = (change: Change, theirs: unknown): Change =>
+  change.before ? { value: applied(change, theirs), before: Array.isArray(theirs) ? theirs : [] } : change;

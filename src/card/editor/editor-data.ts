@@ -195,6 +195,15 @@ export class CardEditorData {
     return this.blocks.find((block) => block.id === id);
   }
 
+  /** As the service will say it when a picture of that block has gone. */
+  withoutImage(id: number, place: number): CardEditorData {
+    const blocks = this.blocks.map(({ id: its, json, config }) => {
+      if (its !== id || !Array.isArray(config.images)) return json;
+      return { ...json, config: { ...config, images: config.images.toSpliced(place, 1) } };
+    });
+    return new CardEditorData({ ...this.json, blocks });
+  }
+
   get socialBlocks(): EditorCardBlock[] {
     return this.blocks.filter((block) => block.isSocial);
   }

@@ -3,10 +3,12 @@ import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
-import { type ActionOptions, addedOnce, type CardEditorState, doneOnce } from '../card-editor-state.ts';
+import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
-import type { CardEditorData, EditorCardBlock } from '../editor-data.ts';
+import { addedOnce, doneOnce, type Once } from '../doubts.ts';
+import type { EditorCardBlock } from '../editor-data.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
+import { uploadFilesOf } from './upload-files.ts';
 
 /** The form of one block. What it shows is what the service has, with all that was typed laid over it. */
 export class BlockEditorState extends ScreenState {
@@ -85,7 +87,7 @@ export class BlockEditorState extends ScreenState {
     const body = type === 'text' && Object.keys(content).length > 0 ? { body: content.body } : undefined;
     return this.editor.runAction((api) => api.createBlock(type, structuredClone(config), body), {
       success: '已复制',
-      once: addedOnce(type, `copy of ${this.id}`),
+      once: addedOnce(this.editor.data.peek()!, type, `copy of ${this.id}`, ({ id }) => id),
     });
   }
 
@@ -116,11 +118,11 @@ export class BlockEditorState extends ScreenState {
     return this.#runImageAction(
       async (api) => {
         if (picked.imageIds.length > 0) await api.addBlockImageRefs(this.id, picked.imageIds);
-        else await api.uploadBlockImages(this.id, picked.files);
+        else await api.uploadBlockImages(this.id, await uploadFilesOf(picked.files, 'images'));
       },
       {
         success: '图片已添加',
-        once: doneOnce(`add ${this.id} ${signOf(picked)}`, (data) => this.#picturesIn(data)),
+        once: this.#picturesOnce(`add ${signOf(picked)}`),
       },
     );
   }
@@ -129,7 +131,7 @@ export class BlockEditorState extends ScreenState {
     return this.#runImageAction(
       async (api) => {
         if (imageIds.length > 0) await api.addBlockImageRefs(this.id, imageIds);
-        else await api.uploadBlockImage(this.id, files[0]!);
+        else await api.uploadBlockImage(this.id, (await uploadFilesOf(files, 'image'))[0]);
       },
       { success: '图片已更换', onDone: () => this.#showReplaced() },
     );
@@ -138,10 +140,10 @@ export class BlockEditorState extends ScreenState {
   deleteImage(place: number): Promise<void> {
     return this.#runImageAction((api) => api.deleteBlockImage(this.id, place), {
       onDone: () => {
-        this.editor.saves.rowDeleted(this.id, 'config.images', place);
+        this.editor.saves.imageDeleted(this.id, place);
         this.#showReplaced();
       },
-      once: doneOnce(`remove ${this.id} ${place}`, (data) => this.#picturesIn(data)),
+      once: this.#picturesOnce(`remove ${place}`),
     });
   }
 
@@ -151,8 +153,12 @@ export class BlockEditorState extends ScreenState {
     for (const place of this.rows('images').keys()) showReplaced(`${this.mediaPath}/${place}`);
   }
 
-  #picturesIn(data: CardEditorData): number {
-    return asJsonMapList(data.blockById(this.id)?.config.images).length;
+  #picturesOnce(what: string): Once<void> {
+    const shown = this.rows('images').length;
+    return doneOnce(
+      `${what} of ${shown} in ${this.id}`,
+      (data) => asJsonMapList(data.blockById(this.id)?.config.images).length,
+    );
   }
 
   async #runImageAction(
@@ -171,7 +177,4 @@ export class BlockEditorState extends ScreenState {
 
 /** Tells one choice of pictures from another. */
 const signOf = ({ files, imageIds }: PickedBlockImages): string =>
-  [...imageIds, ...files.map(({ fileName, content }) => `${fileName} ${sizeOf(content)}`)].join();
-
-const sizeOf = (content: Blob | Uint8Array): number =>
-  content instanceof Blob ? content.size : content.byteLength;
+  [...imageIds, ...files.map(({ name, blob }) => `${name} ${blob.size}`)].join();

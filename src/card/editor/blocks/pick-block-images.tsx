@@ -1,6 +1,4 @@
 import type { AppScope } from '../../../app-scope.ts';
-import { lightenPicture } from '../../../images/pixels/lighten-picture.ts';
-import type { UploadFile } from '../../../net/multipart-upload.ts';
 import type { PickedImage } from '../../../platform/dependencies.ts';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
@@ -10,7 +8,7 @@ import { WorksPicker } from './works-picker.tsx';
 
 /** Pictures for the card: from the phone, or works of the user by their ids. One of the two lists is empty. */
 export interface PickedBlockImages {
-  readonly files: readonly UploadFile[];
+  readonly files: readonly PickedImage[];
   readonly imageIds: readonly string[];
 }
 
@@ -18,11 +16,6 @@ interface PickOptions {
   readonly isSingle?: boolean;
   readonly most?: number;
 }
-
-/** In pixels along the longer side: more than any card shows. */
-const longerSide = 2560;
-/** The service looks at these as they are: they may move, or let the card shine through. */
-const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml']);
 
 /** Asks where the pictures come from, and for the pictures; nothing when the user turns back. */
 export async function pickBlockImages(
@@ -40,18 +33,8 @@ export async function pickBlockImages(
     return imageIds && imageIds.length > 0 ? { files: [], imageIds } : undefined;
   }
   if (source !== 'device') return undefined;
-  const picked = (await deps.pickImages({ fromCamera: false, multiple: !isSingle })).slice(0, limit);
-  const files: UploadFile[] = [];
-  // One by one: a camera's picture takes a hundred megabytes while it is made smaller.
-  for (const picture of picked) files.push(await uploadFileOf(picture, isSingle ? 'image' : 'images'));
+  const files = (await deps.pickImages({ fromCamera: false, multiple: !isSingle })).slice(0, limit);
   return files.length > 0 ? { files, imageIds: [] } : undefined;
-}
-
-async function uploadFileOf({ blob, name }: PickedImage, fieldName: string): Promise<UploadFile> {
-  const content = keptAsTheyAre.has(blob.type)
-    ? blob
-    : await lightenPicture(blob, new AbortController().signal, longerSide);
-  return { fieldName, fileName: name, content };
 }
 
 function ImageSourceSheet({ onChoose }: { onChoose: (source: 'device' | 'works') => void }) {

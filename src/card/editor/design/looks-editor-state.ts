@@ -6,6 +6,7 @@ import type { UploadFile } from '../../../net/multipart-upload.ts';
 import { PageState } from '../../../state/page-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import type { PickedBlockImages } from '../blocks/pick-block-images.tsx';
+import { uploadFilesOf } from '../blocks/upload-files.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import type { PictureReply } from '../creator-api.ts';
 import { type Gradient, gradientChange, readGradient } from './gradient.ts';
@@ -190,10 +191,10 @@ export class LooksEditorState extends PageState<LooksOptions> {
 
   async setBackgroundImage({ files, imageIds: [imageId] }: PickedBlockImages): Promise<void> {
     await this.run(async () => {
-      const done = await this.editor.runAction<PictureReply>((api) =>
+      const done = await this.editor.runAction<PictureReply>(async (api) =>
         imageId
           ? api.setBackgroundFromImage(imageId)
-          : api.uploadBackground({ ...files[0]!, fieldName: 'background' }),
+          : api.uploadBackground((await uploadFilesOf(files, 'background'))[0]),
       );
       if (done?.value.isReviewPending && this.isShown)
         showSnackMessage(done.value.message || '背景已提交审核');

@@ -61,7 +61,7 @@ export class VersionHistoryState extends PageState<Versions> {
     return this.#change((api) => api.saveVersion(text), {
       success: '已保存版本',
       once: {
-        what: `version ${text}`,
+        what: `version ${text} beside ${this.reply.peek()?.items.map(({ id }) => id)}`,
         look: async (api) => {
           const items = asJsonMapList((await api.fetchVersions()).items).map(readVersion);
           return new Map(items.filter(({ isManual }) => isManual).map(({ id }) => [id, undefined]));

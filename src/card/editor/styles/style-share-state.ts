@@ -12,8 +12,9 @@ import {
 import { generalFailure, PageState } from '../../../state/page-state.ts';
 import { firstCharacters } from '../../../ui/inputs/characters.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../../ui/layers/messages.tsx';
-import type { CardEditorState, Once } from '../card-editor-state.ts';
+import type { CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi, StyleMode } from '../creator-api.ts';
+import type { Once } from '../doubts.ts';
 
 export type StyleTab = 'presets' | 'import' | 'export';
 
@@ -177,7 +178,7 @@ export class StyleShareState extends PageState<Styles> {
   async makeShareCode(): Promise<void> {
     const name = this.name.peek().trim();
     const once: Once<JsonObject> = {
-      what: `style share ${name}`,
+      what: `style share ${name} beside ${this.reply.peek()?.shares.map(({ code }) => code)}`,
       look: async (api) => {
         const { shares } = await api.fetchStyleShareState();
         return new Map(
@@ -233,7 +234,12 @@ export class StyleShareState extends PageState<Styles> {
         'template' in chosen
           ? api.applyTemplate(chosen.template, mode)
           : api.applyStyleShare(chosen.code, mode),
-      { once: { what: `apply ${JSON.stringify(chosen)} ${mode}`, look: lookAtStyle } },
+      {
+        once: {
+          what: `apply ${JSON.stringify(chosen)} ${mode} to ${styleIn(this.#editor.data.peek()!.json)}`,
+          look: async (api) => new Map([[styleIn(await api.fetchPage()), {}]]),
+        },
+      },
     ).finally(() => {
       this.#isApplying.value = false;
     });
@@ -278,10 +284,9 @@ export class StyleShareState extends PageState<Styles> {
   }
 }
 
-/** Another look than before has come of the request whose answer was lost. */
-async function lookAtStyle(api: CreatorApi): Promise<ReadonlyMap<unknown, JsonObject>> {
-  const { page, looks, blocks } = await api.fetchPage();
+/** What a style changes: another one than before has come of the request whose answer was lost. */
+function styleIn({ page, looks, blocks }: JsonObject): string {
   const { layout, page_style, background_state } = asJsonMap(page);
   const types = asJsonMapList(blocks).map(({ block_type, config }) => [block_type, config]);
-  return new Map([[JSON.stringify([layout, page_style, background_state, looks, types]), {}]]);
+  return JSON.stringify([layout, page_style, background_state, looks, types]);
 }

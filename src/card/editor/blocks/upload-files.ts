@@ -1,0 +1,27 @@
+import { lightenPicture } from '../../../images/pixels/lighten-picture.ts';
+import type { UploadFile } from '../../../net/multipart-upload.ts';
+import type { PickedImage } from '../../../platform/dependencies.ts';
+
+/** In pixels along the longer side: more than any card shows. */
+const longerSide = 2560;
+/** The service looks at these as they are: they may move, or let the card shine through. */
+const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml']);
+
+/**
+ * Pictures from the phone as they are sent. It takes seconds, so it belongs to the request and not to choosing them:
+ * a form may close meanwhile.
+ */
+export async function uploadFilesOf(
+  pictures: readonly PickedImage[],
+  fieldName: string,
+): Promise<[UploadFile, ...UploadFile[]]> {
+  const files: UploadFile[] = [];
+  // One by one: a camera's picture takes a hundred megabytes while it is made smaller.
+  for (const { blob, name } of pictures) {
+    const content = keptAsTheyAre.has(blob.type)
+      ? blob
+      : await lightenPicture(blob, new AbortController().signal, longerSide);
+    files.push({ fieldName, fileName: name, content });
+  }
+  return files as [UploadFile, ...UploadFile[]];
+}

@@ -1,0 +1,130 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
+import { BlockEditorState } from './blocks/block-editor-state.ts';
+import { isSameValue } from './merge-rows.ts';
+import { openService } from './test-card.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** The same numbers from 0 to 1 for the same start. */
+function dice(start: number): () => number {
+  let state = start * 7919;
+  const next = () => {
+    state = (state * 1103515245 + 12345) % 2147483648;
+    return state / 2147483648;
+  };
+  for (let warm = 0; warm < 5; warm++) next();
+  return next;
+}
+
+/** An editor on a line where each answer takes its time, and many requests or their answers are lost. */
+async function openOnBadLine(roll: () => number) {
+  let isBad = false;
+  const { open, config, phone } = await openService();
+  let pictures = 0;
+  const picture = (): JsonObject => ({ caption: '', work: `${++pictures}` });
+  const images = () => asJsonMapList(config(3).images);
+  const setImages = (next: readonly JsonObject[]) => Object.assign(config(3), { images: next });
+  setImages([picture(), picture(), picture()]);
+  const service = phone.service!;
+  phone.service = async (request) => {
+    const { method, url, json } = request;
+    const [there, back, fate] = [roll() * 900, roll() * 900, isBad ? roll() : 1];
+    await new Promise((done) => setTimeout(done, there));
+    if (fate < 0.1) return { fault: 'socket' };
+    const before = images();
+    const answer = await service(request);
+    if (method === 'POST' && url.pathname.endsWith('/refs')) {
+      setImages([...before, ...asStringList(asJsonMap(json).image_ids).map(picture)]);
+    } else if (method === 'POST') {
+      // Pictures stay as they are: a list of them says only what stands at each.
+      const sent = images();
+      setImages(before.map((one, place) => ({ ...one, caption: sent[place]?.caption ?? one.caption })));
+    }
+    await new Promise((done) => setTimeout(done, back));
+    return fate < 0.2 ? { fault: 'socket' } : answer;
+  };
+  const opening = open();
+  await vi.advanceTimersByTimeAsync(9000);
+  const editor = await opening;
+  isBad = true;
+  const pause = () => vi.advanceTimersByTimeAsync(roll() < 0.5 ? roll() * 400 : roll() * 3000);
+  const finish = async () => {
+    isBad = false;
+    await vi.advanceTimersByTimeAsync(20_000);
+    void editor.flushSave();
+    await vi.advanceTimersByTimeAsync(20_000);
+    editor.close();
+  };
+  return { editor, config, images, pause, finish };
+}
+
+const starts = Array.from({ length: 40 }, (_, start) => start + 1);
+
+test('on a bad line a list always shows what was typed, and the service has it in the end', async () => {
+  for (const start of starts) {
+    const roll = dice(start);
+    const { editor, config, pause, finish } = await openOnBadLine(roll);
+    const form = new BlockEditorState(editor, editor.blockById(2)!);
+    let typed = form.rows('items');
+    for (let step = 0; step < 25; step++) {
+      const [row, wish] = [Math.floor(roll() * typed.length), roll()];
+      if (wish < 0.7 && typed.length > 0) {
+        const field = roll() < 0.5 ? 'title' : 'price';
+        form.setInRow('items', row, field, `${typed[row]![field] ?? ''}${roll() < 0.2 ? ' ' : step}`);
+      } else if (wish < 0.85) form.addRow('items');
+      else if (wish < 0.92 && typed.length > 1) form.deleteRow('items', row);
+      typed = form.rows('items');
+      await pause();
+      expect(isSameValue(form.rows('items'), typed), `start ${start}, step ${step}`).toBe(true);
+    }
+    await finish();
+    expect(isSameValue(config(2).items, typed), `start ${start}`).toBe(true);
+    form.close();
+  }
+}, 60_000);
+
+test('on a bad line words stay with their pictures while others come and go', async () => {
+  for (const start of starts) {
+    const roll = dice(start);
+    const { editor, images, pause, finish } = await openOnBadLine(roll);
+    const form = new BlockEditorState(editor, editor.blockById(3)!);
+    const typed = new Map<unknown, string>();
+    for (let step = 0; step < 20; step++) {
+      const rows = form.rows('images');
+      const [place, wish] = [Math.floor(roll() * rows.length), roll()];
+      if (wish < 0.6 && rows.length > 0) {
+        typed.set(rows[place]!.work, `${rows[place]!.caption}${step}`);
+        form.setInRow('images', place, 'caption', `${rows[place]!.caption}${step}`);
+      } else if (wish < 0.75) void form.addImages({ files: [], imageIds: [`${step}`] });
+      else if (wish < 0.9 && rows.length > 0) void form.deleteImage(place);
+      await pause();
+    }
+    await finish();
+    const wanted = images().map((one) => ({ ...one, caption: typed.get(one.work) ?? '' }));
+    expect(images(), `start ${start}`).toEqual(wanted);
+    form.close();
+  }
+}, 60_000);
+
+test('a row that came from another device can be changed; what was refused stays in its form', async () => {
+  const { open, config, blocks, faults } = await openService();
+  const form = new BlockEditorState(await open(), (await open()).blockById(2)!);
+  const rows = () => form.rows('items');
+  form.addRow('items');
+  await vi.advanceTimersByTimeAsync(700);
+  blocks[1]!.config = { items: [...asJsonMapList(config(2).items), { title: '双人' }] };
+  await form.editor.refresh();
+  for (const price of ['5', '50']) {
+    form.setInRow('items', 2, 'price', price);
+    await vi.advanceTimersByTimeAsync(700);
+  }
+  const saved = [{ title: '单人', price: '300' }, {}, { title: '双人', price: '50' }];
+  expect([rows(), config(2).items]).toEqual([saved, saved]);
+  faults.push({ status: 400, json: { ok: false, code: 'bad', message: '太长' } });
+  form.setInRow('items', 0, 'price', '三百元整');
+  await vi.advanceTimersByTimeAsync(700);
+  expect([rows()[0]!.price, asJsonMapList(config(2).items)[0]!.price]).toEqual(['三百元整', '300']);
+});

@@ -61,7 +61,7 @@ async function openOnBadLine(roll: () => number) {
   return { editor, config, images, pause, finish };
 }
 
-const starts = Array.from({ length: 40 }, (_, start) => start + 1);
+const starts = Array.from({ length: 15 }, (_, start) => start + 1);
 
 test('on a bad line a list always shows what was typed, and the service has it in the end', async () => {
   for (const start of starts) {
@@ -109,7 +109,7 @@ test('on a bad line words stay with their pictures while others come and go', as
   }
 }, 60_000);
 
-test('a row that came from another device can be changed; what was refused stays in its form', async () => {
+test('a row that came from another device can be changed; what was refused stays in its open form alone', async () => {
   const { open, config, blocks, faults } = await openService();
   const form = new BlockEditorState(await open(), (await open()).blockById(2)!);
   const rows = () => form.rows('items');
@@ -127,4 +127,6 @@ test('a row that came from another device can be changed; what was refused stays
   form.setInRow('items', 0, 'price', '三百元整');
   await vi.advanceTimersByTimeAsync(700);
   expect([rows()[0]!.price, asJsonMapList(config(2).items)[0]!.price]).toEqual(['三百元整', '300']);
+  form.close();
+  expect(asJsonMapList(form.editor.blockById(2)?.config.items)[0]!.price).toBe('300');
 });

@@ -76,6 +76,8 @@ export class CardSaves {
   readonly #isUnderWay = signal(false);
   /** Parts whose form is open: nothing is to change under the writer's finger. */
   readonly #held = new Map<CardPart, number>();
+  /** Those of `#arrived` that stand in an open form alone: the service won't have them. */
+  readonly #refused = new ChangeLayer();
   readonly #data = signal<CardEditorData | undefined>(undefined);
   /** Parts of which the newest reply may not know the last save are read from the one before. */
   readonly #former = signal<ReadonlyMap<CardPart, CardEditorData>>(new Map());
@@ -238,8 +240,13 @@ export class CardSaves {
     this.#held.set(part, (this.#held.get(part) ?? 0) + 1);
     return () => {
       const left = this.#held.get(part)! - 1;
-      if (left > 0) this.#held.set(part, left);
-      else this.#held.delete(part);
+      if (left > 0) {
+        this.#held.set(part, left);
+        return;
+      }
+      this.#held.delete(part);
+      // From here on the card shows what visitors get.
+      this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.take(part)));
     };
   }
 
@@ -419,9 +426,12 @@ export class CardSaves {
     batch(() => {
       this.#sending.take(part);
       if (error && !isRefusal(error)) return this.#waiting.addBelow(part, sent);
-      // What was refused still stands in its open form.
-      if (error && this.#held.has(part)) this.#arrived.add(part, sent);
+      if (error && this.#held.has(part)) {
+        this.#arrived.add(part, sent);
+        this.#refused.add(part, sent);
+      }
       if (!error) {
+        this.#refused.set(part, without(this.#refused.peek(part), sent));
         this.#arrivedAs.set(part, ++this.#arrivals);
         const ground = changeEach(sent, (change, path) => asGround(change, known.get(path)));
         this.#arrived.set(part, new Map([...this.#arrived.peek(part), ...ground]));

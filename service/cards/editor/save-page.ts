@@ -47,7 +47,10 @@ const savers: Readonly<Record<string, (change: Change) => void>> = {
     const header = mapOf(body.header);
     const tags = textsOf(header.tags);
     if (tags.length > 5) throw badRequest('身份小标签最多 5 个。');
-    if (tags.some((tag) => lengthOf(tag) > 12)) throw badRequest('每个小标签最多 12 个字。');
+    const known = textsOf(page.header.tags);
+    if (tags.some((tag) => lengthOf(tag) > 12 && !known.includes(tag))) {
+      throw badRequest('每个小标签最多 12 个字。');
+    }
     page.header = merge(page.header, { ...header, ...(header.tags !== undefined && { tags }) });
   },
   layout: ({ page, body }) => {

@@ -40,7 +40,11 @@ export function CardPagesEditor({ card, editor }: CardPagesEditorProps) {
         </section>
       ))}
       {unplaced.length > 0 && (
-        <p class={css.note} style={labelStyle(card)} data-testid="edit-pages-extra">
+        <p
+          class={css.note}
+          style={interTextStyle(12, { weight: 800, colour: '#5A5566' })}
+          data-testid="edit-pages-extra"
+        >
           还没排进页面（隐藏的块、刚加的块；保存后重新分页）
         </p>
       )}

@@ -17,7 +17,7 @@ export function ExportTab({ state }: StyleTabProps) {
       <FieldSection label="模板名称">
         <FormTextInput value={state.name} hint="未命名排版" maxLength={16} testId="style-name" />
       </FieldSection>
-      <div class={css.author}>
+      <div class={css.authorSwitch}>
         <SwitchRow
           label="显示我是作者"
           value={state.showsAuthor.value}

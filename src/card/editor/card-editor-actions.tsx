@@ -47,8 +47,9 @@ export class CardEditorActions {
   readonly #app: AppScope;
   readonly #state: CardEditorState;
   readonly #close: () => void;
-  /** A new block is on its way to the service. */
   readonly #isAdding = signal(false);
+  /** A new block is on its way to the service. */
+  readonly isAdding: ReadonlySignal<boolean> = this.#isAdding;
   readonly #leaving = signal<'done' | 'preview' | undefined>(undefined);
   /** Where the user goes once all words have been sent. */
   readonly leaving: ReadonlySignal<'done' | 'preview' | undefined> = this.#leaving;

@@ -168,6 +168,8 @@ export class CardEditorState extends ScreenState {
     // Whoever still types gets one reload, at the end.
     if (this.#isStale && this.saves.state.peek() !== 'saving') await this.reload();
     await this.#tell(outcome);
+    // Nothing else may be asked for a long while: whoever types must hear that no word arrives any more.
+    if (outcome.failure?.isSessionEnded) await this.#present(outcome.failure);
   }
 
   async #tell({ refusals, membershipMessage }: SaveOutcome): Promise<void> {

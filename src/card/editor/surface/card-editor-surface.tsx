@@ -109,7 +109,11 @@ function Trailing({ state, actions }: CardEditorSurfaceProps) {
           卡片还是空的，点下面的“添加内容”。
         </p>
       )}
-      <AddContentButton isDark={isDark} onTap={() => void actions.addContent()} />
+      <AddContentButton
+        isDark={isDark}
+        busy={actions.isAdding.value}
+        onTap={() => void actions.addContent()}
+      />
     </>
   );
 }

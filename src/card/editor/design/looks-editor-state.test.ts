@@ -38,9 +38,12 @@ async function openDesign({ isMember }: { isMember: boolean }) {
 }
 
 test('looks for members are tried on, and saved with their film once somebody has joined', async () => {
-  const { design, sent, account, recovered } = await openDesign({ isMember: false });
+  const { design, sent, account, recovered, app } = await openDesign({ isMember: false });
   design.chooseLayout('ticket');
   await design.pickAndUploadVideo('background');
+  await design.applyLooksChange({ motion_bg: 'flow' });
+  await design.pickAndUploadVideo('background');
+  expect(app.deps.pickFiles).toHaveBeenCalledOnce();
   expect([design.layout.value, design.looks.value.motion_bg, sent]).toEqual(['ticket', 'video', []]);
   await design.saveDraft();
   expect(recovered.map(({ code }) => code)).toEqual(['membership_required']);

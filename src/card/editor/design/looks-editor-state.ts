@@ -165,7 +165,9 @@ export class LooksEditorState extends PageState<LooksOptions> {
     if (Object.keys(toSave).length === 0) return;
     const change = 'layout' in toSave ? { ...toSave, background_follow: true } : toSave;
     const sent = await this.editor.runAction(async (api) => {
-      for (const [slot, film] of films) await api.uploadLookVideo(slot, fileOf(film));
+      for (const [slot, film] of films) {
+        if (toSave[filmKeys[slot]] === 'video') await api.uploadLookVideo(slot, fileOf(film));
+      }
     });
     if (sent) await this.#save(change, Object.keys(this.draft.values.peek()), '已保存');
   }
@@ -217,13 +219,15 @@ export class LooksEditorState extends PageState<LooksOptions> {
   }
 
   async pickAndUploadVideo(slot: FilmSlot): Promise<void> {
-    const [film] = await this.#deps.pickFiles({ accept: 'video/*' });
+    const key = filmKeys[slot];
+    // Chosen before and laid aside for another look, it is there still; whoever sees it chosen wants another one.
+    const kept = this.looks.peek()[key] === 'video' ? undefined : this.draft.films.get(slot);
+    const [film] = kept ? [kept] : await this.#deps.pickFiles({ accept: 'video/*' });
     if (!film || !this.isShown) return;
     if (film.size > largestFilm) {
       showSnackMessage('视频不能超过 20MB');
       return;
     }
-    const key = filmKeys[slot];
     if (this.editor.data.peek()?.isMemberAllowed === false) {
       this.draft.put({ [key]: 'video' }, [slot, film]);
       showSnackMessage(memberNotice);

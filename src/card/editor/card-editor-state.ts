@@ -100,7 +100,7 @@ export class CardEditorState extends ScreenState {
 
   /** After a return, unless words are on their way: a reload follows those anyway. */
   async refresh(): Promise<void> {
-    if (this.#data.peek() && this.saves.isIdle.peek()) await this.reload();
+    if (this.#data.peek() && this.saves.isIdle.peek()) await this.saves.readFirst(() => this.reload());
   }
 
   async reload(): Promise<void> {

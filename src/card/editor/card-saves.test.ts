@@ -130,3 +130,18 @@ test('a row that came from another device can be changed; what was refused stays
   form.close();
   expect(asJsonMapList(form.editor.blockById(2)?.config.items)[0]!.price).toBe('300');
 });
+
+test('words typed right after the return to the app wait for what was changed elsewhere', async () => {
+  const { open, config, blocks, phone } = await openService();
+  const form = new BlockEditorState(await open(), (await open()).blockById(2)!);
+  blocks[1]!.config = { items: [...asJsonMapList(config(2).items), { title: '双人' }] };
+  const service = phone.service!;
+  phone.service = async (request) => {
+    if (request.method === 'GET') await new Promise((done) => setTimeout(done, 2000));
+    return service(request);
+  };
+  void form.editor.refresh();
+  form.setInRow('items', 0, 'price', '350');
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(config(2).items).toEqual([{ title: '单人', price: '350' }, { title: '双人' }]);
+});

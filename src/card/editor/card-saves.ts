@@ -367,6 +367,11 @@ export class CardSaves {
     });
   }
 
+  /** The next words wait until this is known, for they may stand in a list that was changed elsewhere. */
+  readFirst(read: () => Promise<void>): Promise<void> {
+    return this.#inTurn(read);
+  }
+
   #inTurn<T>(work: () => Promise<T>): Promise<T> {
     const mine = this.#turn.then(work);
     this.#turn = mine.catch(() => {});

@@ -1,25 +1,11 @@
-import { batch, computed, type ReadonlySignal, signal, untracked } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { jsonIntOrNull } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { MiniAppDraftStore } from '../../state/draft-store.ts';
-import {
-  applied,
-  type Change,
-  type Changes,
-  changeEach,
-  layOver,
-  noChanges,
-  overlaid,
-  readChanges,
-  recordOf,
-  stillNew,
-  valuesByPath,
-  without,
-  withoutRow,
-  writeChanges,
-} from './card-changes.ts';
-import { type CardPart, ChangeLayer } from './change-layer.ts';
+import { readChanges, writeChanges } from './card-changes.ts';
+import type { CardPart } from './change-layer.ts';
+import { ChangedCard } from './changed-card.ts';
 import type { CreatorApi } from './creator-api.ts';
 import type { CardEditorData } from './editor-data.ts';
 
@@ -59,31 +45,15 @@ export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): Js
  * Everything that the user has changed on the own card and the service may not have yet. It outlives the editor:
  * what was typed last is sent after the page has closed, or kept on the phone and offered the next time.
  */
-export class CardSaves {
+export class CardSaves extends ChangedCard {
   readonly #api: CreatorApi;
   readonly #lifecycle: AppDependencies['lifecycle'];
   readonly #draft: MiniAppDraftStore;
   readonly #isSignedIn: () => boolean;
   readonly #undo: () => void;
-  /** From the phone's storage, or failed before the editor was opened again: until the user decides. */
-  readonly #offered = new ChangeLayer();
-  /** The service has them; what is shown of it doesn't, or a form still stands open over them. */
-  readonly #arrived = new ChangeLayer();
-  readonly #sending = new ChangeLayer();
-  readonly #waiting = new ChangeLayer();
   readonly #failed = signal<ReadonlySet<CardPart>>(new Set());
   readonly #isActing = signal(false);
   readonly #isUnderWay = signal(false);
-  /** Parts whose form is open: nothing is to change under the writer's finger. */
-  readonly #held = new Map<CardPart, number>();
-  /** Those of `#arrived` that stand in an open form alone: the service won't have them. */
-  readonly #refused = new ChangeLayer();
-  readonly #data = signal<CardEditorData | undefined>(undefined);
-  /** Parts of which the newest reply may not know the last save are read from the one before. */
-  readonly #former = signal<ReadonlyMap<CardPart, CardEditorData>>(new Map());
-  /** Counts what has arrived: a reply that was asked for earlier doesn't know of it. */
-  #arrivals = 0;
-  readonly #arrivedAs = new Map<CardPart, number>();
   #isChanging = false;
   #changedAs = 0;
   /** Another session has begun, and its draft is not this one's. */
@@ -99,11 +69,11 @@ export class CardSaves {
 
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
     const isBusy = this.#isActing.value || this.#isUnderWay.value;
-    const waiting = [...this.#waiting.parts.value.keys()];
+    const waiting = [...this.waiting.parts.value.keys()];
     if (isBusy || waiting.some((part) => !this.#failed.value.has(part))) return 'saving';
     return waiting.length > 0 ? 'failed' : 'saved';
   });
-  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.parts.value.size > 0);
+  readonly isOffered: ReadonlySignal<boolean> = computed(() => this.offered.parts.value.size > 0);
   /** Nothing waits, nothing is under way. */
   readonly isIdle: ReadonlySignal<boolean> = computed(() => this.state.value === 'saved');
 
@@ -112,6 +82,7 @@ export class CardSaves {
     deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle'>,
     isSignedIn: () => boolean,
   ) {
+    super();
     this.#api = api;
     this.#lifecycle = deps.lifecycle;
     this.#isSignedIn = isSignedIn;
@@ -133,7 +104,7 @@ export class CardSaves {
     // The last words of the editor before may still be on their way.
     await this.#turn;
     batch(() => {
-      for (const part of this.#failed.peek()) this.#offered.add(part, this.#waiting.take(part));
+      for (const part of this.#failed.peek()) this.offered.add(part, this.waiting.take(part));
       this.#failed.value = new Set();
     });
     if (this.#isDraftRead) return;
@@ -142,49 +113,17 @@ export class CardSaves {
     batch(() => {
       for (const [key, changes] of left) {
         const part = partOf(key);
-        if (part !== undefined) this.#offered.add(part, readChanges(changes));
+        if (part !== undefined) this.offered.add(part, readChanges(changes));
       }
       this.#dropKnown();
     });
   }
 
-  /** To be had before a reply is asked for, and given with it. */
-  get mark(): number {
-    return this.#arrivals;
-  }
-
-  /** The newest reply of the service, and the `mark` from before it was asked for. */
-  take(data: CardEditorData, mark: number): void {
-    const isOld = (part: CardPart) =>
-      this.#sending.peek(part).size > 0 || (this.#arrivedAs.get(part) ?? 0) > mark;
+  override take(data: CardEditorData, mark: number): void {
     batch(() => {
-      const unsure = [...this.#arrivedAs.keys(), ...this.#sending.parts.peek().keys()].filter(isOld);
-      this.#former.value = new Map(unsure.map((part) => [part, this.#dataOf(part) ?? data]));
-      this.#data.value = data;
-      for (const part of new Set([
-        ...this.#arrived.parts.peek().keys(),
-        ...this.#waiting.parts.peek().keys(),
-      ])) {
-        if (!isOld(part)) this.#goOnFrom(part);
-      }
+      super.take(data, mark);
       this.#dropKnown();
     });
-  }
-
-  /** The reply holds all that has arrived of that part, and maybe more: lists that are being changed go on from it. */
-  #goOnFrom(part: CardPart): void {
-    const known = this.#serviceValues(part);
-    const [arrived, waiting] = [this.#arrived.peek(part), this.#waiting.peek(part)];
-    const all = layOver(arrived, waiting);
-    const ground = this.#held.has(part) ? arrived : noChanges;
-    this.#arrived.set(
-      part,
-      changeEach(ground, (change, path) => rebased(change, known.get(path))),
-    );
-    this.#waiting.set(
-      part,
-      changeEach(waiting, ({ tried }, path) => ({ ...rebased(all.get(path)!, known.get(path)), tried })),
-    );
   }
 
   /**
@@ -192,101 +131,24 @@ export class CardSaves {
    * rest is about to be sent.
    */
   #dropKnown(): void {
-    if (this.#data.peek()) {
-      for (const part of this.#offered.parts.peek().keys()) this.#dropKnownOf(this.#offered, part);
-      for (const part of this.#failed.peek()) this.#dropKnownOf(this.#waiting, part);
-      this.#settleFailures();
-    }
+    this.dropKnown(this.#failed.peek());
+    this.#settleFailures();
     this.#keepDraft();
   }
 
-  /** Of a block that is no more, nothing stays. */
-  #dropKnownOf(layer: ChangeLayer, part: CardPart): void {
-    const isThere = typeof part === 'string' || this.#data.peek()?.blockById(part) !== undefined;
-    layer.set(part, isThere ? stillNew(layer.peek(part), this.#serviceRecord(part)) : noChanges);
-  }
-
   #settleFailures(): void {
-    const waiting = this.#waiting.parts.peek();
+    const waiting = this.waiting.parts.peek();
     this.#failed.value = new Set([...this.#failed.peek()].filter((part) => waiting.has(part)));
   }
 
-  #dataOf(part: CardPart): CardEditorData | undefined {
-    return this.#former.value.get(part) ?? this.#data.value;
-  }
-
-  /** What the service last said of that part. */
-  #serviceRecord(part: CardPart): JsonObject {
-    const data = this.#dataOf(part);
-    if (typeof part === 'number') return asJsonMap(data?.blockById(part)?.json);
-    const page = asJsonMap(data?.page);
-    if (part === 'share') return asJsonMap(page.share);
-    const header = asJsonMap(page.header);
-    return { ...header, headline: page.headline || header.headline, bio: page.bio || header.bio };
-  }
-
-  #serviceValues(part: CardPart): ReadonlyMap<string, unknown> {
-    return untracked(() => new Map(valuesByPath(this.#serviceRecord(part))));
-  }
-
-  /** That part as the user has left it: what the service said, with all that was changed since. */
-  recordOf(part: CardPart): JsonObject {
-    const layers = [this.#arrived, this.#sending, this.#waiting].map((layer) => layer.of(part));
-    return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
-  }
-
-  /** While a form is open, its words stay as they were typed. Gives back what ends that. */
-  hold(part: CardPart): () => void {
-    this.#held.set(part, (this.#held.get(part) ?? 0) + 1);
-    return () => {
-      const left = this.#held.get(part)! - 1;
-      if (left > 0) {
-        this.#held.set(part, left);
-        return;
-      }
-      this.#held.delete(part);
-      // From here on the card shows what visitors get.
-      this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.take(part)));
-    };
-  }
-
-  /** Of "config", only the changed settings are given. */
-  change(part: CardPart, values: JsonObject, { isImmediate = false } = {}): void {
-    const changes = new Map<string, Change>(
-      valuesByPath(values).map(([path, value]) => [
-        path,
-        { value, before: Array.isArray(value) ? this.#listBelow(part, path) : undefined },
-      ]),
-    );
+  override change(part: CardPart, values: JsonObject, { isImmediate = false } = {}): void {
     batch(() => {
-      this.#waiting.add(part, changes);
+      super.change(part, values);
       this.#failed.value = new Set([...this.#failed.peek()].filter((one) => one !== part));
     });
     this.#keepDraft();
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.#sendByItself(), isImmediate ? 0 : pauseMs);
-  }
-
-  /** The list that a change begins with. */
-  #listBelow(part: CardPart, path: string): readonly unknown[] {
-    for (const layer of [this.#sending, this.#arrived]) {
-      const below = layer.peek(part).get(path)?.value;
-      if (Array.isArray(below)) return below;
-    }
-    const known = this.#serviceValues(part).get(path);
-    return Array.isArray(known) ? known : [];
-  }
-
-  /** The user has deleted a picture on the service: words at the others stay with them. */
-  imageDeleted(id: number, place: number): void {
-    batch(() => {
-      // Whoever types before the next reply is there types into what is left.
-      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, place);
-      if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
-      for (const layer of [this.#offered, this.#arrived, this.#sending, this.#waiting]) {
-        layer.set(id, withoutRow(layer.peek(id), 'config.images', place));
-      }
-    });
   }
 
   /** Nobody knows whether that was done: no words go out before it is clear. */
@@ -318,19 +180,13 @@ export class CardSaves {
       return await work();
     } finally {
       this.#isChanging = false;
-      this.#changedAs = ++this.#arrivals;
+      this.#changedAs = this.countArrival();
     }
   }
 
-  /** The whole card was replaced: what was typed before it belongs to the card that was. */
-  giveWay(): void {
-    this.#arrived.clear();
-  }
-
-  /** The block is no more, and nothing is to be saved of it. */
-  forget(id: number): void {
+  override forget(id: number): void {
     batch(() => {
-      for (const layer of [this.#offered, this.#arrived, this.#waiting]) layer.take(id);
+      super.forget(id);
       this.#settleFailures();
     });
     this.#keepDraft();
@@ -360,7 +216,7 @@ export class CardSaves {
         return await action(await this.#sendAll());
       } finally {
         this.#isActing.value = false;
-        if (this.#waiting.parts.peek().size > this.#failed.peek().size) {
+        if (this.waiting.parts.peek().size > this.#failed.peek().size) {
           this.#timer = setTimeout(() => void this.#sendByItself(), pauseMs);
         }
       }
@@ -387,10 +243,10 @@ export class CardSaves {
     // What fails in this round waits for the next one.
     const failed = new Set<CardPart>();
     try {
-      if (this.#waiting.parts.peek().size > 0) failure = await failureOf(this.settleDoubts());
-      if (failure) for (const part of this.#waiting.parts.peek().keys()) failed.add(part);
+      if (this.waiting.parts.peek().size > 0) failure = await failureOf(this.settleDoubts());
+      if (failure) for (const part of this.waiting.parts.peek().keys()) failed.add(part);
       for (;;) {
-        const part = [...this.#waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
+        const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || !this.#isSignedIn()) break;
         const error = await this.#send(part);
         isChanged ||= !error || isRefusal(error);
@@ -409,40 +265,18 @@ export class CardSaves {
         this.#settleFailures();
       });
       // Whoever leaves now comes back to all that the service doesn't have.
-      if (this.#waiting.parts.peek().size > 0) await this.#draft.flush();
+      if (this.waiting.parts.peek().size > 0) await this.#draft.flush();
     }
     return { isChanged, membershipMessage, refusals, failure };
   }
 
   /** Gives why it failed. */
   async #send(part: CardPart): Promise<unknown> {
-    const known = this.#serviceValues(part);
-    const all = layOver(this.#arrived.peek(part), this.#waiting.peek(part));
-    const sent = changeEach(this.#waiting.peek(part), (_, path) => asSent(all.get(path)!, known.get(path)));
-    batch(() => {
-      this.#waiting.take(part);
-      this.#sending.set(part, sent);
-    });
-    const values = recordOf([...sent].map(([path, { value }]) => [path, value]));
-    const error = await this.#request(part, values).then(
+    const error = await this.#request(part, this.send(part)).then(
       () => undefined,
       (failure: unknown) => failure,
     );
-    batch(() => {
-      this.#sending.take(part);
-      if (error && !isRefusal(error)) return this.#waiting.addBelow(part, sent);
-      if (error && this.#held.has(part)) {
-        this.#arrived.add(part, sent);
-        this.#refused.add(part, sent);
-      }
-      if (!error) {
-        this.#refused.set(part, without(this.#refused.peek(part), sent));
-        this.#arrivedAs.set(part, ++this.#arrivals);
-        const ground = changeEach(sent, (change, path) => asGround(change, known.get(path)));
-        this.#arrived.set(part, new Map([...this.#arrived.peek(part), ...ground]));
-      }
-      this.#offered.set(part, without(this.#offered.peek(part), sent));
-    });
+    this.settle(part, error ? (isRefusal(error) ? 'refused' : 'unknown') : 'arrived');
     this.#keepDraft();
     return error;
   }
@@ -459,27 +293,22 @@ export class CardSaves {
   /** "恢复": under what was typed since. */
   restore(): void {
     batch(() => {
-      for (const [part, changes] of this.#offered.parts.peek()) this.#waiting.addBelow(part, changes);
-      this.#offered.clear();
+      for (const [part, changes] of this.offered.parts.peek()) this.waiting.addBelow(part, changes);
+      this.offered.clear();
     });
     this.#keepDraft();
     this.#timer = setTimeout(() => void this.#sendByItself());
   }
 
   discard(): void {
-    this.#offered.clear();
+    this.offered.clear();
     this.#keepDraft();
   }
 
   /** The phone keeps everything that the service may not have. */
   #keepDraft(): void {
     if (this.#isOver) return;
-    const parts = new Map<CardPart, Changes>();
-    for (const layer of [this.#offered, this.#sending, this.#waiting]) {
-      for (const [part, newer] of layer.parts.peek()) {
-        parts.set(part, layOver(parts.get(part) ?? noChanges, newer));
-      }
-    }
+    const parts = this.unsent;
     const draft = Object.fromEntries([...parts].map(([part, changes]) => [part, writeChanges(changes)]));
     if (parts.size > 0) this.#draft.saveSoon(draft);
     // Before it was read, nobody knows what the last run has left there.
@@ -498,21 +327,3 @@ async function failureOf(work: Promise<void>): Promise<ApiError | undefined> {
 }
 
 const pageFirst = (a: CardPart, b: CardPart) => Number(typeof a === 'number') - Number(typeof b === 'number');
-
-/** More than any of them that the service may still have. */
-const mostTried = 20;
-
-/** As it goes out: with what was changed elsewhere. From then on the service may have it. */
-function asSent(change: Change, theirs: unknown): Change {
-  const value = applied(change, theirs);
-  if (!Array.isArray(value)) return change;
-  return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
-}
-
-/** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
-const asGround = ({ value }: Change, old: unknown): Change =>
-  Array.isArray(value) ? { value, before: value, tried: [old] } : { value };
-
-/** The same wish, made of the newest list. */
-const rebased = (change: Change, theirs: unknown): Change =>
-  change.before ? { value: applied(change, theirs), before: Array.isArray(theirs) ? theirs : [] } : change;

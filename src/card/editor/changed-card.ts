@@ -1,0 +1,241 @@
+import { batch, signal, untracked } from '@preact/signals';
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap } from '../../net/json.ts';
+import {
+  applied,
+  type Change,
+  type Changes,
+  changeEach,
+  layOver,
+  noChanges,
+  overlaid,
+  recordOf,
+  stillNew,
+  valuesByPath,
+  without,
+  withoutRow,
+} from './card-changes.ts';
+import { type CardPart, ChangeLayer } from './change-layer.ts';
+import type { CardEditorData } from './editor-data.ts';
+
+/** How a request ended: the service has what it brought, won't have it, or nobody knows. */
+export type Fate = 'arrived' | 'refused' | 'unknown';
+
+/** The own card as the user has left it: what the service last said, with all that was changed since laid over it. */
+export class ChangedCard {
+  /** From the phone's storage, or failed before the editor was opened again: until the user decides. */
+  protected readonly offered = new ChangeLayer();
+  /** The service has them; what is shown of it doesn't, or a form still stands open over them. */
+  readonly #arrived = new ChangeLayer();
+  readonly #sending = new ChangeLayer();
+  protected readonly waiting = new ChangeLayer();
+  /** Parts whose form is open: nothing is to change under the writer's finger. */
+  readonly #held = new Map<CardPart, number>();
+  /** Those of `#arrived` that stand in an open form alone: the service won't have them. */
+  readonly #refused = new ChangeLayer();
+  readonly #data = signal<CardEditorData | undefined>(undefined);
+  /** Parts of which the newest reply may not know the last save are read from the one before. */
+  readonly #former = signal<ReadonlyMap<CardPart, CardEditorData>>(new Map());
+  /** Counts what has arrived: a reply that was asked for earlier doesn't know of it. */
+  #arrivals = 0;
+  readonly #arrivedAs = new Map<CardPart, number>();
+
+  /** To be had before a reply is asked for, and given with it. */
+  get mark(): number {
+    return this.#arrivals;
+  }
+
+  protected countArrival(): number {
+    return ++this.#arrivals;
+  }
+
+  /** The newest reply of the service, and the `mark` from before it was asked for. */
+  take(data: CardEditorData, mark: number): void {
+    const isOld = (part: CardPart) =>
+      this.#sending.peek(part).size > 0 || (this.#arrivedAs.get(part) ?? 0) > mark;
+    batch(() => {
+      const unsure = [...this.#arrivedAs.keys(), ...this.#sending.parts.peek().keys()].filter(isOld);
+      this.#former.value = new Map(unsure.map((part) => [part, this.#dataOf(part) ?? data]));
+      this.#data.value = data;
+      for (const part of new Set([
+        ...this.#arrived.parts.peek().keys(),
+        ...this.waiting.parts.peek().keys(),
+      ])) {
+        if (!isOld(part)) this.#goOnFrom(part);
+      }
+    });
+  }
+
+  /** The reply holds all that has arrived of that part, and maybe more: lists that are being changed go on from it. */
+  #goOnFrom(part: CardPart): void {
+    const known = this.#serviceValues(part);
+    const [arrived, waiting] = [this.#arrived.peek(part), this.waiting.peek(part)];
+    const all = layOver(arrived, waiting);
+    const ground = this.#held.has(part) ? arrived : noChanges;
+    this.#arrived.set(
+      part,
+      changeEach(ground, (change, path) => rebased(change, known.get(path))),
+    );
+    this.waiting.set(
+      part,
+      changeEach(waiting, ({ tried }, path) => ({ ...rebased(all.get(path)!, known.get(path)), tried })),
+    );
+  }
+
+  /** What the service has already, whoever brought it there, needs no sending. */
+  protected dropKnown(failed: Iterable<CardPart>): void {
+    if (!this.#data.peek()) return;
+    for (const part of this.offered.parts.peek().keys()) this.#dropKnownOf(this.offered, part);
+    for (const part of failed) this.#dropKnownOf(this.waiting, part);
+  }
+
+  /** Of a block that is no more, nothing stays. */
+  #dropKnownOf(layer: ChangeLayer, part: CardPart): void {
+    const isThere = typeof part === 'string' || this.#data.peek()?.blockById(part) !== undefined;
+    layer.set(part, isThere ? stillNew(layer.peek(part), this.#serviceRecord(part)) : noChanges);
+  }
+
+  #dataOf(part: CardPart): CardEditorData | undefined {
+    return this.#former.value.get(part) ?? this.#data.value;
+  }
+
+  /** What the service last said of that part. */
+  #serviceRecord(part: CardPart): JsonObject {
+    const data = this.#dataOf(part);
+    if (typeof part === 'number') return asJsonMap(data?.blockById(part)?.json);
+    const page = asJsonMap(data?.page);
+    if (part === 'share') return asJsonMap(page.share);
+    const header = asJsonMap(page.header);
+    return { ...header, headline: page.headline || header.headline, bio: page.bio || header.bio };
+  }
+
+  #serviceValues(part: CardPart): ReadonlyMap<string, unknown> {
+    return untracked(() => new Map(valuesByPath(this.#serviceRecord(part))));
+  }
+
+  /** That part as the user has left it: what the service said, with all that was changed since. */
+  recordOf(part: CardPart): JsonObject {
+    const layers = [this.#arrived, this.#sending, this.waiting].map((layer) => layer.of(part));
+    return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
+  }
+
+  /** While a form is open, its words stay as they were typed. Gives back what ends that. */
+  hold(part: CardPart): () => void {
+    this.#held.set(part, (this.#held.get(part) ?? 0) + 1);
+    return () => {
+      const left = this.#held.get(part)! - 1;
+      if (left > 0) {
+        this.#held.set(part, left);
+        return;
+      }
+      this.#held.delete(part);
+      // From here on the card shows what visitors get.
+      this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.take(part)));
+    };
+  }
+
+  /** Of "config", only the changed settings are given. */
+  change(part: CardPart, values: JsonObject): void {
+    const changes = new Map<string, Change>(
+      valuesByPath(values).map(([path, value]) => [
+        path,
+        { value, before: Array.isArray(value) ? this.#listBelow(part, path) : undefined },
+      ]),
+    );
+    this.waiting.add(part, changes);
+  }
+
+  /** The list that a change begins with. */
+  #listBelow(part: CardPart, path: string): readonly unknown[] {
+    for (const layer of [this.#sending, this.#arrived]) {
+      const below = layer.peek(part).get(path)?.value;
+      if (Array.isArray(below)) return below;
+    }
+    const known = this.#serviceValues(part).get(path);
+    return Array.isArray(known) ? known : [];
+  }
+
+  /** The user has deleted a picture on the service: words at the others stay with them. */
+  imageDeleted(id: number, place: number): void {
+    batch(() => {
+      // Whoever types before the next reply is there types into what is left.
+      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, place);
+      if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
+      for (const layer of [this.offered, this.#arrived, this.#sending, this.waiting]) {
+        layer.set(id, withoutRow(layer.peek(id), 'config.images', place));
+      }
+    });
+  }
+
+  /** The whole card was replaced: what was typed before it belongs to the card that was. */
+  giveWay(): void {
+    this.#arrived.clear();
+  }
+
+  /** The block is no more, and nothing is to be saved of it. */
+  forget(id: number): void {
+    batch(() => {
+      for (const layer of [this.offered, this.#arrived, this.waiting]) layer.take(id);
+    });
+  }
+
+  /** What waits of that part goes out now. Gives it as the service is to have it. */
+  protected send(part: CardPart): JsonObject {
+    const known = this.#serviceValues(part);
+    const all = layOver(this.#arrived.peek(part), this.waiting.peek(part));
+    const sent = changeEach(this.waiting.peek(part), (_, path) => asSent(all.get(path)!, known.get(path)));
+    batch(() => {
+      this.waiting.take(part);
+      this.#sending.set(part, sent);
+    });
+    return recordOf([...sent].map(([path, { value }]) => [path, value]));
+  }
+
+  /** The request for that part has ended. */
+  protected settle(part: CardPart, fate: Fate): void {
+    const known = this.#serviceValues(part);
+    batch(() => {
+      const sent = this.#sending.take(part);
+      if (fate === 'unknown') return this.waiting.addBelow(part, sent);
+      if (fate === 'arrived') {
+        this.#refused.set(part, without(this.#refused.peek(part), sent));
+        this.#arrivedAs.set(part, ++this.#arrivals);
+        const ground = changeEach(sent, (change, path) => asGround(change, known.get(path)));
+        this.#arrived.set(part, new Map([...this.#arrived.peek(part), ...ground]));
+      } else if (this.#held.has(part)) {
+        this.#arrived.add(part, sent);
+        this.#refused.add(part, sent);
+      }
+      this.offered.set(part, without(this.offered.peek(part), sent));
+    });
+  }
+
+  /** All that the service may not have, by its part. */
+  protected get unsent(): ReadonlyMap<CardPart, Changes> {
+    const parts = new Map<CardPart, Changes>();
+    for (const layer of [this.offered, this.#sending, this.waiting]) {
+      for (const [part, newer] of layer.parts.peek()) {
+        parts.set(part, layOver(parts.get(part) ?? noChanges, newer));
+      }
+    }
+    return parts;
+  }
+}
+
+/** More than any of them that the service may still have. */
+const mostTried = 20;
+
+/** As it goes out: with what was changed elsewhere. From then on the service may have it. */
+function asSent(change: Change, theirs: unknown): Change {
+  const value = applied(change, theirs);
+  if (!Array.isArray(value)) return change;
+  return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
+}
+
+/** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
+const asGround = ({ value }: Change, old: unknown): Change =>
+  Array.isArray(value) ? { value, before: value, tried: [old] } : { value };
+
+/** The same wish, made of the newest list. */
+const rebased = (change: Change, theirs: unknown): Change =>
+  change.before ? { value: applied(change, theirs), before: Array.isArray(theirs) ? theirs : [] } : change;

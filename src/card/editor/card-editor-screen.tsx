@@ -37,7 +37,9 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
         onPreview={() => void actions.openPreview()}
       />
       {state.saves.isOffered.value && (
-        <DraftRestoreBar onRestore={() => state.saves.restore()} onDiscard={() => state.saves.discard()} />
+        <div class={css.offered}>
+          <DraftRestoreBar onRestore={() => state.saves.restore()} onDiscard={() => state.saves.discard()} />
+        </div>
       )}
       <div class={css.body} style={card && { background: cardBaseColor(cardBackgroundLayers(card)) }}>
         <Body state={state} actions={actions} />

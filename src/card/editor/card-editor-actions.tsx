@@ -8,7 +8,7 @@ import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import { CreatorCardPage } from '../view/card-page.tsx';
 import type { EditorSection } from './bar/card-editor-top-bar.tsx';
 import { orderWith } from './block-order.ts';
-import { uploadFilesOf } from './blocks/upload-files.ts';
+import { signOf, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import type { CreatorApi, PictureReply } from './creator-api.ts';
 import { addedOnce, type Once } from './doubts.ts';
@@ -154,16 +154,11 @@ export class CardEditorActions {
         imageId
           ? api.createBlockFromImage(type, imageId)
           : api.uploadImageBlock(type, (await uploadFilesOf(files, 'image'))[0]),
-      addedOnce(
-        this.#state.data.peek()!,
-        type,
-        imageId ?? files[0]!.name,
-        ({ id: blockId, reviewStatus }) => ({
-          blockId,
-          isReviewPending: reviewStatus === 'pending',
-          message: '',
-        }),
-      ),
+      addedOnce(this.#state.data.peek()!, type, signOf(picked), ({ id: blockId, reviewStatus }) => ({
+        blockId,
+        isReviewPending: reviewStatus === 'pending',
+        message: '',
+      })),
     );
     if (reply?.isReviewPending && this.#state.isShown) {
       showSnackMessage('图片已提交审核，通过前只有你能看到');

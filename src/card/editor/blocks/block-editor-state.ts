@@ -8,7 +8,7 @@ import type { CreatorApi } from '../creator-api.ts';
 import { addedOnce, doneOnce, type Once } from '../doubts.ts';
 import type { EditorCardBlock } from '../editor-data.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
-import { uploadFilesOf } from './upload-files.ts';
+import { signOf, uploadFilesOf } from './upload-files.ts';
 
 /** The form of one block. What it shows is what the service has, with all that was typed laid over it. */
 export class BlockEditorState extends ScreenState {
@@ -174,7 +174,3 @@ export class BlockEditorState extends ScreenState {
     }
   }
 }
-
-/** Tells one choice of pictures from another. */
-const signOf = ({ files, imageIds }: PickedBlockImages): string =>
-  [...imageIds, ...files.map(({ name, blob }) => `${name} ${blob.size}`)].join();

@@ -1,11 +1,16 @@
 import { lightenPicture } from '../../../images/pixels/lighten-picture.ts';
 import type { UploadFile } from '../../../net/multipart-upload.ts';
 import type { PickedImage } from '../../../platform/dependencies.ts';
+import type { PickedBlockImages } from './pick-block-images.tsx';
 
 /** In pixels along the longer side: more than any card shows. */
 const longerSide = 2560;
 /** The service looks at these as they are: they may move, or let the card shine through. */
 const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml']);
+
+/** Tells one choice of pictures from another. */
+export const signOf = ({ files, imageIds }: PickedBlockImages): string =>
+  [...imageIds, ...files.map(({ name, blob }) => `${name} ${blob.size}`)].join();
 
 /**
  * Pictures from the phone as they are sent. It takes seconds, so it belongs to the request and not to choosing them:

@@ -8,7 +8,7 @@ import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import type { PickedBlockImages } from '../blocks/pick-block-images.tsx';
 import { uploadFilesOf } from '../blocks/upload-files.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
-import type { PictureReply } from '../creator-api.ts';
+import type { CreatorApi, PictureReply } from '../creator-api.ts';
 import { type Gradient, gradientChange, readGradient } from './gradient.ts';
 import { type FilmSlot, filmKeys, type LooksDraft } from './looks-draft.ts';
 
@@ -118,13 +118,18 @@ export class LooksEditorState extends PageState<LooksOptions> {
   }
 
   /** `settled`: what is no longer to be tried on once this is saved. */
-  async #save(change: JsonObject, settled: readonly string[], success?: string): Promise<boolean> {
+  async #save(
+    change: JsonObject,
+    settled: readonly string[],
+    { success, first }: { success?: string; first?: (api: CreatorApi) => Promise<void> } = {},
+  ): Promise<boolean> {
     this.#sending.value = [...this.#sending.peek(), change];
     try {
-      const done = await this.editor.runAction((api) => api.savePage(change), {
-        success,
-        onDone: () => this.draft.remove(settled),
-      });
+      const send = async (api: CreatorApi) => {
+        await first?.(api);
+        return api.savePage(change);
+      };
+      const done = await this.editor.runAction(send, { success, onDone: () => this.draft.remove(settled) });
       if (done) this.#offerFormerBackground(asJsonMap(done.value.background_followed));
       return done !== undefined;
     } finally {
@@ -164,12 +169,14 @@ export class LooksEditorState extends PageState<LooksOptions> {
     const { toSave, films } = this.draft;
     if (Object.keys(toSave).length === 0) return;
     const change = 'layout' in toSave ? { ...toSave, background_follow: true } : toSave;
-    const sent = await this.editor.runAction(async (api) => {
-      for (const [slot, film] of films) {
+    // In one go: what is chosen while a film goes up is newer.
+    const first = async (api: CreatorApi) => {
+      for (const [slot, film] of [...films]) {
         if (toSave[filmKeys[slot]] === 'video') await api.uploadLookVideo(slot, fileOf(film));
       }
-    });
-    if (sent) await this.#save(change, Object.keys(this.draft.values.peek()), '已保存');
+    };
+    const settled = Object.keys(this.draft.values.peek());
+    await this.run(async () => void (await this.#save(change, settled, { success: '已保存', first })));
   }
 
   revertDraft(): void {

@@ -80,7 +80,17 @@ export class VersionHistoryState extends PageState<Versions> {
       async (api) => {
         message = await api.restoreVersion(id);
       },
-      { onDone: () => this.#editor.saves.giveWay() },
+      {
+        onDone: () => this.#editor.saves.giveWay(),
+        once: {
+          what: `restore ${id} beside ${this.reply.peek()?.items.find(({ isCurrent }) => isCurrent)?.id}`,
+          // The card as it was before is kept as a version of its own, and the restored one is another.
+          look: async (api) => {
+            const items = asJsonMapList((await api.fetchVersions()).items).map(readVersion);
+            return new Map(items.filter(({ isCurrent }) => isCurrent).map((one) => [one.id, undefined]));
+          },
+        },
+      },
     );
     if (message && this.isShown) showSnackMessage(message);
   }

@@ -177,8 +177,9 @@ export class StyleShareState extends PageState<Styles> {
 
   async makeShareCode(): Promise<void> {
     const name = this.name.peek().trim();
+    const showsAuthor = this.showsAuthor.peek();
     const once: Once<JsonObject> = {
-      what: `style share ${name} beside ${this.reply.peek()?.shares.map(({ code }) => code)}`,
+      what: `style share ${name} ${showsAuthor} beside ${this.reply.peek()?.shares.map(({ code }) => code)}`,
       look: async (api) => {
         const { shares } = await api.fetchStyleShareState();
         return new Map(
@@ -188,13 +189,10 @@ export class StyleShareState extends PageState<Styles> {
     };
     await this.run(async () => {
       // The code holds the card as it looks, so all changes go first.
-      const made = await this.#editor.runAction(
-        (api) => api.createStyleShare(name, this.showsAuthor.peek()),
-        {
-          needsAllWords: true,
-          once,
-        },
-      );
+      const made = await this.#editor.runAction((api) => api.createStyleShare(name, showsAuthor), {
+        needsAllWords: true,
+        once,
+      });
       if (!made || !this.isShown) return;
       this.#made.value = made.value;
       await this.load();
@@ -234,12 +232,7 @@ export class StyleShareState extends PageState<Styles> {
         'template' in chosen
           ? api.applyTemplate(chosen.template, mode)
           : api.applyStyleShare(chosen.code, mode),
-      {
-        once: {
-          what: `apply ${JSON.stringify(chosen)} ${mode} to ${styleIn(this.#editor.data.peek()!.json)}`,
-          look: async (api) => new Map([[styleIn(await api.fetchPage()), {}]]),
-        },
-      },
+      { once: this.#styleOnce<JsonObject>(`apply ${JSON.stringify(chosen)} ${mode}`, {}) },
     ).finally(() => {
       this.#isApplying.value = false;
     });
@@ -251,7 +244,11 @@ export class StyleShareState extends PageState<Styles> {
   #tellApplied({ import_id, undo_seconds, downgraded }: JsonObject): void {
     const importId = jsonIntOrNull(import_id);
     const hasLost = downgraded === true || (Array.isArray(downgraded) && downgraded.length > 0);
-    const undo = () => this.#replaceCard((api) => api.undoStyleImport(importId!), { success: '已撤销' });
+    const undo = () =>
+      this.#replaceCard((api) => api.undoStyleImport(importId!), {
+        success: '已撤销',
+        once: this.#styleOnce<void>(`undo ${importId}`, undefined),
+      });
     showSnackMessage(hasLost ? '已套用（会员样式换成了相近的免费样式）' : '已套用', {
       ms: jsonIntOr(undo_seconds, 10) * 1000,
       testId: 'style-applied',
@@ -265,10 +262,18 @@ export class StyleShareState extends PageState<Styles> {
     await this.run(async () => {
       const done = await this.#replaceCard(
         (api) => (isOriginal ? api.restoreOriginalStyle() : api.restoreStyleBackup()),
-        { success: '已恢复' },
+        { success: '已恢复', once: this.#styleOnce<void>(`restore ${isOriginal}`, undefined) },
       );
       if (done && this.isShown) await this.load();
     });
+  }
+
+  /** Another look than before has come of the request whose answer was lost. */
+  #styleOnce<T>(what: string, answer: T): Once<T> {
+    return {
+      what: `${what} to ${styleIn(this.#editor.data.peek()!.json)}`,
+      look: async (api) => new Map([[styleIn(await api.fetchPage()), answer]]),
+    };
   }
 
   #replaceCard<T>(
@@ -284,7 +289,7 @@ export class StyleShareState extends PageState<Styles> {
   }
 }
 
-/** What a style changes: another one than before has come of the request whose answer was lost. */
+/** What a style changes. */
 function styleIn({ page, looks, blocks }: JsonObject): string {
   const { layout, page_style, background_state } = asJsonMap(page);
   const types = asJsonMapList(blocks).map(({ block_type, config }) => [block_type, config]);

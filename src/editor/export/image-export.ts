@@ -104,7 +104,10 @@ export class ImageExport extends ScreenState {
   /** `format`: what was saved in another one is saved again. `type`: the one wanted. */
   async #saveAll(jobs: readonly Job[], format: string, type?: string): Promise<void> {
     await this.run(async () => {
-      const before = this.#saved.type === format ? this.#saved.keys : new Set();
+      // Once all of them are saved, the next time begins anew.
+      const unlessAll = (keys: ReadonlySet<unknown>): ReadonlySet<unknown> =>
+        jobs.every(({ key }) => keys.has(key)) ? new Set() : keys;
+      const before = this.#saved.type === format ? unlessAll(this.#saved.keys) : new Set();
       const saved = new Set(before);
       const outcome = { saved: 0, failed: [] as number[], left: 0, isDenied: false, isFallback: false };
       const missing = jobs.filter(({ key }) => !before.has(key));
@@ -124,7 +127,7 @@ export class ImageExport extends ScreenState {
         }
       } finally {
         this.#progress.value = undefined;
-        this.#saved = { type: format, keys: saved.size < jobs.length ? saved : new Set() };
+        this.#saved = { type: format, keys: unlessAll(saved) };
       }
       this.#tell(outcome);
     });

@@ -176,7 +176,9 @@ export class EditorSession {
     // One that is still there in another form must not come a second time, without what hides a part of it.
     const present = new Set(kept.flatMap((image) => stemsOf(image.capture())));
     const known = [...this.#sourceKeys].filter((key) => chosen.has(key) || present.has(key));
-    const added = entries.filter(({ source }) => !known.includes(source.key));
+    const unknown = entries.filter(({ source }) => !known.includes(source.key));
+    // One that was removed here comes back when nothing else is left.
+    const added = kept.length + unknown.length > 0 ? unknown : entries;
     this.#sourceKeys = new Set([...known, ...added.map(({ source }) => source.key)]);
     const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
     if (kept.length === before.length && fresh.length === 0) return false;

@@ -55,8 +55,11 @@ export class ImageEditorState extends ScreenState {
     this.#room = signal(room);
     session.previews.setSide(pictureSideFor(room));
     this.mask = new MaskState(session);
+    // What is being made goes on while nobody sees the editor.
     const wanted = computed(() =>
-      session.isSeen.value && this.panel.value !== 'collage' ? this.selected.value : undefined,
+      (session.isSeen.value || this.busy.value) && this.panel.value !== 'collage'
+        ? this.selected.value
+        : undefined,
     );
     this.stage = new StagePicture(
       wanted,

@@ -149,13 +149,15 @@ export class StagePicture {
       this.#failures = 0;
       if (marks.length === 0) this.#bare.keep(image, picture);
       this.#show({ image, picture, marks });
-      // The same picture serves the lists.
-      image.show({ picture: picture.share(), recipe, side: this.#side() });
+      // The same picture serves the lists, unless they have gone on: they would show again what is hidden by now.
+      if (this.#wanted.peek() === image && image.recipe.peek() === recipe) {
+        image.show({ picture: picture.share(), recipe, side: this.#side() });
+      }
     } catch (error) {
       this.#copy.value = undefined;
       this.#work.end();
-      // The worker may have run out of memory: with a new one it works more often than not.
-      if (++this.#failures < 2 || this.#wanted.peek() !== image) return;
+      // The worker may have run out of memory: with a new one, or with other marks, it works more often than not.
+      if (++this.#failures < 2 || this.#wanted.peek() !== image || marksOf(image) !== marks) return;
       this.#failures = 0;
       const drawn = this.#drawn.peek();
       const lost = drawn?.image === image ? marks.length - drawn.marks.length : 0;

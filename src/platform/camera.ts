@@ -61,7 +61,7 @@ async function openRearCamera(): Promise<MediaStream> {
   const main = await findMainCamera();
   if (!main || main === track?.getSettings().deviceId) return picture;
   track?.stop();
-  return request({ deviceId: { exact: main } });
+  return request({ deviceId: { exact: main } }).catch(() => request({ facingMode: 'environment' }));
 }
 
 /** Labels read like "camera2 0, facing back". */

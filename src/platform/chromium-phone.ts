@@ -86,6 +86,8 @@ function openForeignUrl(address: string): boolean {
   policy.content = 'no-referrer';
   document.head.append(policy);
   const isOpen = openTab(address);
+  // Taking the element away alone would leave its policy in force.
+  policy.content = 'strict-origin-when-cross-origin';
   policy.remove();
   return isOpen;
 }

@@ -98,27 +98,28 @@ export class QueueEditorState extends ScreenState {
       const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
       const change = mergeQueueEdit({ name, types }, before, now);
       this.#unanswered.push(versionAfter(change));
-      await this.#api.updateReferenceQueue(this.queueId, change);
+      await this.#api.updateReferenceQueue(this.queueId, change).catch(this.#tellDoubt);
       tellQueueChanged(this.queueId);
       if (this.isShown) showSnackMessage('已保存。');
-    }, this.#tellDoubt);
+    });
   }
 
   /** Without an answer the service may have done it all the same: the queue's page looks. */
-  readonly #tellDoubt = (error: ApiError): boolean => {
-    if (error.isOutage) tellQueueChanged(this.queueId);
-    return false;
+  readonly #tellDoubt = (error: unknown): never => {
+    if (error instanceof ApiError && error.isOutage) tellQueueChanged(this.queueId);
+    throw error;
   };
 
   async delete(): Promise<void> {
     const isGone = await this.run(async () => {
       try {
-        await this.#api.deleteReferenceQueue(this.queueId);
+        await this.#api.deleteReferenceQueue(this.queueId).catch(this.#tellDoubt);
       } catch (error) {
         // An earlier try whose answer was lost may have done it.
         if (!(error instanceof ApiError && error.status === 404)) throw error;
       }
-    }, this.#tellDoubt);
+      if (!this.isShown) tellQueueChanged(this.queueId);
+    });
     if (!isGone) return;
     // The queue's own page is left before it hears of this.
     this.#app.openRoute(queuesPath, { replace: true });

@@ -17,7 +17,7 @@ import {
   shootPlanSignature,
   writePlanFields,
 } from '../shoot-plan.ts';
-import { conditionsQuery } from './conditions-query.ts';
+import { conditionsQuery, planIdOf } from './conditions-query.ts';
 import { ConditionsState } from './conditions-state.ts';
 import { mergePlan } from './merge-plan.ts';
 import { PlanForm } from './plan-form.ts';
@@ -188,7 +188,14 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
 
   /** For the button: what goes wrong stands on the page. */
   save(): Promise<boolean> {
-    return this.run(() => this.saveRest(), recoverInForm(this, this.#recoverFromSave));
+    return this.run(
+      async () => {
+        await this.saveRest();
+        // The service may name a plan only once it exists, and tells the name to those who read it.
+        if (!planIdOf(asJsonMap(this.reply.peek()?.plan))) void this.follow();
+      },
+      recoverInForm(this, this.#recoverFromSave),
+    );
   }
 
   readonly #recoverFromSave = (error: ApiError) => error.status !== 409 && this.recover(error);

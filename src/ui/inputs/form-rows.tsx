@@ -53,9 +53,6 @@ export function FieldSection(props: LabelledProps) {
   );
 }
 
-/** What the controls below it are about, in the card editor's sheets. */
-export const FieldHeading = ({ title }: { title: string }) => <h3 class={css.fieldHeading}>{title}</h3>;
-
 interface LabelledSegmentedProps<T extends string | number> {
   readonly label: string;
   readonly options: Options<T>;

@@ -4,7 +4,6 @@ import {
   DraftRestoreBar,
   DropDownField,
   FieldGroup,
-  FieldHeading,
   FieldPair,
   FieldSection,
   FormSectionLabel,
@@ -86,7 +85,6 @@ export default function Forms() {
         <FieldSection label="标题">
           <FormTextInput value={text} />
         </FieldSection>
-        <FieldHeading title="人数" />
         <LabelledSegmentedField
           label="人数"
           keyPrefix="people"

@@ -132,8 +132,8 @@ export const icons = {
   ],
   lock: ['r:5,11,14,10,2', 'p:M8 11V7a4 4 0 0 1 8 0v4'],
   menu: ['p:M5 6h14M5 12h14M5 18h14'],
-  /** Three dots: draw it filled. */
   minus: ['p:M5 12h14'],
+  /** Three dots: draw it filled. */
   more: ['c:12,5.5,1.7', 'c:12,12,1.7', 'c:12,18.5,1.7'],
   people: [
     'c:9,8,3.5',

@@ -3,8 +3,7 @@ import { useAppScope } from '../../../app-scope.ts';
 import { asJsonMap, asStringList, textOrEmpty } from '../../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
 import { firstCharacters } from '../../../ui/inputs/characters.ts';
-import { type Options, SegmentedChoice } from '../../../ui/inputs/choices.tsx';
-import { FieldSection } from '../../../ui/inputs/form-rows.tsx';
+import { FieldSection, LabelledSegmentedField } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
@@ -53,7 +52,7 @@ export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
         <FieldSection label="身份小标签（最多 5 个）">
           <Tags state={state} />
         </FieldSection>
-        <Choice
+        <LabelledSegmentedField
           label="对齐"
           keyPrefix="h-align"
           options={[
@@ -63,7 +62,7 @@ export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
           value={textOrEmpty(align) || 'center'}
           onSelect={(value) => state.queueHeaderChange({ align: value })}
         />
-        <Choice
+        <LabelledSegmentedField
           label="头像形状"
           keyPrefix="h-shape"
           options={[
@@ -74,7 +73,7 @@ export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
           value={textOrEmpty(look.shape) || 'circle'}
           onSelect={(shape) => setLook({ shape })}
         />
-        <Choice
+        <LabelledSegmentedField
           label="头像大小"
           keyPrefix="h-size"
           options={[
@@ -106,20 +105,6 @@ export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
     </>
   );
 }
-
-interface ChoiceProps {
-  readonly label: string;
-  readonly keyPrefix: string;
-  readonly options: Options<string>;
-  readonly value: string;
-  readonly onSelect: (value: string) => void;
-}
-
-const Choice = ({ label, ...choice }: ChoiceProps) => (
-  <FieldSection label={label}>
-    <SegmentedChoice {...choice} look="compact" />
-  </FieldSection>
-);
 
 function Tags({ state }: { state: CardEditorState }) {
   const [typed, setTyped] = useState('');

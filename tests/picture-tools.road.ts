@@ -52,5 +52,5 @@ test('a collage becomes two works, one with its lighting diagram and an analysed
   const tool = (name: string) => again.getByTestId(`tool-${name}`).filter({ visible: true });
   await again.getByTestId('detail-expand').filter({ visible: true }).tap(patience);
   expect(await tool('lighting').textContent(patience)).toBe('灯位图');
-  await tool('pose').waitFor();
+  expect(await tool('pose').textContent(patience)).toBe('动作引导');
 });

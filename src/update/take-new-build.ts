@@ -11,8 +11,9 @@ export async function takeNewBuild({
   updateService,
 }: Pick<AppDependencies, 'unfinishedWork' | 'updateService'>): Promise<boolean> {
   if (!(await updateService.hasNewBuild())) return false;
+  if (unfinishedWork.asksBeforeLeaving && !(await confirmBreakingOff())) return true;
+  // The uploads may have ended while the user was asked.
   const isWorking = unfinishedWork.asksBeforeLeaving;
-  if (isWorking && !(await confirmBreakingOff())) return true;
   // The browser would ask once more.
   unfinishedWork.askBeforeLeaving(false);
   if (await updateService.loadNewBuild()) return true;

@@ -88,9 +88,12 @@ function LivePicture({ camera, scanner }: { camera: LiveCamera; scanner: QrScann
     let timer: ReturnType<typeof setTimeout>;
     let isOver = false;
     const look = async () => {
-      if (element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA)
-        await scanner.readFrame(new VideoFrame(element));
-      if (!isOver) timer = setTimeout(look, scanner.isReaderMissing.peek() ? longPauseMs : pauseMs);
+      try {
+        if (element.readyState >= HTMLMediaElement.HAVE_CURRENT_DATA)
+          await scanner.readFrame(new VideoFrame(element));
+      } finally {
+        if (!isOver) timer = setTimeout(look, scanner.isReaderMissing.peek() ? longPauseMs : pauseMs);
+      }
     };
     element.addEventListener('loadeddata', look, { once: true });
     return () => {

@@ -71,11 +71,14 @@ export abstract class ItemOperations extends QueueState {
     try {
       if (stage !== 'staging') await storeLighting(this.work, item);
     } catch (error) {
-      // Without an answer nobody knows which of the two the service has: the former one goes there again.
-      const isKnown = !isUnanswered(error) || !former;
-      if (item.now.lighting === lighting)
-        item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });
-      throw error;
+      // Publishing may have stored this very diagram meanwhile.
+      if (item.now.lighting !== lighting || !item.now.lightingOnDraft) {
+        // Without an answer nobody knows which of the two the service has: the former one goes there again.
+        const isKnown = !isUnanswered(error) || !former;
+        if (item.now.lighting === lighting)
+          item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });
+        throw error;
+      }
     }
     this.addLightingDiagrams([{ lighting }]);
   }

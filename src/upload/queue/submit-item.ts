@@ -1,4 +1,5 @@
 import { ApiError } from '../../net/api-error.ts';
+import { draftFields } from './draft-saves.ts';
 import { accept, findPublished, wantedWork } from './published-work.ts';
 import { storeLighting } from './stage-item.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
@@ -22,6 +23,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     const reply = await session.untilAnswered(async () => {
       const published = await findPublished(work, item);
       if (published) return published;
+      await storePose(work, item);
       const { sendAttempts, sent } = item.now;
       const wanted = wantedWork(work, item);
       item.change({ sendAttempts: sendAttempts + 1, sent: [...sent, wanted], usingBackupRoute: false });
@@ -41,4 +43,12 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     if (isDraftLost) item.change(withoutDraft);
     queue.failItem(item, failure, isDraftLost || failure !== error);
   }
+}
+
+/** A work gets its pose from the draft alone, and what is being published is no longer saved by itself. */
+async function storePose({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
+  const { draftId, isDraftSaved, pose } = item.now;
+  if (!pose || !draftId || isDraftSaved) return;
+  await queue.api.saveDraft(draftId, draftFields(item, queue.orderOf(item)), session.scope);
+  item.change({ isDraftSaved: true });
 }

@@ -393,14 +393,14 @@ export class BatchUploadState extends ScreenState {
   }
 
   /** A work that is published before its pose is known would never get what was paid for. */
-  #waitsForPose(): boolean {
-    const isWaiting = this.actions.pose.isRunning.peek();
+  #waitsForPose(items: readonly UploadQueueItem[]): boolean {
+    const isWaiting = items.some((item) => this.actions.pose.isAbout(item));
     if (isWaiting) showSnackMessage('动作分析还没有完成，请稍后再上传。');
     return isWaiting;
   }
 
   async submit(item: UploadQueueItem): Promise<void> {
-    if (this.#waitsForPose()) return;
+    if (this.#waitsForPose([item])) return;
     const missing = this.queue.requestSubmit(item);
     if (missing.length > 0) return showMissingTagsDialog(missing);
     const items = this.queue.items.peek();
@@ -411,7 +411,7 @@ export class BatchUploadState extends ScreenState {
   }
 
   submitAll(): void {
-    if (this.#waitsForPose()) return;
+    if (this.#waitsForPose(this.queue.items.peek())) return;
     const skipped = this.queue.requestSubmitAll();
     this.#notice.value = skipped > 0 ? `有 ${skipped} 张必选 Tag 没选完，先跳过了，选好后再上传。` : '';
   }

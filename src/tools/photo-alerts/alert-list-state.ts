@@ -16,6 +16,7 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   readonly alerts = computed(() => (this.query.value === this.#wanted.value ? this.items.value : undefined));
   /** Whether the user subscribes to anything, as the last page said. */
   readonly isSubscribed: ReadonlySignal<boolean>;
+  #retry = () => this.refresh();
   readonly #options = signal<AlertOptions | undefined>(undefined);
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
 
@@ -44,7 +45,18 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   }
 
   refresh(): Promise<void> {
+    this.#retry = () => this.refresh();
     return super.load(this.#wanted.peek());
+  }
+
+  override loadMore(again?: boolean): Promise<void> {
+    this.#retry = () => this.loadMore(true);
+    return super.loadMore(again);
+  }
+
+  /** The load that failed, once more. */
+  retry(): Promise<void> {
+    return this.#retry();
   }
 
   async #loadOptions(): Promise<void> {

@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { joinOnce, PagedList } from '../../state/paged-list.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { AlertOptions, PhotoAlert } from './photo-alert.ts';
 import { type AlertQuery, PhotoAlertsApi } from './photo-alerts-api.ts';
 import { onAlertsChanged } from './subscription-news.ts';
@@ -49,9 +50,12 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
     return super.load(this.#wanted.peek());
   }
 
-  override loadMore(again?: boolean): Promise<void> {
+  override async loadMore(again = false): Promise<void> {
     this.#retry = () => this.loadMore(true);
-    return super.loadMore(again);
+    await super.loadMore(again);
+    // Who asks for more stands at the list's end, and its message above the list.
+    const problem = this.loadError.peek();
+    if (again && problem && this.isShown) showSnackMessage(problem);
   }
 
   /** The load that failed, once more. */

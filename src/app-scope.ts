@@ -27,6 +27,8 @@ export interface SignInResult {
 export interface OpenRouteOptions {
   /** This screen is done with, as after saving, cancelling or deleting: back does not lead to it again. */
   readonly replace?: boolean;
+  /** A screen of that kind that lies right below comes to the front as it was left. */
+  readonly returns?: boolean;
 }
 
 /**

@@ -12,6 +12,11 @@ test('who subscribes to a city hears of it at once, and finds the light of that 
   const before = await unread();
   await on('tab-miniApps').tap();
   await on('more-tile-shooting_tools').tap();
+  // The calendar keeps its day while its other side is looked at.
+  await on('cal-next').tap();
+  await on('cal-switch-alerts').tap();
+  await on('pa-tab-calendar').tap();
+  expect(await on('cal-date-label').textContent()).toBe('11月21日 周六');
   await on('cal-switch-alerts').tap();
   await on('pa-subscribe').tap();
   await on('pa-city-q').fill('杭州');

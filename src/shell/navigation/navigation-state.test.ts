@@ -101,6 +101,16 @@ test('a link into the ledger leads up through it, and out to where the user came
   fromOutside.backTo(`${ledger}/events/7`, `${ledger}/events`, '/mini-apps');
 });
 
+test('turning to a kind of screen that lies below comes back to it', () => {
+  const { navigation, backTo } = startAt('/mini-apps');
+  navigation.open(`${ledger}/events/7`);
+  const event = navigation.shown.value;
+  navigation.open(`${ledger}/events/8`, { returns: true });
+  expect(navigation.shown.value).toBe(event);
+  navigation.open('/mini-apps/shooting-tools', { returns: true });
+  backTo(`${ledger}/events/7`);
+});
+
 test('going back finds screens and pages as they were left; opening them anew starts afresh', () => {
   const { navigation, backTo, loadCount } = startAt('/mini-apps');
   const list = navigation.shown.value;

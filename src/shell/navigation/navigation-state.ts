@@ -107,7 +107,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   }
 
   /** Opens an in-app path: a native page or screen where there is one, else the service's page. */
-  open(path: string, { replace = false }: OpenRouteOptions = {}): void {
+  open(path: string, { replace = false, returns = false }: OpenRouteOptions = {}): void {
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
@@ -117,6 +117,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     }
     const before = this.#history.findLast((place) => place.path === path);
     const root = routes.rootFor(link);
+    if (returns && root && root === this.#shown.peek()?.root) return;
     if (replace && before) this.#returnTo(before);
     else if (!root) this.openWeb(path, { replace });
     else {

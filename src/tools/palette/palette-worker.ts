@@ -26,7 +26,8 @@ async function readColours(file: Blob): Promise<PictureColours> {
     const sample = await createImageBitmap(picture, {
       resizeWidth: size.width,
       resizeHeight: size.height,
-      resizeQuality: 'high',
+      // Mixed pixels along the edges would pass for colours of their own.
+      resizeQuality: 'pixelated',
     });
     const colours = extractPalette(readRgbaPixels(sample).bytes);
     sample.close();

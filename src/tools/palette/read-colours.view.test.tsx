@@ -15,6 +15,16 @@ test('a large photo gives its colours, and shows as it was taken', async () => {
   expect(await cornersOf(preview)).toEqual({ width: 360, height: 480, corners: [2, 0, 3, 1] });
 });
 
+test('where two colours meet there is no third', async () => {
+  const canvas = new OffscreenCanvas(300, 200);
+  const pen = canvas.getContext('2d')!;
+  pen.fillStyle = '#ff0000';
+  pen.fillRect(0, 0, 300, 200);
+  pen.fillStyle = '#0000ff';
+  pen.fillRect(0, 0, 100, 200);
+  expect((await read(await canvas.convertToBlob())).colours).toEqual(['#FF0000', '#0000FF']);
+});
+
 test('what is transparent adds no colour', async () => {
   const canvas = new OffscreenCanvas(600, 1);
   const pen = canvas.getContext('2d')!;

@@ -63,7 +63,7 @@ function Alerts({ state }: { state: AlertListState }) {
     <>
       {problem && (
         <div data-testid="pa-error">
-          <LoadErrorView message={problem} onRetry={alerts ? undefined : () => void state.refresh()} />
+          <LoadErrorView message={problem} onRetry={() => void state.retry()} />
         </div>
       )}
       {!alerts && !problem && <LoadErrorView />}

@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { joinOnce, PagedList } from '../../state/paged-list.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { AlertOptions, PhotoAlert } from './photo-alert.ts';
 import { type AlertQuery, PhotoAlertsApi } from './photo-alerts-api.ts';
 import { onAlertsChanged } from './subscription-news.ts';
@@ -16,6 +17,7 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   readonly alerts = computed(() => (this.query.value === this.#wanted.value ? this.items.value : undefined));
   /** Whether the user subscribes to anything, as the last page said. */
   readonly isSubscribed: ReadonlySignal<boolean>;
+  #retry = () => this.refresh();
   readonly #options = signal<AlertOptions | undefined>(undefined);
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
 
@@ -44,7 +46,21 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   }
 
   refresh(): Promise<void> {
+    this.#retry = () => this.refresh();
     return super.load(this.#wanted.peek());
+  }
+
+  override async loadMore(again = false): Promise<void> {
+    this.#retry = () => this.loadMore(true);
+    await super.loadMore(again);
+    // Who asks for more stands at the list's end, and its message above the list.
+    const problem = this.loadError.peek();
+    if (again && problem && this.isShown) showSnackMessage(problem);
+  }
+
+  /** The load that failed, once more. */
+  retry(): Promise<void> {
+    return this.#retry();
   }
 
   async #loadOptions(): Promise<void> {

@@ -17,7 +17,7 @@ export function CalendarNewsSwitch({ current, keyPrefix }: { current: Side; keyP
     <ChoiceGroup
       options={sides}
       value={current}
-      onSelect={(side) => side !== current && app.openRoute(paths[side])}
+      onSelect={(side) => side !== current && app.openRoute(paths[side], { returns: true })}
       leadsOn
       label="摄影日历"
       keyPrefix={keyPrefix}

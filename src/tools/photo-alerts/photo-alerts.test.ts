@@ -34,6 +34,14 @@ test('pages come without a double, and nothing of one choice stands under anothe
   await list.loadMore(true);
   expect([ids(), list.hasMore.value]).toEqual([[2, 3, 4, 5, 6, 7, 8], false]);
 
+  // Trying again goes on where it failed.
+  await list.refresh();
+  answer = () => outage;
+  await list.loadMore(true);
+  answer = pages;
+  await list.retry();
+  expect(ids()).toEqual([2, 3, 4, 5, 6]);
+
   // A page of the former choice that is still on its way changes nothing.
   await list.refresh();
   answer = async (request) => {

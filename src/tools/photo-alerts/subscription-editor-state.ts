@@ -61,6 +61,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   addCity(city: AlertCity): void {
     const { cities } = this.#choices.peek();
     const { maxCities } = this.#options.peek()!;
+    this.showError('');
     if (cities.some(({ code }) => code === city.code)) this.#search.clear();
     else if (cities.length >= maxCities) this.showError(`最多订阅 ${maxCities} 个城市。`);
     else {

@@ -34,7 +34,6 @@ interface Summary {
 
 /** What was asked for already, by place and day: the sun keeps to it. */
 const summaries = new WeakMap<ApiClient, Map<string, Summary>>();
-const keyOf = (where: CalendarWhere, date: string) => JSON.stringify([where, date]);
 const aborted = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
@@ -75,14 +74,19 @@ export class PhotoCalendarApi {
 
   /** Sunrise, sunset and the good light of one day. */
   fetchSummary(where: CalendarWhere, date: string, signal: AbortSignal): Promise<JsonObject> {
-    const key = keyOf(where, date);
+    const key = this.#keyOf(where, date);
     const { loading } = this.#summaries.get(key) ?? this.#ask(key, { ...where, date });
     return Promise.race([loading, aborted(signal)]);
   }
 
+  /** Not everybody is told the name of every place. */
+  #keyOf(where: CalendarWhere, date: string): string {
+    return JSON.stringify([this.#client.tokens.epoch, where, date]);
+  }
+
   /** The same, as far as it is there already. */
   knownSummary(where: CalendarWhere, date: string): JsonObject | undefined {
-    return this.#summaries.get(keyOf(where, date))?.reply;
+    return this.#summaries.get(this.#keyOf(where, date))?.reply;
   }
 
   #ask(key: string, query: Readonly<Record<string, string>>): Summary {

@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { lastPlaceKey } from '../../state/draft-store.ts';
@@ -11,8 +12,9 @@ const dayOf = (url: URL, more: Json = {}): TestAnswer => ({
 });
 
 /** Opens the calendar with that link, on 1 May at 10:00. */
-async function openCalendar(query: string, service: TestService, stored?: string) {
+async function openCalendar(query: string, service: TestService, stored?: string, isGuest = false) {
   const { app, phone, recovered } = await testApp(service);
+  Object.assign(app, { isGuest: signal(isGuest) });
   if (stored) phone.storage.values.set(lastPlaceKey, stored);
   const state = new PhotoCalendarState(app, new URLSearchParams(query));
   const asked = () => state.day.value?.location.name;
@@ -55,6 +57,18 @@ test('without any of them the user is asked, and whoever chooses early is not ov
   usual.resolve({ json: { ok: true, location: { city_code: '6' } } });
   await loading;
   expect(asked()).toBe('city=5&date=2026-05-01');
+});
+
+test('a guest, who may sign in as anybody, is not shown where the last user was', async () => {
+  const { state, asked } = await openCalendar(
+    '',
+    defaultTo(''),
+    '{"where":{"lat":"30.25","lon":"120.17"}}',
+    true,
+  );
+  await state.open();
+  await state.shiftDay(1);
+  expect([asked(), state.needsPlace.value]).toEqual([undefined, true]);
 });
 
 test('of quick changes the last one counts; a day that fails leaves the former one under its own name', async () => {

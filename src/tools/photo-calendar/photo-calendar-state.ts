@@ -25,7 +25,7 @@ const recoverable = new Set([401, 403, 428]);
 
 /** The light of one day at one place. A day that was loaded stays until the next one is there. */
 export class PhotoCalendarState extends ScreenState {
-  readonly #app: Pick<AppScope, 'deps' | 'handleApiErrorWithRecovery'>;
+  readonly #app: Pick<AppScope, 'deps' | 'isGuest' | 'handleApiErrorWithRecovery'>;
   readonly #api: PhotoCalendarApi;
   readonly #clock: WallClock;
   readonly today: ReadonlySignal<string>;
@@ -54,7 +54,10 @@ export class PhotoCalendarState extends ScreenState {
   readonly sample = computed(() => pickNearestEntry(this.day.value?.curve ?? [], this.minute.value));
 
   /** `opened`: what the link names, of place, date and time. */
-  constructor(app: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>, opened: URLSearchParams) {
+  constructor(
+    app: Pick<AppScope, 'api' | 'deps' | 'isGuest' | 'handleApiErrorWithRecovery'>,
+    opened: URLSearchParams,
+  ) {
     super();
     this.#app = app;
     this.#api = new PhotoCalendarApi(app.api);
@@ -80,7 +83,9 @@ export class PhotoCalendarState extends ScreenState {
     await this.loadDay();
   }
 
+  /** It waits for the one whose it is: a guest may sign in as somebody else. */
   async #lastPlace(): Promise<CalendarWhere | undefined> {
+    if (this.#app.isGuest.peek()) return undefined;
     const text = await this.#app.deps.secureStorage.read(lastPlaceKey).catch(() => undefined);
     const where = Object.entries(asJsonMap(asJsonMap(decodeJson(text ?? '')).where));
     return readCalendarWhere(new URLSearchParams(where.map(([key, value]) => [key, textOrEmpty(value)])));

@@ -67,7 +67,7 @@ function SourceCard({ state }: { state: TemperatureState }) {
         <div class={css.strip} style={strip} />
         <Slider
           label="色温"
-          valueText={`${state.kelvinText.value}K`}
+          valueText={`${Math.round(state.sliderKelvin.value)}K`}
           min={warmest}
           max={coolest}
           step={sliderStep}

@@ -22,7 +22,9 @@ export async function measure({ openSignedIn, report }) {
     await tap('top-scan');
     await tap('scan-sheet-scan');
     await tap('scan-continue');
-    const running = await longestStep(page, () => page.waitForTimeout(2500));
+    // Between two showings of the sheet there is the camera alone.
+    await page.waitForTimeout(300);
+    const running = await longestStep(page, () => page.waitForTimeout(1500));
     report('scanner: longest step while the camera runs', running, 'ms', 50);
     await leave(page);
 

@@ -1,13 +1,13 @@
 import { type CreateArea, get } from '../core/area.ts';
+import { captionOptions } from './caption-options.ts';
+import { captionRoutes } from './caption-routes.ts';
 import { editorSettings } from './editor-settings.ts';
 
 /** The publishing assistant with its editor. */
-export const createPublish: CreateArea = () => ({
+export const createPublish: CreateArea = (context) => ({
   switches: { native_publish_edit: true },
   routes: [
-    get('/api/app/v1/publish/config', () => ({
-      limits: { max_images: 9, note_max: 100 },
-      edit: editorSettings,
-    })),
+    get('/api/app/v1/publish/config', () => ({ ...captionOptions, edit: editorSettings })),
+    ...captionRoutes(context),
   ],
 });

@@ -127,7 +127,8 @@ function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
   const place = useRef<HTMLElement>(null);
   useOwnFocus(place, isShown, true);
   const titleId = `screen-title-${screen.id}`;
-  const own = useMemo(() => ({ isInFront: isShown, titleId }), [isShown, titleId]);
+  const { unsavedWork } = screen;
+  const own = useMemo(() => ({ isInFront: isShown, titleId, unsavedWork }), [isShown, titleId, unsavedWork]);
   return (
     <AppScopeContext.Provider value={app}>
       <ScreenBackContext.Provider value={screen.backHandlers}>

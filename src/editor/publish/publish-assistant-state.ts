@@ -3,13 +3,16 @@ import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { PageState } from '../../state/page-state.ts';
-import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ImageExport } from '../export/image-export.ts';
 import { readEditorConfig } from '../session/editor-config.ts';
-import { EditorSession, type PickedEntry } from '../session/editor-session.ts';
+import { EditorSession } from '../session/editor-session.ts';
+import { Captions, type CaptionsApp } from './captions/captions.ts';
+import { PictureChoice } from './choice/picture-choice.ts';
 import { PublishApi } from './publish-api.ts';
 
-type AssistantApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'isNativeFeatureOn'>;
+type AssistantApp = CaptionsApp &
+  Pick<AppScope, 'api' | 'handleApiErrorWithRecovery' | 'isNativeFeatureOn' | 'openPath'>;
 
 /** 选图, 修图, 文案. */
 export type AssistantStep = 1 | 2 | 3;
@@ -20,27 +23,36 @@ export class PublishAssistantState extends PageState<JsonObject> {
   readonly #api: PublishApi;
   /** The publishing configuration. */
   readonly config = this.reply;
+  readonly limits = computed(() => {
+    const { max_images, note_max } = asJsonMap(this.config.value?.limits);
+    return { maxImages: jsonIntOrNull(max_images) ?? 9, noteMax: jsonIntOrNull(note_max) ?? 100 };
+  });
+  readonly choice: PictureChoice;
+  readonly captions: Captions;
+  readonly exporter: ImageExport;
   readonly #session = signal<EditorSession | undefined>(undefined);
   /** Nothing where editing is switched off. */
   readonly session: ReadonlySignal<EditorSession | undefined> = this.#session;
-  readonly exporter: ImageExport;
   readonly #step = signal<AssistantStep>(1);
   readonly step: ReadonlySignal<AssistantStep> = this.#step;
-  readonly #devicePicks = signal<readonly PickedEntry[]>([]);
-  /** Photos of this phone, in the order in which they were picked. */
-  readonly devicePicks: ReadonlySignal<readonly PickedEntry[]> = this.#devicePicks;
-  readonly chosenCount = computed(() => this.devicePicks.value.length);
-  readonly maxImages = computed(() => jsonIntOrNull(asJsonMap(this.config.value?.limits).max_images) ?? 9);
-  #deviceCounter = 0;
+  readonly #maxStep = signal<AssistantStep>(1);
+  /** Edited pictures stay also when nothing is chosen any more. */
+  readonly #hasPictures = computed(
+    () => this.choice.count.value > 0 || this.session.value?.hasEdits.value === true,
+  );
 
   constructor(app: AssistantApp) {
-    super((error) => app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' }));
+    const recover: AssistantApp['handleApiErrorWithRecovery'] = (error) =>
+      app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
+    super(recover);
     this.#app = app;
     this.#api = new PublishApi(app.api);
     this.exporter = new ImageExport(app.deps);
+    this.captions = new Captions(app, this.#api, recover);
+    const maxImages = computed(() => this.limits.value.maxImages);
+    this.choice = new PictureChoice({ api: this.#api, phone: app.deps, maxImages, recover });
     this.register(() => {
-      this.exporter.close();
-      this.#session.peek()?.close();
+      for (const part of [this.exporter, this.captions, this.choice, this.#session.peek()]) part?.close();
     });
   }
 
@@ -49,6 +61,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   }
 
   protected override accept({ edit }: JsonObject): void {
+    void this.choice.list.load(undefined);
     if (this.#session.peek() || !this.#app.isNativeFeatureOn('publish_edit')) return;
     this.#session.value = new EditorSession({
       config: readEditorConfig(edit),
@@ -57,34 +70,65 @@ export class PublishAssistantState extends PageState<JsonObject> {
     });
   }
 
-  /** They stay on the phone: the editor reads them where they lie. */
-  async addDeviceImages(): Promise<void> {
-    const files = await this.#app.deps.pickImages({ fromCamera: false });
-    if (!this.isShown) return;
-    const room = this.maxImages.peek() - this.chosenCount.peek();
-    const added = files.slice(0, Math.max(0, room)).map(({ name, blob }): PickedEntry => {
-      const key = `d:${++this.#deviceCounter}`;
-      return { source: { kind: 'device', key, workId: '', label: name, blob }, thumbUrl: '' };
-    });
-    this.#devicePicks.value = [...this.#devicePicks.peek(), ...added];
-    if (added.length < files.length) showSnackMessage(`最多选 ${this.maxImages.peek()} 张。`);
-  }
+  /** They would be lost with the assistant. */
+  readonly hasEdits = (): boolean => this.#session.peek()?.hasEdits.peek() === true;
 
-  removeDeviceImage(pick: PickedEntry): void {
-    this.#devicePicks.value = this.#devicePicks.peek().filter((other) => other !== pick);
-  }
-
-  /** What the editor works on. */
-  chosenImageEntries(): readonly PickedEntry[] {
-    return this.#devicePicks.peek();
+  canGoTo(step: AssistantStep): boolean {
+    if (step === 1) return true;
+    if (step === 2 && !this.session.value) return this.choice.chosenWorks.value.length > 0;
+    return this.#maxStep.value >= step && this.#hasPictures.value;
   }
 
   goToStep(step: AssistantStep): void {
+    if (!this.canGoTo(step)) return;
+    if (step === 3) this.enterCaptionStep();
+    else if (step === 2 && !this.#session.peek()) {
+      const ids = this.choice.chosenWorks.peek().map(({ imageId }) => imageId);
+      this.#app.openPath(`/mini-apps/publish/edit?ids=${ids.join(',')}`);
+    } else this.#enter(step);
+  }
+
+  /** With the pictures chosen: to the editor, or where there is none to the texts. */
+  continueFromPick(): void {
+    if (this.choice.count.peek() === 0) return;
+    if (this.#session.peek()) this.#enter(2);
+    else this.enterCaptionStep();
+  }
+
+  enterCaptionStep(): void {
+    if (!this.#hasPictures.peek()) return;
+    this.#enter(3);
+    const { chosenWorks, devicePicks, count } = this.choice;
+    const session = this.#session.peek();
+    this.captions.enter({
+      works: chosenWorks.peek(),
+      deviceKeys: devicePicks.peek().map(({ source }) => source.key),
+      publishCount: session?.images.peek().length || count.peek(),
+      edit: session?.editSummary,
+    });
+  }
+
+  #enter(step: AssistantStep): void {
     const session = this.#session.peek();
     batch(() => {
-      if (step > 1) session?.syncPickedImages(this.chosenImageEntries());
+      if (step > 1) session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
       this.#step.value = step;
+      if (step > this.#maxStep.peek()) this.#maxStep.value = step;
     });
+  }
+
+  async copyGeneratedText(): Promise<void> {
+    const text = this.captions.copyText();
+    if (text) await copyTextWithSnack(this.#app.deps.clipboard, text);
+    else showSnackMessage('先生成文案，再复制');
+  }
+
+  async saveWorkImages(): Promise<void> {
+    const works = this.choice.chosenWorks.peek().map(({ imageId, imageUrl }) => ({
+      workId: imageId,
+      imageUrl: imageUrl.peek(),
+    }));
+    await this.exporter.saveWorkImages(works, (link) => this.#api.fetchBytes(link));
   }
 }

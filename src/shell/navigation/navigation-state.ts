@@ -16,7 +16,13 @@ export interface NativeScreen {
   readonly path: string;
   /** What it has open closes first. */
   readonly backHandlers: BackHandler[];
+  /** Whether something would be lost with it. */
+  readonly unsavedWork: (() => boolean)[];
 }
+
+const without = (screens: readonly NativeScreen[], one: NativeScreen | undefined) =>
+  screens.filter((screen) => screen !== one);
+const holdsWork = ({ unsavedWork }: NativeScreen) => unsavedWork.some((hasSome) => hasSome());
 
 /** Which links have something native, and how the pages among them open. */
 export interface RouteTable {
@@ -123,7 +129,10 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
     else {
       const isLeft = replace || path === this.#shown.peek()?.path;
       if (!isLeft) this.#remember();
-      this.#showNew(root, path, isLeft ? this.#behind : this.#screens.peek());
+      const all = this.#screens.peek();
+      const held = all.find((screen) => screen.root === root && holdsWork(screen));
+      if (held) this.#show(held, without(all, held));
+      else this.#showNew(root, path, isLeft ? this.#behind : all);
     }
   }
 
@@ -189,7 +198,10 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
       const behind = this.#behind;
       const kept = behind.findLastIndex((screen) => screen.path === path);
       if (kept < 0) this.#showNew(root, path, behind);
-      else this.#show(behind[kept]!, behind.slice(0, kept));
+      else {
+        const [screen, later] = [behind[kept]!, behind.slice(kept + 1)];
+        this.#show(screen, [...behind.slice(0, kept), ...later.filter(holdsWork)]);
+      }
       return;
     }
     const isSame = path === this.#webPath.peek();
@@ -206,19 +218,20 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
 
   /** The drawn screens that are not to be seen. */
   get #behind(): readonly NativeScreen[] {
-    const shown = this.#shown.peek();
-    return this.#screens.peek().filter((screen) => screen !== shown);
+    return without(this.#screens.peek(), this.#shown.peek());
   }
 
   #showNew(root: NativeRoot, path: string, behind: readonly NativeScreen[]): void {
-    this.#show({ id: ++this.#lastId, root, path, backHandlers: [] }, behind);
+    this.#show({ id: ++this.#lastId, root, path, backHandlers: [], unsavedWork: [] }, behind);
   }
 
   #show(screen: NativeScreen, behind: readonly NativeScreen[]): void {
     const all = [...behind, screen];
+    // The first one is mostly the start page, to which every long walk returns.
+    const spare = all.slice(1, -1).filter((one) => !holdsWork(one));
+    const dropped = spare.slice(0, Math.max(0, all.length - keptScreens));
     batch(() => {
-      // The first one is mostly the start page, to which every long walk returns.
-      this.#screens.value = all.toSpliced(1, all.length - keptScreens);
+      this.#screens.value = all.filter((one) => !dropped.includes(one));
       this.#shown.value = screen;
     });
   }
@@ -243,7 +256,7 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
   forget(screen: NativeScreen): void {
     const at = this.#history.findLastIndex(({ path, web }) => path === screen.path && !web);
     if (at >= 0) this.#history = this.#history.toSpliced(at, 1);
-    this.#screens.value = this.#screens.peek().filter((other) => other !== screen);
+    this.#screens.value = without(this.#screens.peek(), screen);
   }
 
   /** Someone else uses the app now: screens left behind are theirs no more, and the web page loads anew. */

@@ -17,8 +17,15 @@ export const screenBackHandlers: BackHandler[] = [];
 /** Gives a screen handlers of its own, where several stand there and only one is to be seen. */
 export const ScreenBackContext = createContext(screenBackHandlers);
 
+interface ScreenAround {
+  readonly isInFront: boolean;
+  readonly titleId?: string;
+  /** Whether something would be lost with it. */
+  readonly unsavedWork?: (() => boolean)[];
+}
+
 /** Such a screen, for the views in it. */
-export const ScreenContext = createContext<{ isInFront: boolean; titleId?: string }>({ isInFront: true });
+export const ScreenContext = createContext<ScreenAround>({ isInFront: true });
 
 /** Lets a view answer back before its page or sheet closes. The newest handler is asked first. */
 export function useBack(handler: BackHandler): void {
@@ -31,6 +38,15 @@ export function useBack(handler: BackHandler): void {
     handlers.push(mine);
     return () => void handlers.splice(handlers.indexOf(mine), 1);
   }, [handlers]);
+}
+
+/** While there is some, the view's screen stays as it is, whichever way the user leaves it and comes back. */
+export function useUnsavedWork(hasSome: () => boolean): void {
+  const { unsavedWork } = useContext(ScreenContext);
+  useEffect(() => {
+    unsavedWork?.push(hasSome);
+    return () => void unsavedWork?.splice(unsavedWork.indexOf(hasSome), 1);
+  }, [unsavedWork, hasSome]);
 }
 
 /** The id for a title that names the page, sheet or dialog around it. */

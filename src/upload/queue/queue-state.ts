@@ -1,5 +1,6 @@
 import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiError } from '../../net/api-error.ts';
+import { newRequestKey } from '../../state/request-key.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import type { UploadApi } from '../upload-api.ts';
 import { UploadConfig } from '../upload-config.ts';
@@ -14,7 +15,6 @@ const gateCodes = [
   'membership_required',
   'captcha_required',
 ];
-const keyCharacters = 'abcdefghijklmnopqrstuvwxyz0123456789';
 
 /** What the queue and its steps share, and pages show of it. */
 export class QueueState {
@@ -91,9 +91,7 @@ export class QueueState {
 
   /** Under each key the service publishes at most one work. */
   newKey(): Pick<UploadItemFields, 'idempotencyKey' | 'sendAttempts' | 'sent'> {
-    const letter = () => keyCharacters[Math.floor(this.#random() * keyCharacters.length)];
-    const idempotencyKey = `app-${Array.from({ length: 32 }, letter).join('')}`;
-    return { idempotencyKey, sendAttempts: 0, sent: [] };
+    return { idempotencyKey: newRequestKey(this.#random), sendAttempts: 0, sent: [] };
   }
 
   missingRequiredTags(item: UploadQueueItem): string[] {

@@ -1,0 +1,97 @@
+import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
+import { ExportStatus, FormatPicker, SaveAllButton } from '../export/export-bar.tsx';
+import type { EditorSession } from '../session/editor-session.ts';
+import css from './bottom-bar.module.css';
+import type { PublishAssistantState } from './publish-assistant-state.ts';
+
+interface BarProps {
+  readonly state: PublishAssistantState;
+}
+
+/** What leads on from each step, and at the end saves what was made. */
+export function BottomBar({ state }: BarProps) {
+  const [step, session] = [state.step.value, state.session.value];
+  if (step === 1) return <PickBar state={state} />;
+  if (!session) return <WorksBar state={state} />;
+  return step === 2 ? (
+    <EditBar state={state} session={session} />
+  ) : (
+    <PostBar state={state} session={session} />
+  );
+}
+
+function PickBar({ state }: BarProps) {
+  const count = state.choice.count.value;
+  const ifAny = (action: () => void) => (count > 0 ? action : undefined);
+  return (
+    <div class={css.bar}>
+      <span class={css.count} data-testid="pc-count">
+        {count > 0 ? `已选 ${count} 张` : '先选图'}
+      </span>
+      <ActionPillButton label="取消" compact testId="pc-cancel" onTap={ifAny(() => state.choice.clear())} />
+      <ActionPillButton
+        label="下一步"
+        primary
+        compact
+        testId="pc-next"
+        onTap={ifAny(() => state.continueFromPick())}
+      />
+    </div>
+  );
+}
+
+function EditBar({ state, session }: BarProps & { session: EditorSession }) {
+  return (
+    <div class={css.bar}>
+      <ActionPillButton label="上一步" compact testId="pe-prev" onTap={() => state.goToStep(1)} />
+      <ActionPillButton
+        label={session.hasEdits.value ? '下一步：写文案' : '不修图，直接写文案'}
+        primary
+        compact
+        testId="pe-next"
+        onTap={() => state.enterCaptionStep()}
+      />
+    </div>
+  );
+}
+
+function PostBar({ state, session }: BarProps & { session: EditorSession }) {
+  const { exporter } = state;
+  return (
+    <>
+      <ExportStatus exporter={exporter} />
+      <div class={css.bar}>
+        <FormatPicker exporter={exporter} session={session} />
+        <ActionPillButton
+          label="复制文案"
+          compact
+          testId="pcp-copy"
+          onTap={() => void state.copyGeneratedText()}
+        />
+        <SaveAllButton exporter={exporter} session={session} />
+      </div>
+    </>
+  );
+}
+
+function WorksBar({ state }: BarProps) {
+  const { exporter, choice } = state;
+  return (
+    <>
+      <ExportStatus exporter={exporter} />
+      <div class={css.bar}>
+        <ActionPillButton label="上一步" compact testId="pc-back" onTap={() => state.goToStep(1)} />
+        {choice.chosenWorks.value.length > 0 && (
+          <ActionPillButton
+            label="保存作品图到相册"
+            primary
+            compact
+            busy={exporter.busy.value}
+            testId="pc-save"
+            onTap={() => void state.saveWorkImages()}
+          />
+        )}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { JsonObject } from '../../../net/api-error.ts';
+import { PageState } from '../../../state/page-state.ts';
+import type { ErrorRecovery } from '../../../state/screen-state.ts';
+import type { PublishApi } from '../publish-api.ts';
+
+/** The texts that the service keeps. They are asked for when they are looked at, once for each new text. */
+export class CaptionHistory extends PageState<readonly JsonObject[]> {
+  readonly #api: Pick<PublishApi, 'fetchCaptionHistory'>;
+  readonly #isOpen = signal(false);
+  /** Shown in place of the newest text. */
+  readonly isOpen: ReadonlySignal<boolean> = this.#isOpen;
+  #isCurrent = false;
+
+  constructor(api: Pick<PublishApi, 'fetchCaptionHistory'>, recover: ErrorRecovery) {
+    super(recover);
+    this.#api = api;
+  }
+
+  protected fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {
+    this.#isCurrent = true;
+    return this.#api.fetchCaptionHistory(signal);
+  }
+
+  show(isOpen: boolean): void {
+    this.#isOpen.value = isOpen;
+    if (isOpen && (!this.#isCurrent || this.loadError.peek())) void this.load();
+  }
+
+  /** There may be one more. */
+  outdate(): void {
+    this.#isCurrent = false;
+  }
+}

@@ -1,0 +1,54 @@
+import type { Work } from '../../../images/work.ts';
+import type { JsonObject } from '../../../net/api-error.ts';
+import type { EditorSession } from '../../session/editor-session.ts';
+import type { CaptionSettings } from './caption-settings.ts';
+import type { FocusLevels } from './focus-levels.ts';
+
+/** The pictures that a text is for. */
+export interface PostPictures {
+  readonly works: readonly Work[];
+  /** Photos of this phone: the service learns only how many there are. */
+  readonly deviceKeys: readonly string[];
+  /** How many are published: the editor makes more or fewer of those chosen. */
+  readonly publishCount: number;
+  /** Nothing without an editor. */
+  readonly edit?: EditorSession['editSummary'];
+}
+
+export interface CaptionRequest {
+  readonly isAi: boolean;
+  readonly body: JsonObject;
+}
+
+interface FocusRequest {
+  readonly levels: FocusLevels;
+  readonly preset: string;
+}
+
+/** Asks for what is set now. `focus` is for the AI alone. */
+export function captionRequest(
+  { choices, note, credits }: CaptionSettings,
+  { works, deviceKeys, publishCount, edit }: PostPictures,
+  isAi: boolean,
+  focus?: FocusRequest,
+): CaptionRequest {
+  const { kind, platform, titleStyle, bodyStyle } = choices.peek();
+  const names = Object.entries(credits).map(([role, name]) => [role, name.peek().trim()]);
+  const body = {
+    kind,
+    image_ids: works.map(({ imageId }) => imageId),
+    platform,
+    style: bodyStyle,
+    title_style: kind === 'video' ? bodyStyle : titleStyle,
+    body_style: bodyStyle,
+    note: note.peek().trim(),
+    credits: Object.fromEntries(names),
+    ...(deviceKeys.length > 0 && { device_count: deviceKeys.length }),
+    ...(kind === 'caption' && { publish_count: publishCount }),
+    ...(edit && { edit }),
+    ...(isAi && focus && { focus: focus.levels }),
+    ...(isAi && focus?.preset && { focus_preset: focus.preset }),
+    lang: 'zh',
+  };
+  return { isAi, body };
+}

@@ -1,0 +1,23 @@
+import type { PublishAssistantState } from '../publish-assistant-state.ts';
+import { PublishOrderStrip } from '../publish-order-strip.tsx';
+import { CaptionResults } from './caption-results.tsx';
+import { CaptionSettingsCard } from './caption-settings-card.tsx';
+
+/** The third step of the publishing assistant: the texts that go with the pictures. */
+export function CaptionStep({ state }: { state: PublishAssistantState }) {
+  const { captions } = state;
+  const [texts, session] = [captions.texts.value, state.session.value];
+  if (!texts) return null;
+  return (
+    <>
+      {session && <PublishOrderStrip session={session} />}
+      <CaptionSettingsCard
+        captions={captions}
+        texts={texts}
+        config={state.config.value!}
+        noteMax={state.limits.value.noteMax}
+      />
+      <CaptionResults captions={captions} texts={texts} />
+    </>
+  );
+}

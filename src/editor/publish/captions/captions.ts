@@ -1,0 +1,130 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../../app-scope.ts';
+import { ApiError, type JsonObject } from '../../../net/api-error.ts';
+import { textOrEmpty } from '../../../net/json.ts';
+import { newRequestKey } from '../../../state/request-key.ts';
+import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
+import type { PublishApi } from '../publish-api.ts';
+import { CaptionHistory } from './caption-history.ts';
+import { type CaptionRequest, captionRequest, type PostPictures } from './caption-request.ts';
+import { type CaptionEngine, CaptionSettings } from './caption-settings.ts';
+import { captionCopyText } from './caption-text.ts';
+import { FocusChoice } from './focus-choice.ts';
+import { PostTexts } from './post-texts.ts';
+
+export type CaptionsApp = Pick<AppScope, 'deps' | 'session' | 'refreshBillingAccount'>;
+
+const keyOf = ({ works, ...pictures }: PostPictures) =>
+  JSON.stringify([works.map(({ imageId }) => imageId), pictures]);
+
+/** The third step of the publishing assistant: what the texts shall be like, and those there are. */
+export class Captions extends ScreenState {
+  readonly #app: CaptionsApp;
+  readonly #api: PublishApi;
+  readonly #recover: ErrorRecovery;
+  readonly settings = new CaptionSettings();
+  readonly focus: FocusChoice;
+  readonly history: CaptionHistory;
+  readonly #texts = signal<PostTexts | undefined>(undefined);
+  /** Nothing before the step was first reached. */
+  readonly texts: ReadonlySignal<PostTexts | undefined> = this.#texts;
+  readonly #estimate = signal<JsonObject | undefined>(undefined);
+  /** The AI reads the tags of works: without one there is nothing for it. */
+  readonly canUseAi = computed(
+    () =>
+      this.settings.choices.value.kind === 'caption' &&
+      this.#estimate.value !== undefined &&
+      this.texts.value !== undefined &&
+      this.texts.value.pictures.works.length > 0,
+  );
+  /** What the user has chosen stays chosen: nobody pays who wanted it free. */
+  readonly engine = computed(
+    (): CaptionEngine => (this.canUseAi.value ? (this.settings.choices.value.engine ?? 'ai') : 'template'),
+  );
+  readonly aiNotice = computed(() => {
+    const { maximum, available } = this.#estimate.value ?? {};
+    if (maximum === undefined || maximum === null) return 'AI 会结合 Tag 和作品缩略图生成，会扣积分。';
+    const cost = `每次最多扣 ${textOrEmpty(maximum)} 积分，按实际用量结算`;
+    return `AI 会结合 Tag 和所选作品的缩略图生成。${cost}；当前可用 ${textOrEmpty(available)} 积分。`;
+  });
+  /** A request whose answer was lost may have been paid: the same one goes out under its key again. */
+  #unanswered: { readonly content: string; readonly key: string } | undefined;
+
+  constructor(app: CaptionsApp, api: PublishApi, recover: ErrorRecovery) {
+    super();
+    this.#app = app;
+    this.#api = api;
+    this.#recover = recover;
+    const session = app.session.peek();
+    this.focus = new FocusChoice(api, () => app.session.peek() === session);
+    this.history = new CaptionHistory(api, recover);
+    this.register(() => {
+      this.focus.close();
+      this.history.close();
+      this.#texts.peek()?.close();
+    });
+  }
+
+  enter(pictures: PostPictures): void {
+    const former = this.#texts.peek();
+    // What is being written for the same pictures may have been paid already.
+    if (!former?.busy.peek() || keyOf(former.pictures) !== keyOf(pictures)) {
+      former?.close();
+      this.#texts.value = new PostTexts(pictures, {
+        api: this.#api,
+        settings: this.settings,
+        history: this.history,
+        request: (of) => this.#request(of),
+        send: (request) => this.#send(request),
+        recover: this.#recover,
+      });
+    }
+    if (pictures.works.length === 0) this.settings.choose({ kind: 'caption' });
+    void this.#loadEstimate();
+    void this.#texts.peek()!.checkTags();
+    void this.focus.load();
+  }
+
+  async #loadEstimate(): Promise<void> {
+    try {
+      const estimate = await this.newest('estimate', (signal) => this.#api.fetchAiEstimate(signal));
+      if (estimate) this.#estimate.value = estimate;
+    } catch (error) {
+      this.#estimate.value = undefined;
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+
+  #request(pictures: PostPictures): CaptionRequest {
+    const { config, levels, presetCode } = this.focus;
+    const focus = config.peek() && { levels: levels.peek(), preset: presetCode.peek() };
+    return captionRequest(this.settings, pictures, this.engine.peek() === 'ai', focus);
+  }
+
+  async #send(request: CaptionRequest): Promise<JsonObject> {
+    const content = JSON.stringify(request);
+    const isAgain = this.#unanswered?.content === content;
+    const sent = isAgain ? this.#unanswered! : { content, key: newRequestKey(this.#app.deps.random) };
+    this.#unanswered = undefined;
+    try {
+      return await this.#api.generate(request, sent.key);
+    } catch (error) {
+      if (error instanceof ApiError && error.isOutage) this.#unanswered = sent;
+      throw error;
+    } finally {
+      this.history.outdate();
+      if (request.isAi) {
+        void this.#loadEstimate();
+        void this.#app.refreshBillingAccount();
+      }
+    }
+  }
+
+  /** The newest text of the kind that is chosen; empty for none. */
+  copyText(): string {
+    const texts = this.#texts.peek();
+    if (this.settings.choices.peek().kind === 'video') return textOrEmpty(texts?.video.peek()?.text);
+    const caption = texts?.caption.peek();
+    return caption ? captionCopyText(caption) : '';
+  }
+}

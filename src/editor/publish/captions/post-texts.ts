@@ -1,0 +1,101 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiError, JsonObject } from '../../../net/api-error.ts';
+import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
+import type { PublishApi } from '../publish-api.ts';
+import type { CaptionHistory } from './caption-history.ts';
+import type { CaptionRequest, PostPictures } from './caption-request.ts';
+import type { CaptionSettings } from './caption-settings.ts';
+
+/** Shows where the tags of the works differ. Nothing when the user has turned back. */
+export type AskAboutTags = (check: JsonObject) => Promise<'recheck' | 'skip' | undefined>;
+
+interface TextsOptions {
+  readonly api: Pick<PublishApi, 'publishAssistTags'>;
+  readonly settings: CaptionSettings;
+  readonly history: Pick<CaptionHistory, 'show'>;
+  /** What is asked for with the settings of this moment. */
+  readonly request: (pictures: PostPictures) => CaptionRequest;
+  readonly send: (request: CaptionRequest) => Promise<JsonObject>;
+  readonly recover: ErrorRecovery;
+}
+
+const isInconsistent = (check: JsonObject | undefined) => check?.consistent === false;
+
+/** The texts for one set of pictures. Others have their own: what arrives late never stands under them. */
+export class PostTexts extends ScreenState {
+  readonly pictures: PostPictures;
+  readonly #options: TextsOptions;
+  readonly #tagsCheck = signal<JsonObject | undefined>(undefined);
+  /** The tags of the works, and whether they agree. */
+  readonly tagsCheck: ReadonlySignal<JsonObject | undefined> = this.#tagsCheck;
+  readonly #caption = signal<JsonObject | undefined>(undefined);
+  readonly caption: ReadonlySignal<JsonObject | undefined> = this.#caption;
+  readonly #video = signal<JsonObject | undefined>(undefined);
+  readonly video: ReadonlySignal<JsonObject | undefined> = this.#video;
+
+  constructor(pictures: PostPictures, options: TextsOptions) {
+    super();
+    this.pictures = pictures;
+    this.#options = options;
+  }
+
+  /** A failed check leaves the last one standing. */
+  async checkTags(): Promise<void> {
+    const ids = this.pictures.works.map(({ imageId }) => imageId);
+    if (ids.length === 0) return;
+    const { api } = this.#options;
+    const check = await this.newestIfAny('tags', (signal) => api.publishAssistTags(ids, signal));
+    if (check) this.#tagsCheck.value = check;
+  }
+
+  /** Busy from the tap to the end, and what was set at the tap counts: no second one pays again. */
+  async generate(ask: AskAboutTags): Promise<void> {
+    const { request, settings } = this.#options;
+    const wanted = request(this.pictures);
+    const { works } = this.pictures;
+    await this.run(async () => {
+      if (works.length === 0 && settings.note.peek().trim() === '') {
+        this.showError('设备图没有 Tag，先在“补充一句”里写一句话再生成。', settings.note);
+        return;
+      }
+      if (works.length > 1 && !(await this.#agreeOnTags(ask))) return;
+      await this.#send(wanted);
+    }, this.#recover);
+  }
+
+  /** From the caption on to the film. */
+  async continueWithVideo(): Promise<void> {
+    const { request, settings } = this.#options;
+    if (this.busy.peek()) return;
+    settings.choose({ kind: 'video' });
+    await this.run(() => this.#send(request(this.pictures)), this.#recover);
+  }
+
+  async #agreeOnTags(ask: AskAboutTags): Promise<boolean> {
+    await this.checkTags();
+    while (this.isShown && isInconsistent(this.#tagsCheck.peek())) {
+      const answer = await ask(this.#tagsCheck.peek()!);
+      if (answer !== 'recheck') return answer === 'skip' && this.isShown;
+      await this.checkTags();
+    }
+    return this.isShown;
+  }
+
+  async #send(request: CaptionRequest): Promise<void> {
+    const reply = await this.#options.send(request);
+    if (!this.isShown) return;
+    batch(() => {
+      this.#options.history.show(false);
+      if (request.body.kind === 'video') this.#video.value = reply;
+      else this.#caption.value = { ...reply, _ai: request.isAi };
+    });
+  }
+
+  readonly #recover = async (error: ApiError): Promise<boolean> => {
+    if (error.code === 'insufficient_credits') {
+      this.showError('积分不足：可以先充值积分，或把“方式”换成免费拼装。');
+      return true;
+    }
+    return error.status !== 400 && error.status !== 503 && (await this.#options.recover(error));
+  };
+}

@@ -1,0 +1,39 @@
+import type { ComponentChildren } from 'preact';
+import { useAppScope } from '../../../app-scope.ts';
+import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
+import { FieldHeading } from '../../../ui/inputs/form-rows.tsx';
+import { copyTextWithSnack } from '../../../ui/layers/messages.tsx';
+import css from './text-section.module.css';
+
+interface CopyProps {
+  readonly label: string;
+  readonly text: string;
+  readonly primary?: boolean;
+  readonly testId?: string;
+}
+
+export function CopyButton({ text, ...button }: CopyProps) {
+  const { clipboard } = useAppScope().deps;
+  return <ActionPillButton {...button} compact onTap={() => void copyTextWithSnack(clipboard, text)} />;
+}
+
+interface TextSectionProps {
+  readonly title: string;
+  /** Can be selected too: a phone may refuse to copy. */
+  readonly text?: string;
+  /** What copies it. */
+  readonly children?: ComponentChildren;
+}
+
+/** A part of a text that was written, under its heading. */
+export function TextSection({ title, text, children }: TextSectionProps) {
+  return (
+    <section>
+      <FieldHeading title={title} />
+      {text && <SelectableText text={text} />}
+      {children}
+    </section>
+  );
+}
+
+export const SelectableText = ({ text }: { text: string }) => <p class={css.text}>{text}</p>;

@@ -1,0 +1,30 @@
+import type { JsonObject } from '../../../net/api-error.ts';
+import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
+import { FieldHeading } from '../../../ui/inputs/form-rows.tsx';
+import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import css from './work-tags.module.css';
+
+const tagsText = ({ tags }: JsonObject): string =>
+  asJsonMapList(tags)
+    .filter(({ folded }) => folded !== true)
+    .map(({ root, leaf }) => `${textOrEmpty(root)} · ${textOrEmpty(leaf)}`)
+    .join('，');
+
+/** What the texts are made of. */
+export function WorkTags({ check }: { check: JsonObject }) {
+  return (
+    <div class={css.tags} data-testid="pc-tags">
+      <FieldHeading title="所选作品的 Tag" />
+      <ol class={css.list}>
+        {asJsonMapList(check.images).map((image, index) => (
+          <li key={index} class={css.work}>
+            <span class={css.thumb}>
+              <MediaImageView link={textOrEmpty(image.thumb_url)} width={40} height={40} />
+            </span>
+            {`${index + 1}. ${tagsText(image)}`}
+          </li>
+        ))}
+      </ol>
+    </div>
+  );
+}

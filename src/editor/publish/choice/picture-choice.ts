@@ -1,0 +1,104 @@
+import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { WorkList } from '../../../artwork/work-list.ts';
+import type { Work } from '../../../images/work.ts';
+import type { AppDependencies } from '../../../platform/dependencies.ts';
+import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
+import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import type { PickedEntry } from '../../session/editor-session.ts';
+import type { ImageSource } from '../../session/recipes.ts';
+import type { PublishApi } from '../publish-api.ts';
+
+/** A photo of this phone. It stays there: whoever needs it reads it where it lies. */
+export interface DevicePick extends PickedEntry {
+  readonly source: ImageSource & { readonly blob: Blob };
+}
+
+export type ChoiceSource = 'works' | 'device';
+
+interface ChoiceOptions {
+  readonly api: Pick<PublishApi, 'fetchProfileWorks'>;
+  readonly phone: Pick<AppDependencies, 'pickImages'>;
+  readonly maxImages: ReadonlySignal<number>;
+  readonly recover: ErrorRecovery;
+}
+
+/** Which pictures are to be published: own works and photos of this phone, so many together. */
+export class PictureChoice extends ScreenState {
+  readonly #phone: Pick<AppDependencies, 'pickImages'>;
+  readonly maxImages: ReadonlySignal<number>;
+  readonly list: WorkList;
+  readonly works = computed(() => this.list.works.value?.filter((work) => !work.takenDown.value) ?? []);
+  readonly #source = signal<ChoiceSource>('works');
+  /** Which of the two is shown to choose from. */
+  readonly source: ReadonlySignal<ChoiceSource> = this.#source;
+  readonly #tapped = signal<readonly Work[]>([]);
+  /** In the order in which they were tapped. */
+  readonly chosenWorks = computed(() =>
+    this.#tapped.value.filter((work) => !work.gone.value && !work.takenDown.value),
+  );
+  readonly #devicePicks = signal<readonly DevicePick[]>([]);
+  /** In the order in which they were picked. */
+  readonly devicePicks: ReadonlySignal<readonly DevicePick[]> = this.#devicePicks;
+  readonly count = computed(() => this.chosenWorks.value.length + this.devicePicks.value.length);
+  #deviceCounter = 0;
+
+  constructor({ api, phone, maxImages, recover }: ChoiceOptions) {
+    super();
+    this.#phone = phone;
+    this.maxImages = maxImages;
+    this.list = new WorkList({
+      fetch: (_query, cursor, signal) => api.fetchProfileWorks(cursor, signal),
+      recover,
+    });
+    this.register(() => this.list.close());
+  }
+
+  select(source: ChoiceSource): void {
+    this.#source.value = source;
+  }
+
+  toggleWork(work: Work): void {
+    const chosen = this.chosenWorks.peek();
+    if (chosen.includes(work)) this.#tapped.value = chosen.filter((other) => other !== work);
+    else if (this.#hasRoom()) this.#tapped.value = [...chosen, work];
+  }
+
+  async addDeviceImages(): Promise<void> {
+    const files = await this.#phone.pickImages({ fromCamera: false });
+    for (const { name, blob } of this.isShown ? files : []) {
+      if (!this.#hasRoom()) return;
+      const source = {
+        kind: 'device',
+        key: `d:${++this.#deviceCounter}`,
+        workId: '',
+        label: name,
+        blob,
+      } as const;
+      this.#devicePicks.value = [...this.#devicePicks.peek(), { source, thumbUrl: '' }];
+    }
+  }
+
+  removeDeviceImage(pick: DevicePick): void {
+    this.#devicePicks.value = this.#devicePicks.peek().filter((other) => other !== pick);
+  }
+
+  clear(): void {
+    this.#tapped.value = [];
+    this.#devicePicks.value = [];
+  }
+
+  /** What the editor works on. */
+  entries(): readonly PickedEntry[] {
+    const works = this.chosenWorks.peek().map(({ imageId, thumbUrl }): PickedEntry => {
+      const source = { kind: 'work', key: `w:${imageId}`, workId: imageId, label: '' } as const;
+      return { source, thumbUrl: thumbUrl.peek() };
+    });
+    return [...works, ...this.#devicePicks.peek()];
+  }
+
+  #hasRoom(): boolean {
+    const hasRoom = this.count.peek() < this.maxImages.peek();
+    if (!hasRoom) showSnackMessage(`最多选 ${this.maxImages.peek()} 张。`);
+    return hasRoom;
+  }
+}

@@ -1,0 +1,28 @@
+import { useEffect } from 'preact/hooks';
+import type { EditorSession } from '../session/editor-session.ts';
+import { EditedBadge, NumberBadge } from '../ui/image-strip.tsx';
+import { EditorItemPicture } from '../ui/item-picture.tsx';
+import css from './publish-order-strip.module.css';
+
+/** The pictures as they will be published, in their order. */
+export function PublishOrderStrip({ session }: { session: EditorSession }) {
+  useEffect(() => session.previews.follow(), [session]);
+  const images = session.images.value;
+  return (
+    <section class={css.card} data-testid="pcp-out">
+      <div class={css.head}>
+        <h2 class={css.title}>发布图（按发布顺序）</h2>
+        <span class={css.count}>{images.length} 张</span>
+      </div>
+      <ul class={css.strip}>
+        {images.map((image, index) => (
+          <li key={image.id} class={css.tile} data-testid={`pcp-out-${index}`}>
+            <EditorItemPicture image={image} />
+            <NumberBadge number={index + 1} />
+            <EditedBadge image={image} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

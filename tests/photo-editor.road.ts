@@ -47,6 +47,7 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   }));
   const photos = await Promise.all(files);
   page.once('filechooser', (picker) => void picker.setFiles(photos));
+  await on('pa-source-device').tap();
   await on('pc-device-add').tap();
   await on('pc-next').tap();
 
@@ -69,6 +70,7 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   const downloads: Download[] = [];
   const note = (download: Download) => downloads.push(download);
   page.on('download', note);
+  await on('pe-next').tap();
   await on('pcp-format').selectOption('PNG');
   await on('pcp-save').tap();
   await page.getByText('已保存 4 张到相册').waitFor(patience);

@@ -140,6 +140,26 @@ test('after a long walk the screen that it began on is still there', () => {
   expect(navigation.shown.value).toBe(first);
 });
 
+test('a screen with unsaved work is the same again, however it was left', () => {
+  const { navigation } = startAt('/mini-apps');
+  navigation.open('/mini-apps/publish');
+  const editor = navigation.shown.value!;
+  let hasWork = true;
+  editor.unsavedWork.push(() => hasWork);
+  for (const at of ['tasks', 'events', 'money', 'prices', 'archived', 'events/7']) {
+    navigation.open(`${ledger}/${at}`);
+  }
+  navigation.open('/mini-apps/publish/edit');
+  expect(navigation.shown.value).toBe(editor);
+  navigation.open(`${ledger}/tasks`);
+  navigation.open('/mini-apps', { replace: true });
+  navigation.open('/mini-apps/publish');
+  expect(navigation.shown.value).toBe(editor);
+  hasWork = false;
+  navigation.open('/mini-apps/publish');
+  expect(navigation.shown.value).not.toBe(editor);
+});
+
 test('a form that is done with is not come back to', () => {
   const { navigation, backTo } = startAt('/mini-apps');
   navigation.open(`${ledger}/events`);

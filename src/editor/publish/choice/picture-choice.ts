@@ -1,4 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { onWorksPublished } from '../../../artwork/published-works.ts';
 import { WorkList } from '../../../artwork/work-list.ts';
 import type { Work } from '../../../images/work.ts';
 import type { AppDependencies } from '../../../platform/dependencies.ts';
@@ -51,6 +52,7 @@ export class PictureChoice extends ScreenState {
       recover,
     });
     this.register(() => this.list.close());
+    this.register(onWorksPublished(() => void this.list.load(undefined)));
   }
 
   select(source: ChoiceSource): void {

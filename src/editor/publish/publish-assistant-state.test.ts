@@ -1,0 +1,202 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { testApp } from '../../test-app.ts';
+import { PublishAssistantState } from './publish-assistant-state.ts';
+
+interface Sent {
+  readonly path: string;
+  readonly key: string | undefined;
+  readonly body: JsonObject;
+}
+
+const work = (image_id: string, more: JsonObject = {}) => ({
+  image_id,
+  thumb_url: `/t/${image_id}`,
+  ...more,
+});
+
+/** An assistant without an editor over a small service; `write` answers what asks for a text. */
+async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAnswer>) {
+  const sent: Sent[] = [];
+  const checks: JsonObject[] = [];
+  const estimate = { status: 200 };
+  const replies: Record<string, () => JsonObject> = {
+    '/api/app/v1/publish/config': () => ({ limits: { max_images: 3 } }),
+    '/api/profile/works': () => ({
+      items: [work('a'), work('gone', { taken_down: true }), work('b'), work('c')],
+    }),
+    '/api/billing/ai/estimate': () => ({ maximum: 12, available: 50 }),
+    '/api/publish-assist/tags': () => checks.shift() ?? { consistent: true },
+    '/api/publish-caption/history': () => ({ items: [] }),
+    '/api/publish-caption/focus': () => ({
+      aspects: [{ code: 'role' }, { code: 'scene' }],
+      presets: [{ code: 'even', focus: { role: 1, scene: '1' } }],
+      focus: {},
+      default: { role: 1, scene: 1 },
+    }),
+  };
+  const { app, phone, opened } = await testApp(({ url, headers, json }) => {
+    const { pathname } = url;
+    if (/publish-(assist|caption)$/.test(pathname)) {
+      const request = { path: pathname, key: headers?.['x-tavlo-idempotency-key'], body: json as JsonObject };
+      sent.push(request);
+      return write(request);
+    }
+    if (pathname.endsWith('estimate') && estimate.status !== 200) {
+      return { status: estimate.status, json: { ok: false } };
+    }
+    return { json: { ok: true, ...replies[pathname]!() } };
+  });
+  const photos = (count: number) =>
+    Array.from({ length: count }, (_, index) => ({ name: `${index}.jpg`, blob: new Blob() }));
+  let drawn = 0;
+  phone.deps.random = () => (++drawn % 97) / 97;
+  phone.deps.pickImages = async () => photos(2) as never;
+  const state = new PublishAssistantState(app);
+  onTestFinished(() => state.close());
+  await state.load();
+  await vi.waitFor(() => expect(state.choice.works.value).toHaveLength(3));
+  const tap = (...places: number[]) => {
+    for (const place of places) state.choice.toggleWork(state.choice.works.value[place]!);
+  };
+  const enter = async () => {
+    state.continueFromPick();
+    await vi.waitFor(() => expect(state.captions.focus.config.value).toBeDefined());
+    return state.captions.texts.value!;
+  };
+  return { state, sent, checks, estimate, opened, tap, enter };
+}
+
+const caption = (title: string): TestAnswer => ({ json: { ok: true, titles: [title] } });
+const never = async () => undefined;
+
+test('works and photos share one limit; the service learns no more of photos than their number', async () => {
+  const { state, sent, opened, tap, enter } = await openAssistant(() => caption('好'));
+  tap(2, 0);
+  await state.choice.addDeviceImages();
+  expect(state.choice.count.value).toBe(3);
+  tap(1);
+  expect(state.choice.count.value).toBe(3);
+  expect(state.choice.entries().map(({ source }) => source.key)).toEqual(['w:c', 'w:a', 'd:1']);
+  state.goToStep(2);
+  expect(opened).toEqual(['web /mini-apps/publish/edit?ids=c,a']);
+  const texts = await enter();
+  state.captions.settings.note.value = ' 初次 ';
+  state.captions.settings.credits.摄影.value = '  ';
+  await texts.generate(never);
+  const common = {
+    image_ids: ['c', 'a'],
+    platform: 'xiaohongshu',
+    style: 'casual',
+    note: '初次',
+    lang: 'zh',
+  };
+  const credits = { 出镜: '', 摄影: '', 后期: '' };
+  expect(sent[0]).toMatchObject({
+    path: '/api/publish-caption',
+    body: {
+      ...common,
+      credits,
+      device_count: 1,
+      publish_count: 3,
+      focus: { role: 1, scene: 1 },
+      focus_preset: 'even',
+    },
+  });
+  state.captions.settings.choose({ bodyStyle: 'plain' });
+  await texts.continueWithVideo();
+  expect(sent[1]).toMatchObject({
+    path: '/api/publish-assist',
+    body: { kind: 'video', title_style: 'plain' },
+  });
+  expect(Object.keys(sent[1]!.body)).not.toContain('publish_count');
+});
+
+test('a late text never stands under other pictures, and the one under way for the same is waited for', async () => {
+  const gate = deferred<void>();
+  const { state, sent, tap, enter } = await openAssistant(async ({ body }) => {
+    if (sent.length === 1) await gate.promise;
+    return caption(String(body.image_ids));
+  });
+  tap(0);
+  const first = await enter();
+  const writing = first.generate(never);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  state.goToStep(1);
+  expect(await enter()).toBe(first);
+  await first.generate(never);
+  expect(sent).toHaveLength(1);
+
+  state.goToStep(1);
+  tap(0, 1);
+  const second = await enter();
+  expect(second.busy.value).toBe(false);
+  await second.generate(never);
+  gate.resolve();
+  await writing;
+  expect(state.captions.texts.value?.caption.value).toMatchObject({ titles: ['b'] });
+  expect(state.captions.copyText()).toBe('b');
+});
+
+test('who chose the free text never pays, whatever the service says later', async () => {
+  const { state, sent, estimate, tap, enter } = await openAssistant(() => caption('好'));
+  tap(0);
+  const texts = await enter();
+  const { captions } = state;
+  await vi.waitFor(() => expect(captions.engine.value).toBe('ai'));
+  captions.settings.choose({ engine: 'template' });
+  await texts.generate(never);
+  state.goToStep(1);
+  await (await enter()).generate(never);
+  expect(sent.map(({ path }) => path)).toEqual(['/api/publish-assist', '/api/publish-assist']);
+
+  captions.settings.choose({ engine: 'ai' });
+  estimate.status = 503;
+  state.goToStep(1);
+  await enter();
+  await vi.waitFor(() => expect(captions.engine.value).toBe('template'));
+});
+
+test('a text whose answer was lost is asked for under the same key, another one under its own', async () => {
+  const answers: TestAnswer[] = [
+    { fault: 'socket' },
+    { status: 402, json: { ok: false, code: 'insufficient_credits', message: '不够' } },
+    caption('一'),
+    caption('二'),
+  ];
+  const { sent, state, tap, enter } = await openAssistant(() => answers.shift()!);
+  tap(0);
+  const texts = await enter();
+  await vi.waitFor(() => expect(state.captions.engine.value).toBe('ai'));
+  await texts.generate(never);
+  expect(texts.errorText.value).not.toBe('');
+  await texts.generate(never);
+  expect(texts.errorText.value).toBe('积分不足：可以先充值积分，或把“方式”换成免费拼装。');
+  await Promise.all([texts.generate(never), texts.generate(never)]);
+  await texts.generate(never);
+  expect(texts.caption.value).toMatchObject({ titles: ['二'], _ai: true });
+  const keys = sent.map(({ key }) => key);
+  expect(keys).toHaveLength(4);
+  expect(keys[1]).toBe(keys[0]);
+  expect(new Set(keys).size).toBe(3);
+});
+
+test('works whose tags differ are shown until they agree or the user says that it is right so', async () => {
+  const { sent, checks, tap, enter } = await openAssistant(() => caption('好'));
+  const differ = { consistent: false };
+  tap(0, 1);
+  const texts = await enter();
+  await vi.waitFor(() => expect(texts.tagsCheck.value).toBeDefined());
+  const ask = vi.fn();
+  checks.push(differ, differ, { consistent: true }, differ, differ);
+  ask.mockResolvedValue('recheck');
+  await Promise.all([texts.generate(ask), texts.generate(ask)]);
+  expect([ask.mock.calls.length, sent.length]).toEqual([2, 1]);
+  ask.mockResolvedValue(undefined);
+  await texts.generate(ask);
+  expect(sent).toHaveLength(1);
+  ask.mockResolvedValue('skip');
+  await texts.generate(ask);
+  expect(sent).toHaveLength(2);
+});

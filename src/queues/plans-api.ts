@@ -1,10 +1,9 @@
+import { aiPatienceMs } from '../billing/ai-patience.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asStringList, textOrEmpty } from '../net/json.ts';
 
 const zh = { lang: 'zh' };
-/** An AI needs longer than other requests: one that is given up may still have to be paid. */
-const aiPatienceMs = 120_000;
 
 const planPath = (queueId: number) => `/api/reference-queues/${queueId}/plan`;
 

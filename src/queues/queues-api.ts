@@ -1,4 +1,3 @@
-import { aiPatienceMs } from '../billing/ai-patience.ts';
 import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMapList, asStringList, jsonIntOr } from '../net/json.ts';

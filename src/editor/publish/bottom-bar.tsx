@@ -41,15 +41,16 @@ function PickBar({ state }: BarProps) {
 }
 
 function EditBar({ state, session }: BarProps & { session: EditorSession }) {
+  const ifReady = (action: () => void) => (session.isChanging.value ? undefined : action);
   return (
     <div class={css.bar}>
-      <ActionPillButton label="上一步" compact testId="pe-prev" onTap={() => state.goToStep(1)} />
+      <ActionPillButton label="上一步" compact testId="pe-prev" onTap={ifReady(() => state.goToStep(1))} />
       <ActionPillButton
         label={session.hasEdits.value ? '下一步：写文案' : '不修图，直接写文案'}
         primary
         compact
         testId="pe-next"
-        onTap={() => state.enterCaptionStep()}
+        onTap={ifReady(() => state.enterCaptionStep())}
       />
     </div>
   );

@@ -15,9 +15,9 @@ import { StepChips } from './step-chips.tsx';
 export function PublishAssistantPage() {
   const app = useAppScope();
   const state = useLoadedState(() => new PublishAssistantState(app));
-  useUnsavedWork(state.hasEdits);
+  useUnsavedWork(state.hasUnsavedWork);
   useBack(() => {
-    if (!state.hasEdits()) return false;
+    if (!state.hasUnsavedWork()) return false;
     void confirmDropEdits().then((drops) => drops && app.openRoute('/mini-apps', { replace: true }));
     return true;
   });

@@ -70,10 +70,14 @@ export class PublishAssistantState extends PageState<JsonObject> {
     });
   }
 
-  /** They would be lost with the assistant. */
-  readonly hasEdits = (): boolean => this.#session.peek()?.hasEdits.peek() === true;
+  /** Something would be lost with the assistant: edits, or pictures that are just being saved. */
+  readonly hasUnsavedWork = (): boolean => {
+    const session = this.#session.peek();
+    return this.exporter.busy.peek() || !!session?.hasEdits.peek() || !!session?.isChanging.peek();
+  };
 
   canGoTo(step: AssistantStep): boolean {
+    if (this.session.value?.isChanging.value) return false;
     if (step === 1) return true;
     if (step === 2 && !this.session.value) return this.choice.chosenWorks.value.length > 0;
     return this.#maxStep.value >= step && this.#hasPictures.value;
@@ -96,7 +100,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   }
 
   enterCaptionStep(): void {
-    if (!this.#hasPictures.peek()) return;
+    if (!this.#hasPictures.peek() || this.#session.peek()?.isChanging.peek()) return;
     this.#enter(3);
     const { chosenWorks, devicePicks, count } = this.choice;
     const session = this.#session.peek();

@@ -43,6 +43,10 @@ export class EditorSession {
   /** While nobody sees the editor it holds no pictures. */
   readonly isSeen: ReadonlySignal<boolean> = this.#isSeen;
 
+  readonly #isChanging = signal(false);
+  /** Pieces or a collage are being made: whoever went on now would go without them. */
+  readonly isChanging: ReadonlySignal<boolean> = this.#isChanging;
+
   constructor({ config, startWork = startPictureWork, ...access }: SessionOptions) {
     this.config = config;
     this.startWork = startWork;
@@ -73,6 +77,14 @@ export class EditorSession {
       this.#holds--;
       if (!this.#isSeen.peek()) this.#rest();
     }
+  }
+
+  /** Runs what changes the list, and takes its time. */
+  async change<Result>(action: () => Promise<Result>): Promise<Result> {
+    this.#isChanging.value = true;
+    return this.hold(action).finally(() => {
+      this.#isChanging.value = false;
+    });
   }
 
   /** What a request for texts says of the edits. */

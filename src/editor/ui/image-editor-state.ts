@@ -125,7 +125,7 @@ export class ImageEditorState extends ScreenState {
    */
   async edit(change: () => Promise<string | undefined>): Promise<void> {
     await this.run(async () => {
-      const message = await this.session.hold(change).catch((error: unknown) => {
+      const message = await this.session.change(change).catch((error: unknown) => {
         if (error instanceof ApiError) throw error;
         return '图片读取失败，请稍后再试。';
       });

@@ -3,6 +3,7 @@ import type { Work } from '../../../images/work.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { SelectableImageTile } from '../../../ui/inputs/switches.tsx';
+import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { buildLoadStateBody } from '../../../ui/pages/page-frames.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../../ui/pictures/near-viewport-gate.tsx';
@@ -60,6 +61,7 @@ function WorkTiles({ choice }: { choice: PictureChoice }) {
         </ResponsiveTileWrap>
         {list.hasMore.value && (
           <div class={css.more}>
+            <InlineMessageBox message={list.loadError.value} />
             <ActionPillButton
               label="加载更多"
               busy={list.loading.value !== ''}

@@ -27,6 +27,7 @@ const ready = (page) => on(page, 'pe-loading').waitFor({ state: 'hidden', timeou
 async function pickPhotos(page, photos) {
   await on(page, 'tab-miniApps').tap();
   await on(page, 'more-tile-publish').tap();
+  await on(page, 'pa-source-device').tap();
   page.once('filechooser', (picker) => void picker.setFiles(photos));
   await on(page, 'pc-device-add').tap();
   await on(page, 'pc-device-0').waitFor();
@@ -75,7 +76,15 @@ async function measureEditing(page, photos, report) {
   await ready(page);
   report('photo editor: memory for a list of 18', (await memory.held()) - before, 'MB', 300);
   memory.stop();
+  const writing = await longestStep(page, () => openTexts(page));
+  report('photo editor: longest step while the texts for 18 pictures open', writing, 'ms', 50);
   await page.context().close();
+}
+
+async function openTexts(page) {
+  await on(page, 'pe-next').tap();
+  await on(page, 'pc-go').waitFor();
+  await page.waitForTimeout(1000);
 }
 
 /** Resolves when the canvas has shown so many more pictures. */
@@ -112,6 +121,7 @@ async function selectPicture(page, place) {
 async function measureSaving(page, photos, report) {
   await pickPhotos(page, photos);
   await openEditor(page);
+  await openTexts(page);
   const memory = await watchMemory(page, 'renderer');
   const before = await memory.held();
   await on(page, 'pcp-save').tap();

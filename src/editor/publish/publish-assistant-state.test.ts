@@ -170,7 +170,7 @@ test('a text whose answer was lost is asked for under the same key, another one 
   const texts = await enter();
   await vi.waitFor(() => expect(state.captions.engine.value).toBe('ai'));
   await texts.generate(never);
-  expect(texts.errorText.value).not.toBe('');
+  expect(texts.errorText.value).toContain('可以先看看“历史”');
   await texts.generate(never);
   expect(texts.errorText.value).toBe('积分不足：可以先充值积分，或把“方式”换成免费拼装。');
   await Promise.all([texts.generate(never), texts.generate(never)]);

@@ -1,5 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
-import type { ApiError, JsonObject } from '../../../net/api-error.ts';
+import { ApiError, type JsonObject } from '../../../net/api-error.ts';
 import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
 import type { PublishApi } from '../publish-api.ts';
 import type { CaptionHistory } from './caption-history.ts';
@@ -18,6 +18,9 @@ interface TextsOptions {
   readonly send: (request: CaptionRequest) => Promise<JsonObject>;
   readonly recover: ErrorRecovery;
 }
+
+/** A text whose answer was lost may have been paid; the service keeps it. */
+const maybeWritten = '文案也可能已经生成，可以先看看“历史”。';
 
 const isInconsistent = (check: JsonObject | undefined) => check?.consistent === false;
 
@@ -82,7 +85,10 @@ export class PostTexts extends ScreenState {
   }
 
   async #send(request: CaptionRequest): Promise<void> {
-    const reply = await this.#options.send(request);
+    const reply = await this.#options.send(request).catch((error: unknown) => {
+      const isLost = error instanceof ApiError && error.status === 0 && request.isAi;
+      throw isLost ? new ApiError(0, error.code, `${error.message}${maybeWritten}`, error.details) : error;
+    });
     if (!this.isShown) return;
     batch(() => {
       this.#options.history.show(false);

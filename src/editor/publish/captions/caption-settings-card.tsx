@@ -7,6 +7,7 @@ import { FieldGroup } from '../../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { ErrorSlot, NoticeBanner } from '../../../ui/layers/messages.tsx';
 import { CardBox } from '../../../ui/pages/cards.tsx';
+import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
 import type { CaptionChoices, CaptionKind } from './caption-settings.ts';
 import css from './caption-settings-card.module.css';
 import type { Captions } from './captions.ts';
@@ -31,9 +32,8 @@ const optionsOf = (list: unknown) =>
 
 /** What to write, how, and for whom; the button below it all writes it. */
 export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardProps) {
-  const app = useAppScope();
   const { settings, focus } = captions;
-  const isBusy = texts.busy.value;
+  const step = useDrawingSteps(1);
   return (
     <CardBox testId="pc-settings">
       <div class={css.head}>
@@ -41,22 +41,37 @@ export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardPr
         <span class={css.count}>{countText(texts, settings.choices.value.kind)}</span>
       </div>
       <Choices captions={captions} texts={texts} config={config} />
-      {captions.engine.value === 'ai' && focus.config.value && (
-        <FocusSection focus={focus} config={focus.config.value} />
+      {step > 0 && (
+        <>
+          {captions.engine.value === 'ai' && focus.config.value && (
+            <FocusSection focus={focus} config={focus.config.value} />
+          )}
+          <DeviceNotice texts={texts} />
+          <OwnWords captions={captions} texts={texts} noteMax={noteMax} />
+          {texts.tagsCheck.value && <WorkTags check={texts.tagsCheck.value} />}
+          <Generate captions={captions} texts={texts} />
+        </>
       )}
-      <DeviceNotice texts={texts} />
+    </CardBox>
+  );
+}
+
+function OwnWords({ captions, texts, noteMax }: Omit<CardProps, 'config'>) {
+  const { note, credits } = captions.settings;
+  return (
+    <>
       <FieldGroup label="补充一句">
         <AppTextInput
-          value={settings.note}
+          value={note}
           hint="选填，例如：第一次出这个角色"
           maxLength={noteMax}
-          faulty={texts.isFaulty(settings.note)}
+          faulty={texts.isFaulty(note)}
           testId="pc-note"
         />
       </FieldGroup>
       <fieldset class={css.credits}>
         <legend class={css.legend}>署名</legend>
-        {Object.entries(settings.credits).map(([role, name]) => (
+        {Object.entries(credits).map(([role, name]) => (
           <AppTextInput
             key={role}
             value={name}
@@ -67,7 +82,15 @@ export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardPr
           />
         ))}
       </fieldset>
-      {texts.tagsCheck.value && <WorkTags check={texts.tagsCheck.value} />}
+    </>
+  );
+}
+
+function Generate({ captions, texts }: TextsProps) {
+  const app = useAppScope();
+  const isBusy = texts.busy.value;
+  return (
+    <>
       <p class={css.cost} data-testid="pc-cost">
         {costText(captions, texts)}
       </p>
@@ -77,7 +100,7 @@ export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardPr
         testId="pc-go"
         onTap={isBusy ? undefined : () => void texts.generate((check) => askAboutTags(app, check))}
       />
-    </CardBox>
+    </>
   );
 }
 

@@ -1,3 +1,4 @@
+import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
 import type { PublishAssistantState } from '../publish-assistant-state.ts';
 import { PublishOrderStrip } from '../publish-order-strip.tsx';
 import { CaptionResults } from './caption-results.tsx';
@@ -7,17 +8,20 @@ import { CaptionSettingsCard } from './caption-settings-card.tsx';
 export function CaptionStep({ state }: { state: PublishAssistantState }) {
   const { captions } = state;
   const [texts, session] = [captions.texts.value, state.session.value];
+  const step = useDrawingSteps(2);
   if (!texts) return null;
   return (
     <>
       {session && <PublishOrderStrip session={session} />}
-      <CaptionSettingsCard
-        captions={captions}
-        texts={texts}
-        config={state.config.value!}
-        noteMax={state.limits.value.noteMax}
-      />
-      <CaptionResults captions={captions} texts={texts} />
+      {step > 0 && (
+        <CaptionSettingsCard
+          captions={captions}
+          texts={texts}
+          config={state.config.value!}
+          noteMax={state.limits.value.noteMax}
+        />
+      )}
+      {step > 1 && <CaptionResults captions={captions} texts={texts} />}
     </>
   );
 }

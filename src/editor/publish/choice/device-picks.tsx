@@ -2,7 +2,7 @@ import { Pressable } from '../../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../../ui/look/icons.tsx';
 import { LocalPicture } from '../../../ui/pictures/local-picture.tsx';
 import css from './device-picks.module.css';
-import type { PictureChoice } from './picture-choice.ts';
+import type { DevicePick, PictureChoice } from './picture-choice.ts';
 
 /** The photos of this phone that were picked. */
 export function DevicePicks({ choice }: { choice: PictureChoice }) {
@@ -14,10 +14,7 @@ export function DevicePicks({ choice }: { choice: PictureChoice }) {
       <ul class={css.tiles}>
         {choice.devicePicks.value.map((pick, index) => (
           <li key={pick.source.key} class={css.tile} data-testid={`pc-device-${index}`}>
-            <LocalPicture
-              picture={pick.source.blob}
-              fallback={<span class={css.unreadable}>{pick.source.label}</span>}
-            />
+            <Thumb pick={pick} />
             <Pressable
               class={css.remove!}
               label={`移除 ${pick.source.label}`}
@@ -41,4 +38,10 @@ export function DevicePicks({ choice }: { choice: PictureChoice }) {
       </ul>
     </>
   );
+}
+
+/** A photo itself would take the phone's time and memory for a tile. */
+function Thumb({ pick: { thumb, source } }: { pick: DevicePick }) {
+  if (!thumb.value) return null;
+  return <LocalPicture picture={thumb.value} fallback={<span class={css.unreadable}>{source.label}</span>} />;
 }

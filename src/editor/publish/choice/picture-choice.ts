@@ -1,18 +1,22 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { onWorksPublished } from '../../../artwork/published-works.ts';
 import { WorkList } from '../../../artwork/work-list.ts';
+import { lightenPicture } from '../../../images/pixels/lighten-picture.ts';
 import type { Work } from '../../../images/work.ts';
 import type { AppDependencies } from '../../../platform/dependencies.ts';
 import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import type { PickedEntry } from '../../session/editor-session.ts';
-import type { ImageSource } from '../../session/recipes.ts';
 import type { PublishApi } from '../publish-api.ts';
 
 /** A photo of this phone. It stays there: whoever needs it reads it where it lies. */
 export interface DevicePick extends PickedEntry {
-  readonly source: ImageSource & { readonly blob: Blob };
+  /** As small as a tile; nothing until it is drawn. What can't be drawn is the photo itself. */
+  readonly thumb: ReadonlySignal<Blob | undefined>;
 }
+
+/** For tiles of 96 px on the sharpest screens. */
+const thumbSide = 384;
 
 export type ChoiceSource = 'works' | 'device';
 
@@ -69,6 +73,7 @@ export class PictureChoice extends ScreenState {
     const files = await this.#phone.pickImages({ fromCamera: false });
     for (const { name, blob } of this.isShown ? files : []) {
       if (!this.#hasRoom()) return;
+      const thumb = signal<Blob | undefined>(undefined);
       const source = {
         kind: 'device',
         key: `d:${++this.#deviceCounter}`,
@@ -76,7 +81,13 @@ export class PictureChoice extends ScreenState {
         label: name,
         blob,
       } as const;
-      this.#devicePicks.value = [...this.#devicePicks.peek(), { source, thumbUrl: '' }];
+      this.#devicePicks.value = [...this.#devicePicks.peek(), { source, thumbUrl: '', thumb }];
+      lightenPicture(blob, this.closed, thumbSide).then(
+        (small) => {
+          thumb.value = small;
+        },
+        () => {},
+      );
     }
   }
 

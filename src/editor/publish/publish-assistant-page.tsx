@@ -27,8 +27,10 @@ export function PublishAssistantPage() {
 
   const scroller = useRef<HTMLDivElement>(null);
   const step = state.step.value;
-  // Each step begins at its top, however far the last one was scrolled.
-  useLayoutEffect(() => scroller.current!.scrollTo(0, 0), [step]);
+  // The other steps begin short, and so at their top.
+  useLayoutEffect(() => {
+    if (step === 1) scroller.current!.scrollTop = 0;
+  }, [step]);
   const isReady = state.config.value !== undefined;
   return (
     <MiniAppPageBody testId="pc-page" scrollerRef={scroller} bottom={isReady && <BottomBar state={state} />}>

@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import type { EditorSession } from '../session/editor-session.ts';
-import { EditedBadge, NumberBadge } from '../ui/image-strip.tsx';
+import { EditedBadge, inSight, NumberBadge } from '../ui/image-strip.tsx';
 import { EditorItemPicture } from '../ui/item-picture.tsx';
 import css from './publish-order-strip.module.css';
 
@@ -8,6 +9,7 @@ import css from './publish-order-strip.module.css';
 export function PublishOrderStrip({ session }: { session: EditorSession }) {
   useEffect(() => session.previews.follow(), [session]);
   const images = session.images.value;
+  const step = useDrawingSteps(Math.ceil(session.config.maxOutputs / inSight));
   return (
     <section class={css.card} data-testid="pcp-out">
       <div class={css.head}>
@@ -15,7 +17,7 @@ export function PublishOrderStrip({ session }: { session: EditorSession }) {
         <span class={css.count}>{images.length} 张</span>
       </div>
       <ul class={css.strip}>
-        {images.map((image, index) => (
+        {images.slice(0, step * inSight).map((image, index) => (
           <li key={image.id} class={css.tile} data-testid={`pcp-out-${index}`}>
             <EditorItemPicture image={image} />
             <NumberBadge number={index + 1} />

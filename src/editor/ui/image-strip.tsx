@@ -7,7 +7,7 @@ import css from './image-strip.module.css';
 import { EditorItemPicture } from './item-picture.tsx';
 
 /** As many as fit the screen are drawn in one go. */
-const inSight = 4;
+export const inSight = 4;
 
 interface StripProps {
   readonly editor: ImageEditorState;

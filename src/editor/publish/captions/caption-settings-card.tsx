@@ -33,7 +33,7 @@ const optionsOf = (list: unknown) =>
 /** What to write, how, and for whom; the button below it all writes it. */
 export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardProps) {
   const { settings, focus } = captions;
-  const step = useDrawingSteps(1);
+  const step = useDrawingSteps(3);
   return (
     <CardBox testId="pc-settings">
       <div class={css.head}>
@@ -47,7 +47,11 @@ export function CaptionSettingsCard({ captions, texts, config, noteMax }: CardPr
             <FocusSection focus={focus} config={focus.config.value} />
           )}
           <DeviceNotice texts={texts} />
-          <OwnWords captions={captions} texts={texts} noteMax={noteMax} />
+        </>
+      )}
+      {step > 1 && <OwnWords captions={captions} texts={texts} noteMax={noteMax} />}
+      {step > 2 && (
+        <>
           {texts.tagsCheck.value && <WorkTags check={texts.tagsCheck.value} />}
           <Generate captions={captions} texts={texts} />
         </>

@@ -8,12 +8,13 @@ import { CaptionSettingsCard } from './caption-settings-card.tsx';
 export function CaptionStep({ state }: { state: PublishAssistantState }) {
   const { captions } = state;
   const [texts, session] = [captions.texts.value, state.session.value];
-  const step = useDrawingSteps(2);
-  if (!texts) return null;
+  const step = useDrawingSteps(3);
+  // The frame in which the editor goes has enough to do.
+  if (!texts || step === 0) return null;
   return (
     <>
       {session && <PublishOrderStrip session={session} />}
-      {step > 0 && (
+      {step > 1 && (
         <CaptionSettingsCard
           captions={captions}
           texts={texts}
@@ -21,7 +22,7 @@ export function CaptionStep({ state }: { state: PublishAssistantState }) {
           noteMax={state.limits.value.noteMax}
         />
       )}
-      {step > 1 && <CaptionResults captions={captions} texts={texts} />}
+      {step > 2 && <CaptionResults captions={captions} texts={texts} />}
     </>
   );
 }

@@ -5,6 +5,7 @@ import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { SelectableImageTile } from '../../../ui/inputs/switches.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { buildLoadStateBody } from '../../../ui/pages/page-frames.tsx';
+import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../../ui/pictures/near-viewport-gate.tsx';
 import { DevicePicks } from './device-picks.tsx';
@@ -43,9 +44,13 @@ export function PictureChoiceView({ choice, canEdit }: { choice: PictureChoice; 
   );
 }
 
+/** What fits the screen comes first. */
+const tilesAtOnce = 8;
+
 function WorkTiles({ choice }: { choice: PictureChoice }) {
   const { list } = choice;
   const works = choice.works.value;
+  const step = useDrawingSteps(Math.ceil(works.length / tilesAtOnce));
   return buildLoadStateBody({
     isEmpty: works.length === 0 && !list.hasMore.value,
     emptyView: <p class={css.empty}>还没有公开的作品。</p>,
@@ -55,7 +60,7 @@ function WorkTiles({ choice }: { choice: PictureChoice }) {
     content: (
       <>
         <ResponsiveTileWrap>
-          {works.map((work, index) => (
+          {works.slice(0, (step + 1) * tilesAtOnce).map((work, index) => (
             <WorkTile key={work.imageId} choice={choice} work={work} index={index} />
           ))}
         </ResponsiveTileWrap>

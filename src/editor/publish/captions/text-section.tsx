@@ -1,7 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useAppScope } from '../../../app-scope.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
-import { FieldHeading } from '../../../ui/inputs/form-rows.tsx';
 import { copyTextWithSnack } from '../../../ui/layers/messages.tsx';
 import css from './text-section.module.css';
 
@@ -17,6 +16,8 @@ export function CopyButton({ text, ...button }: CopyProps) {
   return <ActionPillButton {...button} compact onTap={() => void copyTextWithSnack(clipboard, text)} />;
 }
 
+export const TextHeading = ({ title }: { title: string }) => <h3 class={css.heading}>{title}</h3>;
+
 interface TextSectionProps {
   readonly title: string;
   /** Can be selected too: a phone may refuse to copy. */
@@ -29,7 +30,7 @@ interface TextSectionProps {
 export function TextSection({ title, text, children }: TextSectionProps) {
   return (
     <section>
-      <FieldHeading title={title} />
+      <TextHeading title={title} />
       {text && <SelectableText text={text} />}
       {children}
     </section>

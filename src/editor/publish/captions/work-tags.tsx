@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMapList, textOrEmpty } from '../../../net/json.ts';
-import { FieldHeading } from '../../../ui/inputs/form-rows.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { TextHeading } from './text-section.tsx';
 import css from './work-tags.module.css';
 
 const tagsText = ({ tags }: JsonObject): string =>
@@ -14,7 +14,7 @@ const tagsText = ({ tags }: JsonObject): string =>
 export function WorkTags({ check }: { check: JsonObject }) {
   return (
     <div class={css.tags} data-testid="pc-tags">
-      <FieldHeading title="所选作品的 Tag" />
+      <TextHeading title="所选作品的 Tag" />
       <ol class={css.list}>
         {asJsonMapList(check.images).map((image, index) => (
           <li key={index} class={css.work}>

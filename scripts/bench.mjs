@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.mjs';
-import { installBrowser, installPackages } from './install.mjs';
+import { installPackages, installTools } from './install.mjs';
 
 installPackages();
-installBrowser();
+installTools();
 const { build, createServer } = await import('vite');
 const { chromium } = await import('playwright');
 

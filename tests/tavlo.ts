@@ -56,8 +56,9 @@ export async function startTavlo(options: TavloOptions = {}) {
   const service = createService({
     dataFolder,
     now: () => new Date(begin + Date.now() - started),
-    // Most roads begin at the sign-in page; a guest's road turns this on.
-    switches: { guest_browse: false, ...options.switches },
+    // Most roads begin at the sign-in page, and pick photos without being asked where from or whether they are new;
+    // those that are about it turn these on.
+    switches: { guest_browse: false, video_entry: false, similar_pictures: false, ...options.switches },
     faults: options.faults,
     release: options.release,
     log: (line) => messages.push(line),

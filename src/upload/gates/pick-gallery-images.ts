@@ -1,18 +1,25 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { PickedImage } from '../../platform/dependencies.ts';
+import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 
 /**
- * Pictures for an upload; `largest` is how many there is room for, if that is limited. Phones like to end the app
- * while their picker is open: it starts with the upload page then, where what is left is offered.
+ * Phones like to end the app while their picker is open: it starts with the upload page then, where what is left is
+ * offered.
  */
-export async function pickGalleryImages(
-  { deps }: Pick<AppScope, 'deps'>,
-  largest: number | undefined,
-): Promise<readonly PickedImage[]> {
-  deps.incomingLinks.keep('/upload');
+export async function whilePicking<Result>(
+  { incomingLinks }: Pick<AppDependencies, 'incomingLinks'>,
+  pick: () => Promise<Result>,
+): Promise<Result> {
+  incomingLinks.keep('/upload');
   try {
-    return await deps.pickImages({ fromCamera: false, multiple: largest !== 1 });
+    return await pick();
   } finally {
-    deps.incomingLinks.keep('');
+    incomingLinks.keep('');
   }
 }
+
+/** Pictures for an upload; `largest` is how many there is room for, if that is limited. */
+export const pickGalleryImages = (
+  { deps }: Pick<AppScope, 'deps'>,
+  largest: number | undefined,
+): Promise<readonly PickedImage[]> =>
+  whilePicking(deps, () => deps.pickImages({ fromCamera: false, multiple: largest !== 1 }));

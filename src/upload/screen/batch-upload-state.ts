@@ -20,6 +20,7 @@ import {
   type UploadQueueItem,
 } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { offerSimilarityCheck } from '../similarity/similarity-check-dialog.tsx';
 import { UploadToolSwitches } from '../upload-config.ts';
 import {
   fetchPhoneGate,
@@ -28,6 +29,7 @@ import {
   type UploadPhoneGate,
   uploadSettingsOf,
 } from '../upload-settings-cache.ts';
+import { pickVideoFrames, showAddSheet } from '../video/pick-video-frames.tsx';
 import { DraftResuming } from './draft-resuming.ts';
 import { PreparingBatch } from './preparing-batch.ts';
 import { SelectedItem } from './selected-item.ts';
@@ -279,6 +281,37 @@ export class BatchUploadState extends ScreenState {
     }
   }
 
+  /** "＋": from the gallery or, where that is offered, out of a video. */
+  async addMore(): Promise<void> {
+    const source = this.tools.peek().videoEntryOn ? await showAddSheet() : 'gallery';
+    if (!this.isShown) return;
+    if (source === 'video') await this.pickVideoFrames();
+    else if (source) await this.pickImages();
+  }
+
+  async pickVideoFrames(): Promise<void> {
+    const config = this.queue.config.peek();
+    if (!config || this.#isPicking) return;
+    if (this.#room <= 0) return showSnackMessage(config.fullBatchText);
+    this.#isPicking = true;
+    const frames = await pickVideoFrames(this.app, this.tools.peek(), config).finally(() => {
+      this.#isPicking = false;
+    });
+    if (!frames || !this.isShown) return;
+    // Drafts may have come in meanwhile.
+    const taken = frames.slice(0, Math.max(0, this.#room));
+    if (taken.length === 0) return showSnackMessage(config.fullBatchText);
+    const before = this.queue.items.peek().at(-1);
+    const added = await this.queue.addVideoFrames(taken);
+    this.selected.select(added[0]);
+    showSnackMessage(
+      taken.length < frames.length
+        ? `一次最多上传 ${this.#limit} 张，已从视频载入前 ${taken.length} 张。`
+        : `已从视频载入 ${taken.length} 张图片。`,
+    );
+    void this.#prepare(added, before);
+  }
+
   async #accept(files: readonly PickedImage[]): Promise<void> {
     if (!this.#isSetUp) await this.#setupLoad;
     if (!this.isShown) return this.queue.dropFiles(files);
@@ -331,6 +364,7 @@ export class BatchUploadState extends ScreenState {
     if (!this.isShown) return;
     this.preparing.endUnlessStoring();
     if (before && this.queue.holds(before)) this.queue.carryOverSceneAndRoleTags(before);
+    await offerSimilarityCheck(this.app, this.queue, this.tools.peek(), items);
   }
 
   /** Photos that can't be uploaded leave alone, with their message. Gives the others. */

@@ -32,7 +32,7 @@ const { createService } = await vite.ssrLoadModule('/service/main.ts');
 const { demoAccount } = await vite.ssrLoadModule('/service/accounts/samples.ts');
 const { appVersion } = await vite.ssrLoadModule('/src/net/app-version.ts');
 const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
-const switches = { guest_browse: false, large_ledger: true, large_gallery: true };
+const switches = { guest_browse: false, large_ledger: true, large_gallery: true, similar_pictures: false };
 /** Nothing new, until a measurement says otherwise. */
 const release = { version: appVersion };
 const service = createService({ dataFolder, switches, release, log: () => {} });

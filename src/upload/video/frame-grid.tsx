@@ -14,12 +14,14 @@ export function FrameGrid({ choice }: FrameChoiceProps) {
     <div class={css.column}>
       <div class={css.summary}>
         <p data-testid="video-summary">共分析出 {frames.length} 张图片。默认全部选中，点击图片可取消选择。</p>
-        <ActionPillButton
-          compact
-          label={choice.isAllSelected.value ? '取消全选' : '全选'}
-          testId="video-select-all"
-          onTap={() => choice.toggleAll()}
-        />
+        <span class={css.all}>
+          <ActionPillButton
+            compact
+            label={choice.isAllSelected.value ? '取消全选' : '全选'}
+            testId="video-select-all"
+            onTap={() => choice.toggleAll()}
+          />
+        </span>
       </div>
       <p class={css.rule}>
         可不指定任何角色直接载入；如指定例图，则必须同时指定 1 张灯位图；如指定灯位图，则必须至少指定 1

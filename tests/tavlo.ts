@@ -33,6 +33,8 @@ interface PhoneOptions {
   readonly userAgent?: string;
   /** A film in the place of what the camera sees. */
   readonly film?: string;
+  /** The browser's private folder "DCIM" is what the user grants; without it photos come from the system's picker. */
+  readonly hasPhotoLibrary?: boolean;
 }
 
 const closers: (() => unknown)[] = [];
@@ -101,6 +103,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     closers.push(() => context.close());
     context.setDefaultTimeout(10_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
+    await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     const page = await context.newPage();
     failOnErrors(context, page);
     await page.goto(host.address + (phone.path ?? ''));
@@ -123,6 +126,12 @@ function setClock(offset: number): void {
     construct: (real, values, target) =>
       Reflect.construct(real, values.length ? values : [real.now()], target),
   });
+}
+
+function setPhotoLibrary(isThere: boolean): void {
+  const choose = async () =>
+    (await navigator.storage.getDirectory()).getDirectoryHandle('DCIM', { create: true });
+  Object.assign(window, { showDirectoryPicker: isThere ? choose : undefined });
 }
 
 async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promise<void> {

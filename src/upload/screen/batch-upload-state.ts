@@ -270,6 +270,7 @@ export class BatchUploadState extends ScreenState {
       const files = await pickGalleryImages(this.app, room).finally(() => {
         this.#isPicking = false;
       });
+      if (!files) return;
       // The phone may take its files back at any time.
       const kept = await this.queue.keepFiles(files);
       if (!this.isShown) return this.queue.dropFiles(kept);

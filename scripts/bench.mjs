@@ -55,6 +55,8 @@ async function openPage({ slowdown = 4, args, userAgent, permissions } = {}) {
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   });
+  // Photos come from the system's picker, but where a measurement hands in a folder.
+  await context.addInitScript(() => Object.assign(window, { showDirectoryPicker: undefined }));
   const page = await context.newPage();
   const session = await context.newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });

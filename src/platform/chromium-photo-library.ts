@@ -18,6 +18,7 @@ const database = new OrderedDatabase(async () => {
   return { database: await done(request) };
 });
 const folderKey = 'photos';
+const datesKey = 'dates';
 const pictureNames = /\.(jpe?g|png|webp|gif|hei[cf]|avif|bmp|tiff?)$/i;
 const readAtOnce = 200;
 
@@ -27,7 +28,7 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
 
   async permission(): Promise<GalleryPermission> {
     if (!(window as FolderPicker).showDirectoryPicker) return 'unavailable';
-    return (await readFolder().catch(() => undefined)) ? 'limited' : 'denied';
+    return (await read(folderKey).catch(() => undefined)) ? 'limited' : 'denied';
   }
 
   async choose(): Promise<GalleryPermission> {
@@ -36,7 +37,8 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
         id: 'photos',
         startIn: 'pictures',
       });
-      await keepFolder(folder);
+      await keep(folderKey, folder);
+      await keep(datesKey, new Map());
     } catch {
       // The user has turned back, or the browser gives no such folder.
     }
@@ -44,7 +46,7 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
   }
 
   async list(): Promise<readonly LibraryPhoto[]> {
-    const folder: AskedHandle | undefined = await readFolder();
+    const folder = await read<AskedHandle>(folderKey);
     if (!folder) throw new Error('No folder was chosen.');
     const isGranted = async () =>
       ((await folder.queryPermission?.()) ?? 'granted') === 'granted' ||
@@ -53,11 +55,10 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
     const files = new Map<string, FileSystemFileHandle>();
     await collect(folder, folder.name, files);
     this.#files = files;
-    const photos: LibraryPhoto[] = [];
-    const all = [...files];
-    for (let first = 0; first < all.length; first += readAtOnce)
-      photos.push(...(await Promise.all(all.slice(first, first + readAtOnce).map(describe))).flat());
-    return photos.sort((a, b) => b.modifiedAt - a.modifiedAt);
+    const dates = await datesOf(files);
+    return [...dates]
+      .map(([path, modifiedAt]) => ({ path, modifiedAt }))
+      .sort((a, b) => b.modifiedAt - a.modifiedAt);
   }
 
   async read(path: string): Promise<File | undefined> {
@@ -88,24 +89,32 @@ async function collect(
   await Promise.all(inner);
 }
 
-/** Nothing for what has gone meanwhile. */
-async function describe([path, handle]: readonly [string, FileSystemFileHandle]): Promise<LibraryPhoto[]> {
-  try {
-    return [{ path, modifiedAt: (await handle.getFile()).lastModified }];
-  } catch {
-    return [];
-  }
+/** When each was taken. Asking for thousands takes as long as finding them: what was known before counts. */
+async function datesOf(files: ReadonlyMap<string, FileSystemFileHandle>): Promise<Map<string, number>> {
+  const known = (await read<Map<string, number>>(datesKey)) ?? new Map<string, number>();
+  const dates = new Map([...known].filter(([path]) => files.has(path)));
+  const added = [...files].filter(([path]) => !known.has(path));
+  for (let first = 0; first < added.length; first += readAtOnce)
+    await Promise.all(
+      added.slice(first, first + readAtOnce).map(async ([path, handle]) => {
+        // One may have gone meanwhile.
+        const file = await handle.getFile().catch(() => undefined);
+        if (file) dates.set(path, file.lastModified);
+      }),
+    );
+  if (added.length > 0 || dates.size < known.size) void keep(datesKey, dates).catch(() => {});
+  return dates;
 }
 
-const folders = (opened: { database: IDBDatabase }, mode: IDBTransactionMode) =>
+const store = (opened: { database: IDBDatabase }, mode: IDBTransactionMode) =>
   opened.database.transaction('folders', mode).objectStore('folders');
 
-const readFolder = (): Promise<FileSystemDirectoryHandle | undefined> =>
-  database.inTurn((opened) => done(folders(opened, 'readonly').get(folderKey)));
+const read = <Value>(key: string): Promise<Value | undefined> =>
+  database.inTurn((opened) => done<Value | undefined>(store(opened, 'readonly').get(key)));
 
-const keepFolder = (folder: FileSystemDirectoryHandle): Promise<void> =>
+const keep = (key: string, value: unknown): Promise<void> =>
   database.inTurn(async (opened) => {
-    const store = folders(opened, 'readwrite');
-    store.put(folder, folderKey);
-    await finished(store);
+    const values = store(opened, 'readwrite');
+    values.put(value, key);
+    await finished(values);
   });

@@ -54,7 +54,11 @@ export function uploadConfig(desk: UploadDesk, userId: number): Json {
       trim_border: true,
       split_collage: true,
       video: videoTool(desk.context.switches),
-      similarity: { enabled: desk.context.switches.similar_pictures !== false, batch_max: 100, poll_seconds: 1 },
+      similarity: {
+        enabled: desk.context.switches.similar_pictures !== false,
+        batch_max: 100,
+        poll_seconds: 1,
+      },
       pose_analysis: { enabled: true, task: 'pose_analysis' },
       lighting: { enabled: true, suffixes: ['.jpg', '.jpeg', '.png', '.webp'] },
     },

@@ -1,5 +1,5 @@
 import { useComputed } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { useIsNear } from '../../ui/pictures/near-viewport-gate.tsx';
@@ -10,7 +10,8 @@ import { GalleryThumbnail, screenPixels } from './gallery-thumbnail.tsx';
 import { SelectionBadge } from './selection-badge.tsx';
 
 const columns = 3;
-const tilesInBlock = 24;
+/** All of a block are drawn at once: few enough for one frame of a fast scroll. */
+const tilesInBlock = 12;
 /** The next page is asked for when less than this is left below the screen. */
 const loadAheadPx = 1200;
 
@@ -47,13 +48,18 @@ interface BlockProps extends GalleryProps {
 /** Far from the screen it is a mere place. */
 function Block({ state, first, count }: BlockProps) {
   const box = useRef<HTMLDivElement>(null);
-  const isNear = useIsNear(box, { margin: 1500, isNearAtFirst: first === 0 });
+  const isNear = useIsNear(box, { margin: 1000, isNearAtFirst: first === 0 });
+  // The same views again: a further page leaves those that stand alone.
+  const tiles = useMemo(
+    () =>
+      Array.from({ length: isNear ? count : 0 }, (_, place) => (
+        <GalleryTile key={place} state={state} index={first + place} />
+      )),
+    [state, first, count, isNear],
+  );
   return (
     <div ref={box} class={css.block} style={{ aspectRatio: `${columns} / ${Math.ceil(count / columns)}` }}>
-      {isNear &&
-        Array.from({ length: count }, (_, place) => (
-          <GalleryTile key={place} state={state} index={first + place} />
-        ))}
+      {tiles}
     </div>
   );
 }
@@ -67,8 +73,7 @@ function GalleryTile({ state, index }: TileProps) {
   const isSeen = useIsNear(tile, { margin: 100 });
   const asset = useComputed(() => state.assets.value[index] ?? '').value;
   const number = useComputed(() => state.numberOf(asset)).value;
-  const isBarred = useComputed(() => state.isAtLimit.value && state.numberOf(asset) === 0).value;
-  const look = number > 0 ? css.chosen : isBarred ? css.barred : '';
+  const look = number > 0 ? css.chosen : state.isAtLimit.value ? css.barred : '';
   return (
     <div ref={tile} class={`${css.tile} ${look}`} data-testid={`gallery-tile-${asset}`}>
       <Pressable

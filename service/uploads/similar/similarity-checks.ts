@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import type { Json } from '../../core/area.ts';
 import { pictureUrl } from '../../samples/pictures.ts';
+import type { Picture } from '../../works/picture.ts';
 import { drawSize } from '../../works/uploaded-picture.ts';
-import type { Work } from '../../works/work.ts';
 import type { UploadDesk } from '../desk.ts';
 import { draftFileUrl } from '../draft-routes.ts';
 import type { Draft } from '../drafts.ts';
-import { type GreyPicture, isSamePicture, readGrey } from './grey-picture.ts';
+import { areProportionsAlike, type GreyPicture, isSamePicture, readGrey } from './grey-picture.ts';
 
 interface Check {
   readonly userId: number;
@@ -21,6 +21,13 @@ interface Check {
 }
 
 const mostChecks = 100;
+
+/** As it was uploaded: nobody had turned or marked it yet. */
+function beforeTurns(picture: Picture): Picture {
+  const { turns = 0, width, height } = picture;
+  const size = turns % 2 ? { width: height, height: width } : { width, height };
+  return { ...picture, ...size, turns: 0, mark: '' };
+}
 
 /** Finds pictures that a user has uploaded before, or that wait twice. */
 export class SimilarityChecks {
@@ -75,16 +82,19 @@ export class SimilarityChecks {
     const { drafts, works } = this.#desk;
     const own = await this.#ofDraft(draft);
     // One that can't be read is like no other.
-    const isSame = async (other: Promise<GreyPicture>) => {
-      const grey = await other.catch(() => undefined);
+    const isSame = async (size: Pick<Picture, 'width' | 'height'>, read: () => Promise<GreyPicture>) => {
+      const grey = areProportionsAlike(draft.photo, size) ? await read().catch(() => undefined) : undefined;
       return grey !== undefined && isSamePicture(own, grey);
     };
     const matches: Json[] = [];
-    for (const work of works.all)
-      if (work.ownerId === draft.userId && work.state !== 'taken_down' && (await isSame(this.#ofWork(work))))
+    for (const work of works.all) {
+      if (work.ownerId !== draft.userId || work.state === 'taken_down') continue;
+      const upright = beforeTurns(work.picture);
+      if (await isSame(upright, () => this.#ofWork(upright)))
         matches.push({ kind: 'library', url: pictureUrl(work.picture.id, 'thumb') });
+    }
     for (const other of drafts.of(draft.userId))
-      if (other !== draft && (await isSame(this.#ofDraft(other))))
+      if (other !== draft && (await isSame(other.photo, () => this.#ofDraft(other))))
         matches.push({ kind: 'draft', draft_id: other.id, url: draftFileUrl(other.id) });
     return matches;
   }
@@ -93,16 +103,9 @@ export class SimilarityChecks {
     return this.#read(draft.file, async () => this.#desk.drafts.fileOf(draft).path);
   }
 
-  #ofWork({ picture }: Work): Promise<GreyPicture> {
-    const { files, sample, turns = 0, width, height } = picture;
-    return this.#read(files?.standard ?? sample ?? picture.id, async () => {
-      // As it lay before it was turned.
-      const size = turns % 2 ? { width: height, height: width } : { width, height };
-      const drawn = await drawSize(
-        this.#desk.context.store,
-        { ...picture, ...size, turns: 0, mark: '' },
-        'standard',
-      );
+  #ofWork(picture: Picture): Promise<GreyPicture> {
+    return this.#read(picture.files?.standard ?? picture.sample ?? picture.id, async () => {
+      const drawn = await drawSize(this.#desk.context.store, picture, 'standard');
       if (!drawn) throw new Error('The picture is gone.');
       return drawn.content instanceof Uint8Array ? drawn.content : drawn.content.path;
     });

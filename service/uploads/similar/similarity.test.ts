@@ -8,15 +8,15 @@ const scene = readFileSync(new URL('../../samples/202609180002-standard.webp', i
 
 /** A picture that no sample work shows: the same moment, or the next one: the camera has moved by a hundredth. */
 const photo = async (part?: Region) => {
-  const large = await sharp(scene).flop().resize(1440, 1920).toBuffer();
+  const large = await sharp(scene).flop().resize(720, 960).toBuffer();
   return (part ? sharp(large).extract(part) : sharp(large)).jpeg({ quality: 92 }).toBuffer();
 };
 
 test('a smaller copy is found among works and waiting pictures, the next photo of the series is not', async () => {
   const { call, get, publish, service, settled, stage } = await openUploads();
   const original = await photo();
-  const next = await photo({ left: 15, top: 20, width: 1425, height: 1900 });
-  const copy = await sharp(original).resize(480).jpeg({ quality: 60 }).toBuffer();
+  const next = await photo({ left: 8, top: 10, width: 712, height: 950 });
+  const copy = await sharp(original).resize(400).jpeg({ quality: 60 }).toBuffer();
 
   const first = await stage('demo', original);
   const { image_ids } = (await publish('demo', first.draft_id, { rotation_degrees: 90, watermark: 1 })).json;

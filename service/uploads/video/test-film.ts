@@ -22,14 +22,14 @@ export function makeFilm(
     '-f',
     'lavfi',
     '-i',
-    `color=${colour}:s=320x240:r=30:d=${seconds}`,
+    `color=${colour}:s=320x240:r=10:d=${seconds}`,
   ]);
   const order = colours.map((_, place) => `[${place}]`).join('');
   const bar = bars > 0 ? `,pad=iw:ih+${2 * bars}:0:${bars}` : '';
   const picture = [...scenes, '-filter_complex', `${order}concat=n=${colours.length}${bar},format=yuv420p`];
   const sound = ['-f', 'lavfi', '-i', 'sine=d=1'];
   try {
-    execFileSync('ffmpeg', ['-v', 'error', ...(isBlind ? sound : picture), path]);
+    execFileSync('ffmpeg', ['-v', 'error', ...(isBlind ? sound : picture), '-threads', '1', path]);
     return readFileSync(path);
   } finally {
     rmSync(folder, { recursive: true });

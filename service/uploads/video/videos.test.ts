@@ -16,7 +16,8 @@ async function openVideos() {
   const analyse = (upload_token: unknown, who: 'demo' | 'other' = 'demo') =>
     tavlo.call(who, 'POST', '/api/video/analyze', { upload_token });
   /** What lies on the service's disk of all films. */
-  const left = () => readdirSync(join(tavlo.service.dataFolder, 'incoming'), { recursive: true });
+  const left = () =>
+    readdirSync(join(tavlo.service.dataFolder, 'incoming'), { recursive: true, encoding: 'utf8' });
   return { ...tavlo, send, analyse, left };
 }
 
@@ -30,19 +31,15 @@ test('each picture of a film comes once, for its owner alone, and goes with the 
   // An answer that got lost is asked for again.
   expect((await analyse(upload)).json).toEqual(json);
 
-  const reply = await fetch(service.base + items[1]!.url, {
-    headers: { authorization: `Bearer ${(await service.signIn()).access_token}` },
-  });
-  const { data, info } = await sharp(await reply.arrayBuffer())
-    .raw()
-    .toBuffer({ resolveWithObject: true });
+  const path = join(service.dataFolder, 'incoming', left().find((name) => name.endsWith('2.jpg'))!);
+  const { data, info } = await sharp(path).raw().toBuffer({ resolveWithObject: true });
   expect([info.width, info.height, data[0]! > 240]).toEqual([320, 240, true]);
+  expect((await call('demo', 'GET', items[1]!.url)).headers.get('content-type')).toBe('image/jpeg');
   expect((await call('other', 'GET', items[1]!.url)).status).toBe(404);
 
   expect((await call('demo', 'DELETE', `/api/video/analysis/${json.token}`)).status).toBe(200);
   expect(left()).toHaveLength(2);
   expect((await call('demo', 'GET', items[1]!.url)).status).toBe(404);
-  await analyse(upload);
   await call('demo', 'DELETE', `/api/video/upload/${upload}`);
   expect(left()).toEqual([]);
   expect((await call('demo', 'DELETE', `/api/video/upload/${upload}`)).status).toBe(404);

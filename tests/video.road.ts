@@ -12,6 +12,10 @@ test('pictures of a video go into the batch with their lighting diagram; one tha
   const page = await openApp();
   const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
   const tap = (id: string | RegExp) => on(id).tap({ timeout: 30_000 });
+  // Before the app knows of the videos it opens the picker for photos at once.
+  await page.waitForFunction(() =>
+    performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),
+  );
   await tap('tab-upload');
   await tap('first-upload-confirm');
 

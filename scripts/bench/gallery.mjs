@@ -8,6 +8,10 @@ export async function measure({ openSignedIn, report }) {
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
   try {
     await page.evaluate(grantFolder, photos);
+    // Before the app knows of the videos it opens the picker for photos at once.
+    await page.waitForFunction(() =>
+      performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),
+    );
     await seen('tab-upload').tap();
     const question = seen('first-upload-confirm');
     await question.or(seen('upload-pick-gallery')).first().waitFor();

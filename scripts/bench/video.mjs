@@ -15,6 +15,10 @@ export async function measure({ openSignedIn, report }) {
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
   try {
     const film = makeFilm(join(folder, 'film.mp4'));
+    // Before the app knows of the videos it opens the picker for photos at once.
+    await page.waitForFunction(() =>
+      performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),
+    );
     await seen('tab-upload').tap();
     // The question about settings comes as soon as the service has asked for it.
     const question = seen('first-upload-confirm');

@@ -49,33 +49,37 @@ interface BlockProps extends GalleryProps {
 function Block({ state, first, count }: BlockProps) {
   const box = useRef<HTMLDivElement>(null);
   const isNear = useIsNear(box, { margin: 1000, isNearAtFirst: first === 0 });
+  // For all of them together: each tile that finds out by itself costs a look at the page's styles.
+  const frame = useRef<HTMLDivElement>(null);
+  const isSeen = useIsNear(frame, { margin: 100 });
   // The same views again: a further page leaves those that stand alone.
   const tiles = useMemo(
     () =>
       Array.from({ length: isNear ? count : 0 }, (_, place) => (
-        <GalleryTile key={place} state={state} index={first + place} />
+        <GalleryTile key={place} state={state} index={first + place} isSeen={isSeen} />
       )),
-    [state, first, count, isNear],
+    [state, first, count, isNear, isSeen],
   );
   return (
-    <div ref={box} class={css.block} style={{ aspectRatio: `${columns} / ${Math.ceil(count / columns)}` }}>
-      {tiles}
+    <div ref={box} class={css.room} style={{ aspectRatio: `${columns} / ${Math.ceil(count / columns)}` }}>
+      <div ref={frame} class={css.block}>
+        {tiles}
+      </div>
     </div>
   );
 }
 
 interface TileProps extends GalleryProps {
   readonly index: number;
+  readonly isSeen: boolean;
 }
 
-function GalleryTile({ state, index }: TileProps) {
-  const tile = useRef<HTMLDivElement>(null);
-  const isSeen = useIsNear(tile, { margin: 100 });
+function GalleryTile({ state, index, isSeen }: TileProps) {
   const asset = useComputed(() => state.assets.value[index] ?? '').value;
   const number = useComputed(() => state.numberOf(asset)).value;
   const look = number > 0 ? css.chosen : state.isAtLimit.value ? css.barred : '';
   return (
-    <div ref={tile} class={`${css.tile} ${look}`} data-testid={`gallery-tile-${asset}`}>
+    <div class={`${css.tile} ${look}`} data-testid={`gallery-tile-${asset}`}>
       <Pressable
         class={css.picture!}
         label={number > 0 ? `已选第 ${number} 张` : '图片'}

@@ -275,7 +275,10 @@ export class BatchUploadState extends ScreenState {
       const kept = await this.queue.keepFiles(files);
       if (!this.isShown) return this.queue.dropFiles(kept);
       if (kept.length > 0) return await this.#accept(kept);
-      if (!leavesWithNothing || !this.#isQueueEmpty || this.preparing.isRunning.peek()) return;
+      // Meanwhile the service may have said that there is another way than photos.
+      const isWanted =
+        !this.#isQueueEmpty || this.preparing.isRunning.peek() || this.tools.peek().videoEntryOn;
+      if (!leavesWithNothing || isWanted) return;
       this.#leave();
     } finally {
       this.#isWaiting.value = false;

@@ -11,7 +11,7 @@ import { SelectionBadge } from './selection-badge.tsx';
 
 const columns = 3;
 /** All of a block are drawn at once: few enough for one frame of a fast scroll. */
-const tilesInBlock = 12;
+const tilesInBlock = 6;
 /** The next page is asked for when less than this is left below the screen. */
 const loadAheadPx = 1200;
 

@@ -60,9 +60,9 @@ export class GalleryPickerState extends ScreenState {
     this.#onDone = onDone;
     this.#isLimited = signal(isLimited);
     this.isLimited = this.#isLimited;
-    this.thumbnails = new ThumbnailQueue(async (path, size, signal) => {
+    this.thumbnails = new ThumbnailQueue(async (path, size) => {
       const file = await gallery.library.read(path);
-      return file && makePreview(file, size, signal);
+      return file && makePreview(file, size, this.closed);
     });
     this.register(() => this.thumbnails.dispose());
   }

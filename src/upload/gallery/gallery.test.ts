@@ -120,9 +120,8 @@ test('of many small copies the last ones asked for come first, and none that nob
   expect(begun).toHaveLength(6);
   cancels[19]!();
   cancels[0]!();
-  await vi.waitFor(() => expect(begun).toHaveLength(7));
-  expect(begun.at(-1)).toBe('DCIM/18.jpg');
   for (const path of ['DCIM/0.jpg', 'DCIM/1.jpg']) open.get(path)!(new Blob());
-  await vi.waitFor(() => expect(shown).toEqual(['DCIM/1.jpg']));
+  await vi.waitFor(() => expect(begun.slice(6)).toEqual(['DCIM/18.jpg', 'DCIM/17.jpg']));
+  expect(shown).toEqual(['DCIM/1.jpg']);
   expect([queue.cached('DCIM/1.jpg', 120), queue.cached('DCIM/1.jpg', 240)]).toEqual([new Blob(), undefined]);
 });

@@ -1,6 +1,6 @@
 import { DownloadQueue } from '../../images/download-queue.ts';
 
-export type LoadThumbnail = (path: string, size: number, signal: AbortSignal) => Promise<Blob | undefined>;
+export type LoadThumbnail = (path: string, size: number) => Promise<Blob | undefined>;
 
 const mostKept = 360;
 const mostRunning = 6;
@@ -33,22 +33,29 @@ export class ThumbnailQueue {
     if (this.#kept.size > mostKept) this.#kept.delete(this.#kept.keys().next().value!);
   }
 
-  /** Calls back unless it was cancelled or there is no picture. Gives what cancels it. */
+  /**
+   * Calls back unless it was cancelled or there is no picture. Gives what cancels it: one that is being read already
+   * comes to its end, which takes less than to break it off.
+   */
   request(path: string, size: number, onLoaded: (picture: Blob) => void): () => void {
     const request = String(this.#requests++);
-    const load = async (signal: AbortSignal) => {
-      const picture = await this.#load(path, size, signal);
+    let isWanted = true;
+    let hasBegun = false;
+    const load = async () => {
+      hasBegun = true;
+      const picture = await this.#load(path, size);
       if (!picture) throw new Error('There is no picture.');
+      this.#keep(`${path}@${size}`, picture);
       return picture;
     };
     this.#queue.run(request, load, true).then(
-      (picture) => {
-        this.#keep(`${path}@${size}`, picture as Blob);
-        onLoaded(picture as Blob);
-      },
+      (picture) => isWanted && onLoaded(picture as Blob),
       () => {},
     );
-    return () => void this.#queue.cancel(request);
+    return () => {
+      isWanted = false;
+      if (!hasBegun) this.#queue.cancel(request);
+    };
   }
 
   dispose(): void {

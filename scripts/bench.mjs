@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.mjs';
-import { installBrowser, installPackages } from './install.mjs';
+import { installPackages, installTools } from './install.mjs';
 
 installPackages();
-installBrowser();
+installTools();
 const { build, createServer } = await import('vite');
 const { chromium } = await import('playwright');
 
@@ -32,7 +32,7 @@ const { createService } = await vite.ssrLoadModule('/service/main.ts');
 const { demoAccount } = await vite.ssrLoadModule('/service/accounts/samples.ts');
 const { appVersion } = await vite.ssrLoadModule('/src/net/app-version.ts');
 const dataFolder = mkdtempSync(join(tmpdir(), 'tavlo-bench-'));
-const switches = { guest_browse: false, large_ledger: true, large_gallery: true };
+const switches = { guest_browse: false, large_ledger: true, large_gallery: true, similar_pictures: false };
 /** Nothing new, until a measurement says otherwise. */
 const release = { version: appVersion };
 const service = createService({ dataFolder, switches, release, log: () => {} });
@@ -55,6 +55,8 @@ async function openPage({ slowdown = 4, args, userAgent, permissions } = {}) {
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   });
+  // Photos come from the system's picker, but where a measurement hands in a folder.
+  await context.addInitScript(() => Object.assign(window, { showDirectoryPicker: undefined }));
   const page = await context.newPage();
   const session = await context.newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });

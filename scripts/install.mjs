@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { findChromium } from './chromium.mjs';
+import { findProgram } from './find-program.mjs';
 import { run } from './run.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
@@ -18,13 +19,18 @@ export function installPackages() {
   writeFileSync(marker, lock);
 }
 
-/** Tests draw Chinese text in Chromium; both come from the system's package manager where it may. */
-export function installBrowser() {
-  const missing = [findChromium() ? '' : 'chromium', hasChineseFont() ? '' : 'fonts-noto-cjk'].filter(
-    Boolean,
-  );
+/** What tests need of the machine: each package with the way to see whether it is there. */
+const tools = [
+  { name: 'chromium', isThere: () => findChromium() !== undefined },
+  { name: 'ffmpeg', isThere: () => findProgram('ffmpeg') !== undefined },
+  { name: 'fonts-noto-cjk', isThere: hasChineseFont, isOptional: true },
+];
+
+/** A browser, its Chinese letters and ffmpeg, from the system's package manager where it may. */
+export function installTools() {
+  const missing = tools.filter(({ isThere }) => !isThere()).map(({ name }) => name);
   if (missing.length === 0) return;
-  console.log(`Installing ${missing.join(' and ')} …`);
+  console.log(`Installing ${missing.join(', ')} …`);
   const quiet = {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
@@ -38,9 +44,14 @@ export function installBrowser() {
       return false;
     }
   };
-  const isDone = apt('update') && apt('install', '-y', '--no-install-recommends', ...missing);
-  if (isDone || !missing.includes('chromium')) return;
-  console.error('Tests need Chromium. Install it, or name it: CHROMIUM=/path/to/chromium npm test');
+  // One by one: what this system doesn't have must not keep the others away.
+  if (apt('update')) for (const name of missing) apt('install', '-y', '--no-install-recommends', name);
+  const needed = tools.filter(({ isThere, isOptional }) => !isOptional && !isThere()).map(({ name }) => name);
+  if (needed.length === 0) return;
+  console.error(
+    `Tests need ${needed.join(' and ')}, which could not be installed here. Please install it yourself.`,
+  );
+  if (needed.includes('chromium')) console.error('Or name a browser: CHROMIUM=/path/to/chromium npm test');
   process.exit(1);
 }
 

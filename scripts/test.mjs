@@ -1,6 +1,6 @@
 // Installs what is missing, then lint, types and all tests.
-import { installBrowser, installPackages } from './install.mjs';
+import { installPackages, installTools } from './install.mjs';
 
 installPackages();
-installBrowser();
+installTools();
 await import('./check.mjs');

@@ -33,6 +33,8 @@ interface PhoneOptions {
   readonly userAgent?: string;
   /** A film in the place of what the camera sees. */
   readonly film?: string;
+  /** The browser's private folder "DCIM" is what the user grants; without it photos come from the system's picker. */
+  readonly hasPhotoLibrary?: boolean;
 }
 
 const closers: (() => unknown)[] = [];
@@ -56,8 +58,9 @@ export async function startTavlo(options: TavloOptions = {}) {
   const service = createService({
     dataFolder,
     now: () => new Date(begin + Date.now() - started),
-    // Most roads begin at the sign-in page; a guest's road turns this on.
-    switches: { guest_browse: false, ...options.switches },
+    // Most roads begin at the sign-in page, and pick photos without being asked where from or whether they are new;
+    // those that are about it turn these on.
+    switches: { guest_browse: false, video_entry: false, similar_pictures: false, ...options.switches },
     faults: options.faults,
     release: options.release,
     log: (line) => messages.push(line),
@@ -100,6 +103,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     closers.push(() => context.close());
     context.setDefaultTimeout(10_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
+    await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     const page = await context.newPage();
     failOnErrors(context, page);
     await page.goto(host.address + (phone.path ?? ''));
@@ -122,6 +126,12 @@ function setClock(offset: number): void {
     construct: (real, values, target) =>
       Reflect.construct(real, values.length ? values : [real.now()], target),
   });
+}
+
+function setPhotoLibrary(isThere: boolean): void {
+  const choose = async () =>
+    (await navigator.storage.getDirectory()).getDirectoryHandle('DCIM', { create: true });
+  Object.assign(window, { showDirectoryPicker: isThere ? choose : undefined });
 }
 
 async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promise<void> {

@@ -4,6 +4,7 @@ import { mostPictureBytes } from '../core/picture-files.ts';
 import type { UploadDesk } from './desk.ts';
 import { mostDrafts } from './drafts.ts';
 import { directTypes, ticketPath, tokenField } from './tickets.ts';
+import { videoTool } from './video/video-routes.ts';
 
 /** How pictures are uploaded. What a user has settled for uploads is the default for each new one. */
 export function uploadConfig(desk: UploadDesk, userId: number): Json {
@@ -52,8 +53,12 @@ export function uploadConfig(desk: UploadDesk, userId: number): Json {
       crop: true,
       trim_border: true,
       split_collage: true,
-      video: { enabled: false, entry_enabled: false, suffixes: ['.mp4', '.mov'], max_bytes: 0 },
-      similarity: { enabled: false, batch_max: 20, poll_seconds: 2 },
+      video: videoTool(desk.context.switches),
+      similarity: {
+        enabled: desk.context.switches.similar_pictures !== false,
+        batch_max: 100,
+        poll_seconds: 1,
+      },
       pose_analysis: { enabled: true, task: 'pose_analysis' },
       lighting: { enabled: true, suffixes: ['.jpg', '.jpeg', '.png', '.webp'] },
     },

@@ -19,6 +19,7 @@ import { type Photo, readPhoto } from './read-photo.ts';
 import { suggestTags } from './suggest-tags.ts';
 
 const base = '/api/upload-drafts';
+export const draftFileUrl = (id: string): string => `${base}/${id}/file`;
 
 const privateFile = (type = '', file: StoredFile) =>
   new RawReply(200, { 'content-type': type, 'cache-control': 'private, max-age=86400' }, file);

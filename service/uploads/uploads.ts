@@ -7,7 +7,9 @@ import { FinishedUploads } from './finished-uploads.ts';
 import { libraryPage } from './library-page.ts';
 import { poseRoutes } from './pose.ts';
 import { publish } from './publish.ts';
+import { similarityRoutes } from './similar/similarity-routes.ts';
 import { ticketRoutes } from './tickets.ts';
+import { videoRoutes } from './video/video-routes.ts';
 
 /** How pictures become works: drafts, what is proposed for them, and the final upload. */
 export const createUploads: CreateArea = (context) => {
@@ -22,6 +24,8 @@ export const createUploads: CreateArea = (context) => {
       ...draftRoutes(desk),
       ...libraryPage(desk),
       ...poseRoutes(desk),
+      ...videoRoutes(desk),
+      ...similarityRoutes(desk),
 
       post('/api/upload', (call) => {
         desk.admit(call);

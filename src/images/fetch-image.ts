@@ -18,6 +18,17 @@ export async function fetchAppImageBytes(
   return (await fetchImage(api, url, { signal })).bytes;
 }
 
+/** The same by its link, as replies name it. */
+export async function fetchLinkedImage(
+  api: ApiClient,
+  link: string,
+  signal?: AbortSignal,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const url = api.hosts.parseTrustedUrl(link);
+  if (!url) throw new ApiError(400, 'bad_url', '图片地址不正确。');
+  return fetchAppImageBytes(api, url, signal);
+}
+
 /** A picture of the service or of an origin that it names for its media. */
 export async function fetchImageBytes(
   api: ApiClient,

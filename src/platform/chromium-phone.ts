@@ -1,5 +1,6 @@
 import { ChromiumCacheFolder } from './cache-folder.ts';
 import { ChromiumJournal } from './chromium-journal.ts';
+import { ChromiumPhotoLibrary } from './chromium-photo-library.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
 import { HostAddresses, linkForOthers, webPageAddress } from './host-addresses.ts';
@@ -66,6 +67,7 @@ export function createChromiumPhone(): AppDependencies {
     updateService,
     unfinishedWork: createUnfinishedWork(),
     journal: new ChromiumJournal(),
+    photoLibrary: new ChromiumPhotoLibrary(),
   };
 }
 

@@ -2,6 +2,7 @@ import type { CacheFolder } from './cache-folder.ts';
 import type { OpenCamera } from './camera.ts';
 import type { HttpClient } from './http-client.ts';
 import type { Journal } from './journal.ts';
+import type { PhotoLibrary } from './photo-library.ts';
 import type { SecureStorage } from './secure-storage.ts';
 import type { UpdateService } from './update-service.ts';
 import type { CreateWebView } from './web-view.ts';
@@ -141,4 +142,5 @@ export interface AppDependencies {
   /** While work goes on that a sleeping phone or a closed page would cut off. */
   readonly unfinishedWork: UnfinishedWork;
   readonly journal: Journal;
+  readonly photoLibrary: PhotoLibrary;
 }

@@ -260,6 +260,12 @@ export class TestPhone {
       updateService: testUpdateService,
       unfinishedWork: { keepAwake: () => {}, askBeforeLeaving: () => {}, asksBeforeLeaving: false },
       journal: new TestJournal(),
+      photoLibrary: {
+        permission: async () => 'unavailable',
+        choose: async () => 'unavailable',
+        list: async () => [],
+        read: async () => undefined,
+      },
       ...changes,
     };
   }

@@ -1,4 +1,4 @@
-import { fetchAppImageBytes } from '../images/fetch-image.ts';
+import { fetchLinkedImage } from '../images/fetch-image.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
@@ -109,17 +109,11 @@ export class UploadApi {
   }
 
   fetchDraftFile(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
-    return this.#fetchImage(draftPath(id, '/file'), scope);
+    return fetchLinkedImage(this.#api, draftPath(id, '/file'), scope.signal);
   }
 
   fetchDraftLighting(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
-    return this.#fetchImage(draftPath(id, '/lighting'), scope);
-  }
-
-  #fetchImage(path: string, { signal }: RequestScope): Promise<Uint8Array<ArrayBuffer>> {
-    const url = this.#api.hosts.parseTrustedUrl(path);
-    if (!url) throw new ApiError(400, 'bad_url', '图片地址不正确。');
-    return fetchAppImageBytes(this.#api, url, signal);
+    return fetchLinkedImage(this.#api, draftPath(id, '/lighting'), scope.signal);
   }
 
   /** Gives the diagram's address. */

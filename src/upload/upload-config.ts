@@ -14,7 +14,13 @@ export interface RequiredTagRule {
 
 const suffixList = (value: unknown) => asStringList(value).map((suffix) => suffix.toLowerCase());
 
-const bytesPerMegabyte = 1_048_576;
+const megabytes = (bytes: number) => Math.round(bytes / 1_048_576);
+
+/** Whether a tool takes files of that name. Its endings have their dots; without any it takes all. */
+function takesName({ suffixes }: JsonObject, fileName: string): boolean {
+  const taken = Array.isArray(suffixes) ? suffixList(suffixes) : [];
+  return taken.length === 0 || taken.includes((/\.[^.]*$/.exec(fileName)?.[0] ?? '').toLowerCase());
+}
 
 /** How the service wants uploads to be. Where it says nothing, or was not asked yet, the usual counts. */
 export class UploadConfig {
@@ -44,7 +50,7 @@ export class UploadConfig {
   }
 
   get tooLargeText(): string {
-    return `图片太大，单张不能超过 ${Math.round(this.maxFileBytes / bytesPerMegabyte)} MB。`;
+    return `图片太大，单张不能超过 ${megabytes(this.maxFileBytes)} MB。`;
   }
 
   get fullBatchText(): string {
@@ -141,11 +147,18 @@ export class UploadToolSwitches {
   get videoEntryOn(): boolean {
     return this.isSectionOn('video') && this.section('video').entry_enabled !== false;
   }
+
+  /** Why no pictures can be taken out of this file; empty when they can. */
+  refusalOfVideo({ name, size }: { readonly name: string; readonly size: number }): string {
+    const video = this.section('video');
+    if (!takesName(video, name)) return '请选择支持的视频文件';
+    const most = jsonIntOrNull(video.max_bytes) ?? 0;
+    return most > 0 && size > most ? `视频太大，单个不能超过 ${megabytes(most)} MB。` : '';
+  }
+
   /** Whether a lighting diagram may have a file of that name. */
   takesLighting(fileName: string): boolean {
-    const { suffixes } = this.section('lighting');
-    const taken = Array.isArray(suffixes) ? suffixList(suffixes) : [];
-    return taken.length === 0 || taken.includes((/\.[^.]*$/.exec(fileName)?.[0] ?? '').toLowerCase());
+    return takesName(this.section('lighting'), fileName);
   }
 
   /** What the analysis of a pose is called where credits are counted. */

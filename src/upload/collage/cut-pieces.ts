@@ -14,7 +14,7 @@ export interface PieceFiles {
 export class TooLarge extends Error {}
 
 /** "trip.jpg" gives "trip". */
-function fileStem(name: string): string {
+export function fileStem(name: string): string {
   const dot = name.lastIndexOf('.');
   return (dot > 0 ? name.slice(0, dot) : name) || 'image';
 }

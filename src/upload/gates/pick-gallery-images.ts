@@ -1,18 +1,50 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { PickedImage } from '../../platform/dependencies.ts';
+import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
+import type { GalleryPermission } from '../../platform/photo-library.ts';
+import { showSnackMessage, withPermissionBanner } from '../../ui/layers/messages.tsx';
+import { showGalleryPicker } from '../gallery/gallery-picker-page.tsx';
 
 /**
- * Pictures for an upload; `largest` is how many there is room for, if that is limited. Phones like to end the app
- * while their picker is open: it starts with the upload page then, where what is left is offered.
+ * Phones like to end the app while their picker is open: it starts with the upload page then, where what is left is
+ * offered.
+ */
+export async function whilePicking<Result>(
+  { incomingLinks }: Pick<AppDependencies, 'incomingLinks'>,
+  pick: () => Promise<Result>,
+): Promise<Result> {
+  incomingLinks.keep('/upload');
+  try {
+    return await pick();
+  } finally {
+    incomingLinks.keep('');
+  }
+}
+
+const askedKey = 'perm_asked_gallery_v1';
+
+/** The phone's own question comes once; whoever has refused gets the system's picker from then on. */
+async function askForGallery({ photoLibrary, secureStorage }: AppDependencies): Promise<GalleryPermission> {
+  const permission = await photoLibrary.permission();
+  if (permission !== 'denied' || (await secureStorage.read(askedKey)) === '1') return permission;
+  const answer = await withPermissionBanner('相册权限使用说明', '读取相册用于选择要上传的图片。', () =>
+    photoLibrary.choose(),
+  );
+  await secureStorage.write(askedKey, '1');
+  if (answer === 'denied') showSnackMessage('没有相册权限，已改用系统选图器。之后可以在系统设置里打开。');
+  return answer;
+}
+
+/**
+ * Pictures for an upload; `largest` is how many there is room for, if that is limited. Nothing when no picker opens:
+ * that takes another tap.
  */
 export async function pickGalleryImages(
   { deps }: Pick<AppScope, 'deps'>,
   largest: number | undefined,
-): Promise<readonly PickedImage[]> {
-  deps.incomingLinks.keep('/upload');
-  try {
-    return await deps.pickImages({ fromCamera: false, multiple: largest !== 1 });
-  } finally {
-    deps.incomingLinks.keep('');
-  }
+): Promise<readonly PickedImage[] | undefined> {
+  const permission = await askForGallery(deps);
+  if (permission === 'full' || permission === 'limited')
+    return showGalleryPicker(deps.photoLibrary, { largest, isLimited: permission === 'limited' });
+  if (!deps.canOpenPicker()) return undefined;
+  return whilePicking(deps, () => deps.pickImages({ fromCamera: false, multiple: largest !== 1 }));
 }

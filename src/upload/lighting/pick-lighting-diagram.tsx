@@ -86,7 +86,7 @@ async function pickLightingFile(
   app: Pick<AppScope, 'deps'>,
   tools: UploadToolSwitches,
 ): Promise<LightingDiagram | undefined> {
-  const [file] = await pickGalleryImages(app, 1);
+  const [file] = (await pickGalleryImages(app, 1)) ?? [];
   if (!file) return undefined;
   if (!tools.takesLighting(file.name)) {
     showSnackMessage('请选择有效的图片文件。');

@@ -95,9 +95,14 @@ export class UploadQueue extends ItemOperations {
     return this.#insert(files.map((file) => newItem(this, file)));
   }
 
-  addVideoFrames(frames: readonly IncomingImage[]): UploadQueueItem[] {
+  async addVideoFrames(frames: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
+    const { work } = this;
+    const items = frames.map((frame) => makeItem(this, frame));
+    // Nobody else has them.
+    for (const item of items) await work.files.keepFile(item, item.now.source.blob!);
+    if (work !== this.work) return [];
     this.addLightingDiagrams(frames);
-    return this.#insert(frames.map((frame) => makeItem(this, frame)));
+    return this.#insert(items);
   }
 
   /** The parts of a picture, in its place. None when it may no longer change. */

@@ -108,6 +108,13 @@ function UploadEmptyState({ screen }: UploadViewProps) {
       <PathIcon commands={icons.image} size={56} strokeWidth={1.4} />
       <h2 class={css.emptyTitle}>选择要上传的例图</h2>
       <FilledButton label="从相册选择" testId="upload-pick-gallery" onTap={() => void screen.pickImages()} />
+      {screen.tools.value.videoEntryOn && (
+        <OutlinedButton
+          label="通过视频上传"
+          testId="upload-pick-video"
+          onTap={() => void screen.pickVideoFrames()}
+        />
+      )}
     </div>
   );
 }

@@ -20,6 +20,7 @@ import {
   type UploadQueueItem,
 } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { offerSimilarityCheck } from '../similarity/similarity-check-dialog.tsx';
 import { UploadToolSwitches } from '../upload-config.ts';
 import {
   fetchPhoneGate,
@@ -28,6 +29,7 @@ import {
   type UploadPhoneGate,
   uploadSettingsOf,
 } from '../upload-settings-cache.ts';
+import { pickVideoFrames, showAddSheet } from '../video/pick-video-frames.tsx';
 import { DraftResuming } from './draft-resuming.ts';
 import { PreparingBatch } from './preparing-batch.ts';
 import { SelectedItem } from './selected-item.ts';
@@ -268,15 +270,50 @@ export class BatchUploadState extends ScreenState {
       const files = await pickGalleryImages(this.app, room).finally(() => {
         this.#isPicking = false;
       });
+      if (!files) return;
       // The phone may take its files back at any time.
       const kept = await this.queue.keepFiles(files);
       if (!this.isShown) return this.queue.dropFiles(kept);
       if (kept.length > 0) return await this.#accept(kept);
-      if (!leavesWithNothing || !this.#isQueueEmpty || this.preparing.isRunning.peek()) return;
+      // Meanwhile the service may have said that there is another way than photos.
+      const isWanted =
+        !this.#isQueueEmpty || this.preparing.isRunning.peek() || this.tools.peek().videoEntryOn;
+      if (!leavesWithNothing || isWanted) return;
       this.#leave();
     } finally {
       this.#isWaiting.value = false;
     }
+  }
+
+  /** "＋": from the gallery or, where that is offered, out of a video. */
+  async addMore(): Promise<void> {
+    const source = this.tools.peek().videoEntryOn ? await showAddSheet() : 'gallery';
+    if (!this.isShown) return;
+    if (source === 'video') await this.pickVideoFrames();
+    else if (source) await this.pickImages();
+  }
+
+  async pickVideoFrames(): Promise<void> {
+    const config = this.queue.config.peek();
+    if (!config || this.#isPicking) return;
+    if (this.#room <= 0) return showSnackMessage(config.fullBatchText);
+    this.#isPicking = true;
+    const frames = await pickVideoFrames(this.app, this.tools.peek(), config).finally(() => {
+      this.#isPicking = false;
+    });
+    if (!frames || !this.isShown) return;
+    // Drafts may have come in meanwhile.
+    const taken = frames.slice(0, Math.max(0, this.#room));
+    if (taken.length === 0) return showSnackMessage(config.fullBatchText);
+    const before = this.queue.items.peek().at(-1);
+    const added = await this.queue.addVideoFrames(taken);
+    this.selected.select(added[0]);
+    showSnackMessage(
+      taken.length < frames.length
+        ? `一次最多上传 ${this.#limit} 张，已从视频载入前 ${taken.length} 张。`
+        : `已从视频载入 ${taken.length} 张图片。`,
+    );
+    void this.#prepare(added, before);
   }
 
   async #accept(files: readonly PickedImage[]): Promise<void> {
@@ -331,6 +368,7 @@ export class BatchUploadState extends ScreenState {
     if (!this.isShown) return;
     this.preparing.endUnlessStoring();
     if (before && this.queue.holds(before)) this.queue.carryOverSceneAndRoleTags(before);
+    await offerSimilarityCheck(this.app, this.queue, this.tools.peek(), items);
   }
 
   /** Photos that can't be uploaded leave alone, with their message. Gives the others. */

@@ -1,4 +1,5 @@
 import { OutlinedButton } from '../../ui/inputs/buttons.tsx';
+import { ProgressBar } from '../../ui/look/progress-bar.tsx';
 import type { PreparingBatch } from './preparing-batch.ts';
 import css from './upload-progress-view.module.css';
 
@@ -21,7 +22,7 @@ export function UploadProgressView({ batch }: { readonly batch: PreparingBatch }
         <span data-testid="upload-stage-count">{count}</span>
         <span data-testid="upload-stage-percent">{percent}%</span>
       </div>
-      <progress class={css.bar} value={percent} max={100} aria-label="上传进度" />
+      <ProgressBar share={percent / 100} label="上传进度" />
       <p class={css.note}>{noteOf(hasThumbnailsLeft, isSaving)}</p>
       {hasThumbnailsLeft && (
         <>

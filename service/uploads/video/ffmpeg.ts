@@ -1,0 +1,66 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { buffer, text } from 'node:stream/consumers';
+import { findProgram } from '../../../scripts/find-program.mjs';
+
+const program = findProgram('ffmpeg');
+
+/** Without it no frame comes out of any video. */
+export const hasFfmpeg = program !== undefined;
+
+/** Twice a second, whatever pace the camera had: the picture that stands there at that moment. */
+const framesPerSecond = 2;
+export const secondsOf = (sample: number): number => sample / framesPerSecond;
+const steady = `fps=${framesPerSecond}:round=up`;
+const sampleSide = 32;
+
+/** Gives what it writes to its output. Fails with its last words. */
+async function run(args: readonly string[], signal: AbortSignal): Promise<Buffer> {
+  if (!program) throw new Error('ffmpeg is missing.');
+  signal.throwIfAborted();
+  const child = spawn(program, ['-v', 'fatal', '-nostdin', '-y', ...args], {
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  const stop = () => child.kill('SIGKILL');
+  signal.addEventListener('abort', stop, { once: true });
+  const [output, words, [status]] = await Promise.all([
+    buffer(child.stdout),
+    text(child.stderr),
+    once(child, 'close'),
+  ]);
+  signal.removeEventListener('abort', stop);
+  if (status !== 0) throw new Error(words || `ffmpeg ended with ${status}.`);
+  return output;
+}
+
+/**
+ * The film itself, not a cover that lies beside its sound. Only as this kind of file: in others stand the names of
+ * further files to read.
+ */
+const film = (path: string) => ['-f', 'mov', '-i', path, '-map', '0:V:0'];
+
+/** A tiny grey picture of each sample. */
+export async function readSamples(path: string, signal: AbortSignal): Promise<Uint8Array[]> {
+  const small = `${steady},scale=${sampleSide}:${sampleSide}:flags=area,format=gray`;
+  const bytes = await run([...film(path), '-vf', small, '-f', 'rawvideo', 'pipe:1'], signal);
+  const size = sampleSide ** 2;
+  return Array.from({ length: Math.floor(bytes.length / size) }, (_, place) =>
+    bytes.subarray(place * size, (place + 1) * size),
+  );
+}
+
+/** Writes these samples into the folder at full size, as "1.jpg" and so on. */
+export async function writeFrames(
+  path: string,
+  samples: readonly number[],
+  folder: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const wanted = samples.map((sample) => `eq(n,${sample})`).join('+');
+  // The chosen ones follow one another: else gaps would be filled with copies.
+  const filter = `${steady},select='${wanted}',setpts=N/FRAME_RATE/TB`;
+  const count = String(samples.length);
+  const pictures = ['-frames:v', count, '-q:v', '2', '-f', 'image2', join(folder, '%d.jpg')];
+  await run([...film(path), '-vf', filter, ...pictures], signal);
+}

@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { notFound, Refusal, type ServiceContext, type StoredFile } from '../../core/area.ts';
+import { distinctSamples } from './distinct-samples.ts';
+import { readSamples, secondsOf, writeFrames } from './ffmpeg.ts';
+
+const anHour = 3_600_000;
+const mostFrames = 60;
+
+interface Analysis {
+  readonly token: string;
+  /** When each frame is seen in the film, in seconds. */
+  readonly times: readonly number[];
+}
+
+/** A film that somebody takes pictures from, with those pictures. */
+interface Video {
+  readonly token: string;
+  readonly userId: number;
+  readonly folder: string;
+  readonly path: string;
+  readonly removed: AbortController;
+  /** The same for whoever asks again because an answer was lost. */
+  analysis?: Promise<Analysis> | undefined;
+  /** Of the one that is done. */
+  analysisToken?: string | undefined;
+  end?: NodeJS.Timeout;
+}
+
+/**
+ * Films on their way to being pictures. None is kept: it goes when the app says so, an hour after the app was last heard
+ * of, or with the service.
+ */
+export class Videos {
+  readonly #context: ServiceContext;
+  readonly #all = new Set<Video>();
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+  }
+
+  add(userId: number, file: StoredFile): string {
+    const token = randomUUID();
+    const folder = join(this.#context.store.incoming, `video-${token}`);
+    const path = join(folder, 'film');
+    mkdirSync(folder, { recursive: true });
+    renameSync(file.path, path);
+    const video: Video = { token, userId, folder, path, removed: new AbortController() };
+    this.#all.add(video);
+    this.#keep(video);
+    return token;
+  }
+
+  /** For another hour. */
+  #keep(video: Video): void {
+    clearTimeout(video.end);
+    if (this.#all.has(video)) video.end = setTimeout(() => void this.#remove(video), anHour).unref();
+  }
+
+  #find(userId: number, fits: (video: Video) => boolean): Video {
+    const video = [...this.#all].find((one) => one.userId === userId && fits(one));
+    if (!video) throw notFound('这个视频已不在服务器上，请重新选择。');
+    this.#keep(video);
+    return video;
+  }
+
+  #withAnalysis = (userId: number, token: unknown) =>
+    this.#find(userId, ({ analysisToken }) => analysisToken !== undefined && analysisToken === token);
+
+  async analyse(userId: number, token: unknown): Promise<Analysis> {
+    const video = this.#find(userId, (one) => one.token === token);
+    video.analysis ??= this.#analyse(video);
+    try {
+      const analysis = await video.analysis;
+      video.analysisToken = analysis.token;
+      return analysis;
+    } catch (error) {
+      video.analysis = undefined;
+      this.#context.log(`No frames came out of a video: ${error}`);
+      throw new Refusal(422, 'video_unreadable', '这个视频读不出画面，请换一个视频。');
+    } finally {
+      this.#keep(video);
+    }
+  }
+
+  async #analyse({ path, folder, removed: { signal } }: Video): Promise<Analysis> {
+    const chosen = distinctSamples(await readSamples(path, signal), mostFrames);
+    if (chosen.length === 0) throw new Error('It has none.');
+    await writeFrames(path, chosen, folder, signal);
+    return { token: randomUUID(), times: chosen.map(secondsOf) };
+  }
+
+  /** One of the frames, counted from 1. */
+  frame(userId: number, analysisToken: unknown, place: number): StoredFile {
+    const { folder } = this.#withAnalysis(userId, analysisToken);
+    const path = join(folder, `${place}.jpg`);
+    const found = statSync(path, { throwIfNoEntry: false });
+    if (!found) throw notFound('没有这张图片。');
+    return { path, size: found.size };
+  }
+
+  /** The film stays, and can be looked through again. */
+  async removeAnalysis(userId: number, analysisToken: unknown): Promise<void> {
+    const video = this.#withAnalysis(userId, analysisToken);
+    const { times = [] } = (await video.analysis) ?? {};
+    for (const place of times.keys()) rmSync(join(video.folder, `${place + 1}.jpg`), { force: true });
+    Object.assign(video, { analysis: undefined, analysisToken: undefined });
+  }
+
+  /** With its frames: their answer may never have reached the app. */
+  removeUpload(userId: number, token: unknown): Promise<void> {
+    return this.#remove(this.#find(userId, (one) => one.token === token));
+  }
+
+  async #remove(video: Video): Promise<void> {
+    clearTimeout(video.end);
+    this.#all.delete(video);
+    video.removed.abort();
+    // Until then it may write another frame.
+    await video.analysis?.catch(() => {});
+    rmSync(video.folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,70 @@
+import type { PickedImage } from '../../platform/dependencies.ts';
+import type { LibraryPhoto, PhotoLibrary } from '../../platform/photo-library.ts';
+
+export interface GalleryAlbum {
+  /** The path of its folder; empty for all photos. */
+  readonly id: string;
+  readonly name: string;
+  readonly count: number;
+  readonly isAll: boolean;
+  /** The newest photo; nothing when it has none. */
+  readonly cover: string | undefined;
+}
+
+export interface GalleryPage {
+  /** The photos' paths, by which they are known everywhere. */
+  readonly assets: readonly string[];
+  readonly hasMore: boolean;
+}
+
+export const galleryPageSize = 120;
+
+const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/'));
+const lastPart = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+
+/** The phone's photos by their albums: each folder is one. */
+export class GalleryAccess {
+  readonly library: PhotoLibrary;
+  #photos: readonly LibraryPhoto[] = [];
+
+  constructor(library: PhotoLibrary) {
+    this.library = library;
+  }
+
+  /** All photos first, then the fullest albums. */
+  async listAlbums(): Promise<readonly GalleryAlbum[]> {
+    this.#photos = await this.library.list();
+    const folders = new Map<string, string[]>();
+    for (const { path } of this.#photos) {
+      const folder = folderOf(path);
+      const known = folders.get(folder);
+      if (known) known.push(path);
+      else folders.set(folder, [path]);
+    }
+    const albums = [...folders].map(([id, paths]) => ({
+      id,
+      name: lastPart(id),
+      count: paths.length,
+      isAll: false,
+      cover: paths[0],
+    }));
+    const cover = this.#photos[0]?.path;
+    const all = { id: '', name: '', count: this.#photos.length, isAll: true, cover };
+    return [all, ...albums.sort((a, b) => b.count - a.count)];
+  }
+
+  /** Pages count from 0. */
+  async listAssets({ id, isAll }: GalleryAlbum, page: number): Promise<GalleryPage> {
+    const paths = this.#photos.flatMap(({ path }) => (isAll || folderOf(path) === id ? path : []));
+    const end = (page + 1) * galleryPageSize;
+    return { assets: paths.slice(end - galleryPageSize, end), hasMore: paths.length > end };
+  }
+
+  /** Nothing when the photo can't be read any more. */
+  async resolvePickedImage(path: string): Promise<PickedImage | undefined> {
+    const file = await this.library.read(path);
+    if (!file) return undefined;
+    const readBytes = async () => new Uint8Array(await file.arrayBuffer());
+    return { name: file.name, size: file.size, blob: file, readBytes };
+  }
+}

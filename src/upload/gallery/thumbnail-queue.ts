@@ -1,0 +1,65 @@
+import { DownloadQueue } from '../../images/download-queue.ts';
+
+export type LoadThumbnail = (path: string, size: number) => Promise<Blob | undefined>;
+
+const mostKept = 360;
+const mostRunning = 6;
+
+/**
+ * Small copies of the phone's photos. What was asked for last comes first: after a fast scroll that is what is seen.
+ */
+export class ThumbnailQueue {
+  readonly #load: LoadThumbnail;
+  readonly #queue = new DownloadQueue();
+  /** Those shown least recently first. */
+  readonly #kept = new Map<string, Blob>();
+  #requests = 0;
+
+  constructor(load: LoadThumbnail) {
+    this.#load = load;
+    this.#queue.limit = mostRunning;
+  }
+
+  cached(path: string, size: number): Blob | undefined {
+    const key = `${path}@${size}`;
+    const known = this.#kept.get(key);
+    if (known) this.#keep(key, known);
+    return known;
+  }
+
+  #keep(key: string, picture: Blob): void {
+    this.#kept.delete(key);
+    this.#kept.set(key, picture);
+    if (this.#kept.size > mostKept) this.#kept.delete(this.#kept.keys().next().value!);
+  }
+
+  /**
+   * Calls back unless it was cancelled or there is no picture. Gives what cancels it: one that is being read already
+   * comes to its end, which takes less than to break it off.
+   */
+  request(path: string, size: number, onLoaded: (picture: Blob) => void): () => void {
+    const request = String(this.#requests++);
+    let isWanted = true;
+    let hasBegun = false;
+    const load = async () => {
+      hasBegun = true;
+      const picture = await this.#load(path, size);
+      if (!picture) throw new Error('There is no picture.');
+      this.#keep(`${path}@${size}`, picture);
+      return picture;
+    };
+    this.#queue.run(request, load, true).then(
+      (picture) => isWanted && onLoaded(picture as Blob),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+      if (!hasBegun) this.#queue.cancel(request);
+    };
+  }
+
+  dispose(): void {
+    this.#queue.cancelAll();
+    this.#kept.clear();
+  }
+}

@@ -1,0 +1,80 @@
+import { fetchShownImage } from '../../images/fetch-image.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+
+/** A picture that waits to be published, and one that looks the same. */
+export interface SimilarityMatch {
+  readonly draftId: string;
+  readonly link: string;
+  /** "library": a work of the user's. "draft": another one that waits. */
+  readonly kind: string;
+  /** Empty for works. */
+  readonly matchDraftId: string;
+  readonly matchLink: string;
+}
+
+export interface SimilarityStatus {
+  /** "running", "complete", or a failure. */
+  readonly state: string;
+  readonly message: string;
+  readonly done: number;
+  readonly total: number;
+  /** Some could not be compared, or the service does not have them. */
+  readonly isPartial: boolean;
+  readonly matches: readonly SimilarityMatch[];
+}
+
+const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
+
+function statusFromJson(json: JsonObject): SimilarityStatus {
+  const count = (value: unknown) => jsonIntOrNull(value) ?? 0;
+  return {
+    state: textOrEmpty(json.state),
+    message: textOrEmpty(json.message),
+    done: count(json.done),
+    total: count(json.total),
+    isPartial: count(json.failed) > 0 || count(json.missing) > 0,
+    matches: asJsonMapList(json.results).flatMap(({ draft_id, url, matches }) =>
+      asJsonMapList(matches).map((match) => ({
+        draftId: textOf(draft_id),
+        link: textOf(url),
+        kind: textOf(match.kind),
+        matchDraftId: textOf(match.draft_id),
+        matchLink: textOf(match.url),
+      })),
+    ),
+  };
+}
+
+const path = '/api/upload-similarity';
+
+/** Asks the service which pictures were uploaded before. */
+export class SimilarityApi {
+  readonly #api: ApiClient;
+
+  constructor(api: ApiClient) {
+    this.#api = api;
+  }
+
+  /** Gives the token to ask on with. */
+  async startCheck(draftIds: readonly string[], signal: AbortSignal): Promise<string> {
+    const options = { body: { draft_ids: draftIds }, signal };
+    const token = textOrEmpty((await this.#api.requestJson('POST', path, options)).token);
+    if (!token) throw new ApiError(502, 'similarity_failed', '检查失败');
+    return token;
+  }
+
+  async fetchStatus(token: string, signal: AbortSignal): Promise<SimilarityStatus> {
+    return statusFromJson(
+      await this.#api.requestJson('GET', `${path}/${encodeURIComponent(token)}`, { signal }),
+    );
+  }
+
+  /** Nothing when it can't be had: the question can be answered without it. */
+  async fetchImage(link: string, signal: AbortSignal): Promise<Blob | undefined> {
+    const url = this.#api.hosts.parseTrustedUrl(link);
+    const bytes = url && (await fetchShownImage(this.#api, url, signal).catch(() => undefined));
+    return bytes && new Blob([bytes]);
+  }
+}

@@ -1,0 +1,61 @@
+import { fetchLinkedImage } from '../../images/fetch-image.ts';
+import type { ApiClient } from '../../net/api-client.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
+import { uploadMultipart } from '../../net/multipart-upload.ts';
+import { type VideoAnalysis, videoAnalysisFromJson } from './video-analysis.ts';
+
+const analysisMs = 300_000;
+
+/** The requests about one video, all in the session in which it was picked. */
+export class VideoApi {
+  readonly #api: ApiClient;
+  /** For the analysis, which answers when it is done. */
+  readonly #patientApi: ApiClient;
+  readonly #epoch: number;
+
+  constructor(api: ApiClient) {
+    this.#api = api;
+    this.#patientApi = api.withTimeout(analysisMs);
+    this.#epoch = api.tokens.epoch;
+  }
+
+  /** Gives the token by which the service knows it. The file goes out piece by piece, never through the memory. */
+  async uploadVideoFile(
+    file: Blob,
+    fileName: string,
+    onProgress: (sent: number, total: number) => void,
+  ): Promise<string> {
+    const files = [{ fieldName: 'video', fileName, content: file }];
+    const options = { files, onProgress, epoch: this.#epoch };
+    const token = textOrEmpty((await uploadMultipart(this.#api, '/api/video/upload', options)).upload_token);
+    if (!token) throw new ApiError(502, 'video_upload_failed', '视频上传失败，请重新选择视频。');
+    return token;
+  }
+
+  async analyzeVideo(uploadToken: string): Promise<VideoAnalysis> {
+    const options = { body: { upload_token: uploadToken }, epoch: this.#epoch };
+    return videoAnalysisFromJson(await this.#patientApi.requestJson('POST', '/api/video/analyze', options));
+  }
+
+  async deleteVideoAnalysis(token: string): Promise<void> {
+    if (token) await this.#delete(`/api/video/analysis/${encodeURIComponent(token)}`);
+  }
+
+  deleteVideoUpload(token: string): Promise<void> {
+    return this.#delete(`/api/video/upload/${encodeURIComponent(token)}`);
+  }
+
+  /** What can't be deleted now the service forgets by itself. */
+  async #delete(path: string): Promise<void> {
+    try {
+      await this.#api.requestJson('DELETE', path, { epoch: this.#epoch });
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+    }
+  }
+
+  async fetchFrameImage(link: string): Promise<Blob> {
+    return new Blob([await fetchLinkedImage(this.#api, link)], { type: 'image/jpeg' });
+  }
+}

@@ -22,7 +22,7 @@ export function installPackages() {
 /** What tests need of the machine: each package with the way to see whether it is there. */
 const tools = [
   { name: 'chromium', isThere: () => findChromium() !== undefined },
-  { name: 'ffmpeg', isThere: () => findProgram('ffmpeg') !== undefined },
+  { name: 'ffmpeg', isThere: () => findProgram('ffmpeg') !== undefined, isOptional: true },
   { name: 'fonts-noto-cjk', isThere: hasChineseFont, isOptional: true },
 ];
 

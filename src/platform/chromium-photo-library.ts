@@ -28,7 +28,9 @@ export class ChromiumPhotoLibrary implements PhotoLibrary {
 
   async permission(): Promise<GalleryPermission> {
     if (!(window as FolderPicker).showDirectoryPicker) return 'unavailable';
-    return (await read(folderKey).catch(() => undefined)) ? 'limited' : 'denied';
+    const folder = await read<AskedHandle>(folderKey).catch(() => undefined);
+    const isOpen = folder && (await folder.queryPermission?.()) !== 'denied';
+    return isOpen ? 'limited' : 'denied';
   }
 
   async choose(): Promise<GalleryPermission> {
@@ -83,7 +85,9 @@ async function collect(
     // What phones hide is no photo of anybody's.
     if (entry.name.startsWith('.')) continue;
     const place = `${path}/${entry.name}`;
-    if (entry.kind === 'directory') inner.push(collect(entry as FileSystemDirectoryHandle, place, files));
+    // One that can't be read must not hide the others.
+    if (entry.kind === 'directory')
+      inner.push(collect(entry as FileSystemDirectoryHandle, place, files).catch(() => {}));
     else if (pictureNames.test(entry.name)) files.set(place, entry as FileSystemFileHandle);
   }
   await Promise.all(inner);

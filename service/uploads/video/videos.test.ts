@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { Json } from '../../core/area.ts';
 import { formWith, openUploads } from '../test-uploads.ts';
 import { distinctSamples } from './distinct-samples.ts';
+import { hasFfmpeg } from './ffmpeg.ts';
 import { makeFilm } from './test-film.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -21,50 +22,56 @@ async function openVideos() {
   return { ...tavlo, send, analyse, left };
 }
 
-test('each picture of a film comes once, for its owner alone, and goes with the film', async () => {
-  const { analyse, call, left, send, service } = await openVideos();
-  const { upload_token: upload } = await send(makeFilm(['black', 'white', 'black', 'green']));
-  expect((await analyse(upload, 'other')).status).toBe(404);
-  const { json } = await analyse(upload);
-  const items = json.items as { url: string; time: number }[];
-  expect(items.map(({ time }) => Math.floor(time / 1.2))).toEqual([0, 1, 3]);
-  // An answer that got lost is asked for again.
-  expect((await analyse(upload)).json).toEqual(json);
+test.skipIf(!hasFfmpeg)(
+  'each picture of a film comes once, for its owner alone, and goes with the film',
+  async () => {
+    const { analyse, call, left, send, service } = await openVideos();
+    const { upload_token: upload } = await send(makeFilm(['black', 'white', 'black', 'green']));
+    expect((await analyse(upload, 'other')).status).toBe(404);
+    const { json } = await analyse(upload);
+    const items = json.items as { url: string; time: number }[];
+    expect(items.map(({ time }) => Math.floor(time / 1.2))).toEqual([0, 1, 3]);
+    // An answer that got lost is asked for again.
+    expect((await analyse(upload)).json).toEqual(json);
 
-  const path = join(service.dataFolder, 'incoming', left().find((name) => name.endsWith('2.jpg'))!);
-  const { data, info } = await sharp(path).raw().toBuffer({ resolveWithObject: true });
-  expect([info.width, info.height, data[0]! > 240]).toEqual([320, 240, true]);
-  expect((await call('demo', 'GET', items[1]!.url)).headers.get('content-type')).toBe('image/jpeg');
-  expect((await call('other', 'GET', items[1]!.url)).status).toBe(404);
+    const path = join(service.dataFolder, 'incoming', left().find((name) => name.endsWith('2.jpg'))!);
+    const { data, info } = await sharp(path).raw().toBuffer({ resolveWithObject: true });
+    expect([info.width, info.height, data[0]! > 240]).toEqual([320, 240, true]);
+    expect((await call('demo', 'GET', items[1]!.url)).headers.get('content-type')).toBe('image/jpeg');
+    expect((await call('other', 'GET', items[1]!.url)).status).toBe(404);
 
-  expect((await call('demo', 'DELETE', `/api/video/analysis/${json.token}`)).status).toBe(200);
-  expect(left()).toHaveLength(2);
-  expect((await call('demo', 'GET', items[1]!.url)).status).toBe(404);
-  await call('demo', 'DELETE', `/api/video/upload/${upload}`);
-  expect(left()).toEqual([]);
-  expect((await call('demo', 'DELETE', `/api/video/upload/${upload}`)).status).toBe(404);
-  await service.close();
-});
-
-test('a film without pictures and one that is broken are refused; what was given up leaves nothing', async () => {
-  const { analyse, call, left, send, service } = await openVideos();
-  const film = makeFilm(['red'], { seconds: 20 });
-  const playlist = new TextEncoder().encode('#EXTM3U\n#EXTINF:1,\n/etc/hostname\n');
-  for (const bytes of [makeFilm([], { isBlind: true }), film.subarray(0, 3000), playlist]) {
-    const { upload_token: upload } = await send(bytes);
-    const { json, status } = await analyse(upload);
-    expect([status, json.code]).toEqual([422, 'video_unreadable']);
+    expect((await call('demo', 'DELETE', `/api/video/analysis/${json.token}`)).status).toBe(200);
+    expect(left()).toHaveLength(2);
+    expect((await call('demo', 'GET', items[1]!.url)).status).toBe(404);
     await call('demo', 'DELETE', `/api/video/upload/${upload}`);
-  }
-  const { upload_token: upload } = await send(film);
-  const analysing = analyse(upload);
-  await call('demo', 'DELETE', `/api/video/upload/${upload}`);
-  expect((await analysing).json.ok).toBe(false);
-  expect(left()).toEqual([]);
-  await service.close();
-});
+    expect(left()).toEqual([]);
+    expect((await call('demo', 'DELETE', `/api/video/upload/${upload}`)).status).toBe(404);
+    await service.close();
+  },
+);
 
-test('what an app has left behind goes an hour after its last word', async () => {
+test.skipIf(!hasFfmpeg)(
+  'a film without pictures and one that is broken are refused; what was given up leaves nothing',
+  async () => {
+    const { analyse, call, left, send, service } = await openVideos();
+    const film = makeFilm(['red'], { seconds: 20 });
+    const playlist = new TextEncoder().encode('#EXTM3U\n#EXTINF:1,\n/etc/hostname\n');
+    for (const bytes of [makeFilm([], { isBlind: true }), film.subarray(0, 3000), playlist]) {
+      const { upload_token: upload } = await send(bytes);
+      const { json, status } = await analyse(upload);
+      expect([status, json.code]).toEqual([422, 'video_unreadable']);
+      await call('demo', 'DELETE', `/api/video/upload/${upload}`);
+    }
+    const { upload_token: upload } = await send(film);
+    const analysing = analyse(upload);
+    await call('demo', 'DELETE', `/api/video/upload/${upload}`);
+    expect((await analysing).json.ok).toBe(false);
+    expect(left()).toEqual([]);
+    await service.close();
+  },
+);
+
+test.skipIf(!hasFfmpeg)('what an app has left behind goes an hour after its last word', async () => {
   const { analyse, left, send, service } = await openVideos();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { upload_token: upload } = await send(makeFilm(['red']));

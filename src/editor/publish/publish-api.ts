@@ -48,7 +48,7 @@ export class PublishApi implements WorkAccess {
     return this.#client.requestJson('GET', '/api/billing/ai/estimate', { query, signal });
   }
 
-  /** Only the AI costs credits. Sent again under the same key, a request is answered and paid as the first. */
+  /** Only the AI costs credits. The key lets a service that knows it answer a repeated request as the first. */
   generate({ isAi, body }: CaptionRequest, key: string): Promise<JsonObject> {
     const client = isAi ? this.#client.withTimeout(aiPatienceMs) : this.#client;
     const path = isAi ? '/api/publish-caption' : '/api/publish-assist';

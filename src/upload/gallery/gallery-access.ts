@@ -31,6 +31,11 @@ export class GalleryAccess {
     this.library = library;
   }
 
+  /** Whether the last listing had it. */
+  has(path: string): boolean {
+    return this.#photos.some((photo) => photo.path === path);
+  }
+
   /** All photos first, then the fullest albums. */
   async listAlbums(): Promise<readonly GalleryAlbum[]> {
     this.#photos = await this.library.list();

@@ -79,6 +79,7 @@ export class GalleryPickerState extends ScreenState {
       const albums = await this.newest('albums', () => this.#gallery.listAlbums());
       if (!albums) return;
       this.#albums.value = albums;
+      this.#selection.value = this.#selection.peek().filter((path) => this.#gallery.has(path));
       await this.#show(albums.find(({ id }) => id === this.#current.peek()?.id) ?? albums[0]);
     } catch {
       this.#fail();
@@ -167,6 +168,9 @@ export class GalleryPickerState extends ScreenState {
     if (!this.isShown) return;
     if (permission !== 'full' && permission !== 'limited') return this.#onDone([]);
     this.#isLimited.value = permission === 'limited';
+    this.#isPanelOpen.value = false;
+    // Another folder may have photos of the same names.
+    this.thumbnails.dispose();
     await this.load();
   }
 }

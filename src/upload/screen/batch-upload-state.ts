@@ -307,6 +307,10 @@ export class BatchUploadState extends ScreenState {
     if (taken.length === 0) return showSnackMessage(config.fullBatchText);
     const before = this.queue.items.peek().at(-1);
     const added = await this.queue.addVideoFrames(taken);
+    if (added.length === 0) {
+      if (this.isShown) showSnackMessage('图片没有载入，请重新选择视频。');
+      return;
+    }
     this.selected.select(added[0]);
     showSnackMessage(
       taken.length < frames.length

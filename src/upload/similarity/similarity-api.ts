@@ -25,8 +25,6 @@ export interface SimilarityStatus {
   readonly matches: readonly SimilarityMatch[];
 }
 
-const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
-
 function statusFromJson(json: JsonObject): SimilarityStatus {
   const count = (value: unknown) => jsonIntOrNull(value) ?? 0;
   return {
@@ -37,11 +35,11 @@ function statusFromJson(json: JsonObject): SimilarityStatus {
     isPartial: count(json.failed) > 0 || count(json.missing) > 0,
     matches: asJsonMapList(json.results).flatMap(({ draft_id, url, matches }) =>
       asJsonMapList(matches).map((match) => ({
-        draftId: textOf(draft_id),
-        link: textOf(url),
-        kind: textOf(match.kind),
-        matchDraftId: textOf(match.draft_id),
-        matchLink: textOf(match.url),
+        draftId: textOrEmpty(draft_id),
+        link: textOrEmpty(url),
+        kind: textOrEmpty(match.kind),
+        matchDraftId: textOrEmpty(match.draft_id),
+        matchLink: textOrEmpty(match.url),
       })),
     ),
   };

@@ -30,5 +30,6 @@ export class CaptionHistory extends PageState<readonly JsonObject[]> {
   /** There may be one more. */
   outdate(): void {
     this.#isCurrent = false;
+    if (this.isShown && this.isOpen.peek()) void this.follow();
   }
 }

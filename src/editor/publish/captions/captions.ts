@@ -47,8 +47,8 @@ export class Captions extends ScreenState {
     const cost = `每次最多扣 ${textOrEmpty(maximum)} 积分，按实际用量结算`;
     return `AI 会结合 Tag 和所选作品的缩略图生成。${cost}；当前可用 ${textOrEmpty(available)} 积分。`;
   });
-  /** A request whose answer was lost may have been paid: the same one goes out under its key again. */
-  #unanswered: { readonly content: string; readonly key: string } | undefined;
+  /** Keys of requests without an answer, by content: they may have been paid, and go out under the same key again. */
+  readonly #unanswered = new Map<string, string>();
 
   constructor(app: CaptionsApp, api: PublishApi, recover: ErrorRecovery) {
     super();
@@ -103,18 +103,20 @@ export class Captions extends ScreenState {
 
   async #send(request: CaptionRequest): Promise<JsonObject> {
     const content = JSON.stringify(request);
-    const isAgain = this.#unanswered?.content === content;
-    const sent = isAgain ? this.#unanswered! : { content, key: newRequestKey(this.#app.deps.random) };
-    this.#unanswered = undefined;
+    const key = this.#unanswered.get(content) ?? newRequestKey(this.#app.deps.random);
+    this.#unanswered.set(content, key);
     try {
-      return await this.#api.generate(request, sent.key);
+      const reply = await this.#api.generate(request, key);
+      this.#unanswered.delete(content);
+      return reply;
     } catch (error) {
-      if (error instanceof ApiError && error.isOutage) this.#unanswered = sent;
+      if (!(error instanceof ApiError && error.isOutage)) this.#unanswered.delete(content);
       throw error;
     } finally {
       this.history.outdate();
       if (request.isAi) {
-        void this.#loadEstimate();
+        // Without an answer the estimate would fail too, and turn the user's next tap into a free text.
+        if (!this.#unanswered.has(content)) void this.#loadEstimate();
         void this.#app.refreshBillingAccount();
       }
     }

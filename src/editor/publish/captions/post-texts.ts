@@ -86,8 +86,11 @@ export class PostTexts extends ScreenState {
 
   async #send(request: CaptionRequest): Promise<void> {
     const reply = await this.#options.send(request).catch((error: unknown) => {
-      const isLost = error instanceof ApiError && error.status === 0 && request.isAi;
-      throw isLost ? new ApiError(0, error.code, `${error.message}${maybeWritten}`, error.details) : error;
+      // A service that is closed for a while has written nothing.
+      const isLost = error instanceof ApiError && error.isOutage && error.status !== 503 && request.isAi;
+      throw isLost
+        ? new ApiError(error.status, error.code, `${error.message}${maybeWritten}`, error.details)
+        : error;
     });
     if (!this.isShown) return;
     batch(() => {

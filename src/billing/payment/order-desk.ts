@@ -90,9 +90,8 @@ export class OrderDesk {
         return { order, result: 'changed' };
       }
     }
-    const again = { ...order, isGivenUp: false };
-    await begun.put(again);
-    return { order: again, result: 'open' };
+    await begun.putForward(order);
+    return { order: { ...order, isGivenUp: false }, result: 'open' };
   }
 
   async #create(order: BegunOrder, isRepeat: boolean): Promise<OrderOutcome> {
@@ -109,7 +108,7 @@ export class OrderDesk {
       await begun.remove(order);
       return { order: made, result: 'over', status };
     }
-    await begun.put(made);
+    await begun.putForward(made);
     return { order: made, result: 'open' };
   }
 

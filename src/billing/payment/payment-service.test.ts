@@ -41,7 +41,10 @@ class Shop {
     if (path === '/api/app/v1/billing/orders') {
       const known = this.orders.find((one) => one.body.idempotency === body.idempotency);
       const order = known ?? { id: String(this.orders.length + 1), body, status: 'PENDING' };
-      if (!known) this.orders.push(order);
+      if (!known) {
+        for (const one of this.orders) if (one.status === 'PENDING') one.status = 'CANCELLED';
+        this.orders.push(order);
+      }
       const { id, status } = order;
       const type = body.provider === 'simulator' ? 'simulator' : 'redirect';
       return [
@@ -172,6 +175,20 @@ test('who has chosen another way after paying is told so and pays nothing more',
   await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, provider: 'alipay' } });
   expect([shop.orders.length, opened.length, paid]).toEqual([1, 1, [true]]);
   expect(text.value).toContain('付款成功，权益已到账。');
+});
+
+test('an order that gave way to a newer one is not spoken of while that is being paid', async () => {
+  const { comeBack, paid, payments, sheet, text } = await openWindow();
+  await payments.startCheckout(credits);
+  // The sheet is swiped away, and something else bought.
+  await payments.startCheckout(month);
+  const pending: TestAnswer = { json: { status: 'PENDING' } };
+  shop.faults.sync = [pending, pending];
+  shop.orders[1]!.status = 'PAID';
+  await comeBack();
+  expect([text.value, sheet.isOpen, paid]).toEqual(['付款成功，权益已到账。', false, [true]]);
+  await payments.checkEarlier();
+  expect(text.value).toBe('付款成功，权益已到账。');
 });
 
 test('nothing is ordered while the end of an earlier order is not known', async () => {

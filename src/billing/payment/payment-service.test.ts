@@ -191,6 +191,15 @@ test('an order that gave way to a newer one is not spoken of while that is being
   expect(text.value).toBe('付款成功，权益已到账。');
 });
 
+test('a test order that has failed is not told of twice', async () => {
+  const { comeBack, payments, sheet, text } = await openWindow();
+  sheet.result = 'FAILED';
+  await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, provider: 'simulator' } });
+  await settled(() => text.value !== '');
+  await comeBack();
+  expect(text.value).toBe('已记录模拟结果。');
+});
+
 test('nothing is ordered while the end of an earlier order is not known', async () => {
   const { payments, text } = await openWindow();
   await payments.startCheckout(credits);

@@ -227,6 +227,7 @@ export class PaymentService extends ScreenState {
       await this.#tellEnd({ order, result: 'paid' });
       return;
     }
+    this.#endWaiting();
     await this.#begun.remove(order);
     this.#say('已记录模拟结果。');
     await documents.refresh();

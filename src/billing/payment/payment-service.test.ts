@@ -75,6 +75,8 @@ const month: Offer = {
 
 let shop: Shop;
 let storage: TestStorage;
+/** Lasts longer than the waits between two tries. */
+let pause: Promise<void> | undefined;
 
 /** A window of the app, or the app after a restart: what the phone keeps is the same. */
 async function openWindow() {
@@ -104,7 +106,10 @@ async function openWindow() {
   };
   const payments = new PaymentService({
     ...{ app: paying, api, documents, message, sheets },
-    wait: async (ms) => void waits.push(ms),
+    wait: async (ms) => {
+      waits.push(ms);
+      await pause;
+    },
   });
   const paid: boolean[] = [];
   payments.ended.listen(({ isPaid }) => paid.push(isPaid));
@@ -112,7 +117,9 @@ async function openWindow() {
     for (const listener of own.resumed) listener();
     await settled(() => !payments.isChecking.value);
   };
-  return { payments, opened, sheet, text: message.text, waits, paid, comeBack, own, leave };
+  const { account } = paying;
+  const { tokens } = app.api;
+  return { account, payments, opened, sheet, text: message.text, tokens, waits, paid, comeBack, own, leave };
 }
 
 /** Until nothing moves any more. */
@@ -123,6 +130,7 @@ async function settled(isQuiet: () => boolean) {
 beforeEach(() => {
   shop = new Shop();
   storage = new TestStorage();
+  pause = undefined;
 });
 
 test('two quick taps make one order, and the sheet shows before the next tap counts', async () => {
@@ -300,6 +308,27 @@ test('who has gone elsewhere while the order was made is not led to pay', async 
   leave();
   await payments.startCheckout(credits);
   expect([opened, sheet.isOpen]).toEqual([[], false]);
+});
+
+test('who signs out while ordering leaves nothing to the next user of the phone', async () => {
+  const { account, payments, tokens, waits } = await openWindow();
+  shop.faults.order = [lost];
+  await payments.startCheckout(credits);
+  // The service is still at work on it.
+  shop.faults.order = [refused('checkout_conflict')];
+  let goOn = () => {};
+  pause = new Promise((resolve) => {
+    goOn = resolve;
+  });
+  const ordering = payments.startCheckout(credits);
+  await settled(() => waits.length === 1);
+  await tokens.startSession({ ...(await tokens.read())!, accessToken: 'other' });
+  payments.close();
+  account.value = { uid: 8, displayName: '', handle: '' };
+  shop.orders.length = 0;
+  goOn();
+  await ordering;
+  expect([shop.orders, [...storage.values.keys()]]).toEqual([[], ['payment_7']]);
 });
 
 test('a tap while a payment is being told of orders nothing', async () => {

@@ -71,7 +71,11 @@ export class PaymentService extends ScreenState {
     const { api, app, documents, wait = sleep } = options;
     const { clock, lifecycle, network, secureStorage } = app.deps;
     this.#options = options;
-    this.#begun = new BegunOrders({ secureStorage, clock }, () => ordersKey(app));
+    this.#begun = new BegunOrders({ secureStorage, clock }, async () => {
+      // By then another user may have signed in.
+      this.closed.throwIfAborted();
+      return ordersKey(app);
+    });
     this.#desk = new OrderDesk({ api, documents, begun: this.#begun, clock, wait });
     this.#check = new ResultCheck({ desk: this.#desk, wait, onEnd: (outcome) => this.#tellEnd(outcome) });
     const returned = () => void this.#checkAfterReturn();

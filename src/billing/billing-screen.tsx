@@ -72,7 +72,7 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
         />
       </div>
       {overview?.notice && <BillingNoticeCard text={overview.notice} />}
-      <BillingMessageBox message={message} />
+      <BillingMessageBox message={message} isElsewhere={state.isAtPayment.value} />
       {overview ? (
         <TabContent state={state} overview={overview} />
       ) : documents.loadError.value ? (

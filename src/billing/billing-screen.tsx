@@ -48,6 +48,8 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
   // What comes into the place of something else is read from its beginning.
   useLayoutEffect(() => {
     scroller.current!.scrollTop = Math.min(scroller.current!.scrollTop, tabs.current!.offsetTop);
+    // With large text the tabs don't fit side by side.
+    tabs.current!.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
   }, [content]);
   return (
     <ScrollArea

@@ -83,8 +83,7 @@ export class OrderDesk {
   async #reopen(order: BegunOrder): Promise<OrderOutcome> {
     const { begun, documents } = this.#options;
     if (order.plan !== undefined) {
-      await documents.load();
-      if (documents.loadError.peek()) throw resultUnknown();
+      if (!(await documents.loadStanding())) throw resultUnknown();
       if (documents.standing !== order.standing) {
         await begun.remove(order);
         return { order, result: 'changed' };

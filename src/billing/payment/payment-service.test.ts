@@ -167,6 +167,10 @@ test('paying again leads to the same page while it stands open, in another windo
   const second = await openWindow();
   await second.payments.startCheckout(month);
   expect([shop.orders.length, second.opened]).toEqual([1, ['https://pay.example/1']]);
+  // Whether a contract has begun to charge can't be told.
+  shop.faults.other = [lost, lost];
+  await second.payments.startCheckout(month);
+  expect([second.opened.length, second.text.value]).toEqual([1, unknownResult]);
   // A membership that has begun since then makes the open page one too many.
   shop.membership = { is_vip: true, expires: 5 };
   await second.payments.startCheckout(month);

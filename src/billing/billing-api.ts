@@ -34,23 +34,23 @@ export interface CheckoutReply {
 
 export type QueueCounts = Readonly<Record<string, number>>;
 
+/** For the session in which it is made: what one user buys or ends is never sent for the next one. */
 export class BillingApi {
-  readonly #api: ApiClient;
+  readonly #requestJson: ApiClient['requestJson'];
 
   constructor(api: ApiClient) {
-    this.#api = api;
+    const { epoch } = api.tokens;
+    this.#requestJson = (method, path, options) => api.requestJson(method, path, { ...options, epoch });
   }
 
   async fetchOverview(signal?: AbortSignal): Promise<BillingOverview> {
-    return readBillingOverview(
-      await this.#api.requestJson('GET', '/api/app/v1/billing/overview', { signal }),
-    );
+    return readBillingOverview(await this.#requestJson('GET', '/api/app/v1/billing/overview', { signal }));
   }
 
   /** How many queues the user has, by the names that the quotas use; nothing when it can't be told. */
   async fetchQueueCounts(signal?: AbortSignal): Promise<QueueCounts | undefined> {
     try {
-      const reply = await this.#api.requestJson('GET', '/api/reference-queues', { requireOk: false, signal });
+      const reply = await this.#requestJson('GET', '/api/reference-queues', { requireOk: false, signal });
       const count = (list: unknown) => (Array.isArray(list) ? list.length : 0);
       return { queues: count(reply.queues), shared_queues: count(reply.shared_queues) };
     } catch (error) {
@@ -61,7 +61,7 @@ export class BillingApi {
 
   async fetchAutoRenew(signal?: AbortSignal): Promise<AutoRenewContract> {
     const options = { requireOk: false, signal };
-    return readAutoRenewContract(await this.#api.requestJson('GET', '/api/billing/auto-renew', options));
+    return readAutoRenewContract(await this.#requestJson('GET', '/api/billing/auto-renew', options));
   }
 
   /** The same key leads to the same order, however often it is sent. */
@@ -72,19 +72,19 @@ export class BillingApi {
       ...(plan !== undefined && { plan }),
       ...(tier !== undefined && { tier }),
     };
-    return readCheckoutReply(await this.#api.requestJson('POST', '/api/app/v1/billing/orders', { body }));
+    return readCheckoutReply(await this.#requestJson('POST', '/api/app/v1/billing/orders', { body }));
   }
 
   /** Has the service ask the payment provider; gives the order's status, empty when it names none. */
   async syncOrder(orderId: string): Promise<string> {
-    const reply = await this.#api.requestJson('POST', orderPath(orderId, 'sync'), { requireOk: false });
+    const reply = await this.#requestJson('POST', orderPath(orderId, 'sync'), { requireOk: false });
     return textOrEmpty(reply.status);
   }
 
   /** Records how the payment of a test order has ended. */
   async simulateOrder(orderId: string, state: string): Promise<void> {
     const options = { requireOk: false, body: { state } };
-    await this.#api.requestJson('POST', orderPath(orderId, 'simulate'), options);
+    await this.#requestJson('POST', orderPath(orderId, 'simulate'), options);
   }
 
   /** No further month is charged. */
@@ -99,15 +99,13 @@ export class BillingApi {
 
   async #endAutoRenew(way: 'cancel' | 'refund'): Promise<AutoRenewContract> {
     const options = { requireOk: false, body: { confirmed: true } };
-    return readAutoRenewContract(
-      await this.#api.requestJson('POST', `/api/billing/auto-renew/${way}`, options),
-    );
+    return readAutoRenewContract(await this.#requestJson('POST', `/api/billing/auto-renew/${way}`, options));
   }
 
   async fetchRecords(kind: string, cursor?: number, signal?: AbortSignal): Promise<BillingRecordsPage> {
     const query = cursor === undefined ? undefined : { before: String(cursor) };
     const path = `/api/billing/records/${encodeURIComponent(kind)}`;
-    const reply = await this.#api.requestJson('GET', path, { requireOk: false, query, signal });
+    const reply = await this.#requestJson('GET', path, { requireOk: false, query, signal });
     return { items: asJsonMapList(reply.items), nextCursor: jsonIntOrNull(reply.next_cursor) };
   }
 }

@@ -37,6 +37,13 @@ export class BillingDocuments extends PageState<BillingOverview> {
     await Promise.all([this.follow(), this.loadContract(), this.#loadQueueCounts()]);
   }
 
+  /** Loads what tells whether somebody may pay; false when a part of it can't be told just now. */
+  async loadStanding(): Promise<boolean> {
+    const before = this.reply.peek();
+    const [contract] = await Promise.all([this.loadContract(), super.load()]);
+    return contract !== undefined && this.reply.peek() !== before;
+  }
+
   /** Gives the contract as it is now; nothing when that can't be told. */
   async loadContract(): Promise<AutoRenewContract | undefined> {
     try {

@@ -6,11 +6,13 @@ import { BillingMessage } from './billing-message.ts';
 import { PaymentService } from './payment/payment-service.ts';
 import { paymentSheets } from './payment/payment-sheets.tsx';
 import { AutoRenewChange } from './plans/auto-renew-change.ts';
+import { parseVipBarInfo } from './vip-bar.ts';
 
 export type BillingApp = Pick<
   AppScope,
   | 'account'
   | 'api'
+  | 'billingAccount'
   | 'deps'
   | 'handleApiErrorWithRecovery'
   | 'openExternalUri'
@@ -23,6 +25,12 @@ function createBilling(app: BillingApp) {
   const documents = new BillingDocuments(api, (error) =>
     app.handleApiErrorWithRecovery(error, { returnTo: '/billing' }),
   );
+  // A membership may have begun or ended elsewhere: the rest of the app goes by the account.
+  documents.reply.subscribe((overview) => {
+    const account = app.billingAccount.peek();
+    if (!overview || !account) return;
+    if (overview.membership.isVip !== parseVipBarInfo(account, 0).isVip) void app.refreshBillingAccount();
+  });
   const message = new BillingMessage(app.deps.lifecycle);
   const common = { app, api, documents, message };
   return {

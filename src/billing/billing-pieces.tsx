@@ -18,10 +18,16 @@ export function BillingNoticeCard({ text }: { text: string }) {
   );
 }
 
-/** What came of the user's last step. It comes into view: the button for it may stand far below. */
-export function BillingMessageBox({ message }: { message: BillingMessage }) {
+interface MessageBoxProps {
+  readonly message: BillingMessage;
+  /** Another box on the page shows it, nearer to what it is about. */
+  readonly isElsewhere?: boolean;
+}
+
+/** What came of the user's last step. It comes into view: the page may be long. */
+export function BillingMessageBox({ message, isElsewhere }: MessageBoxProps) {
   const box = useRef<HTMLParagraphElement>(null);
-  const text = message.text.value;
+  const text = isElsewhere ? '' : message.text.value;
   const times = message.times.value;
   useEffect(() => {
     // Behind a sheet, which shows it too, the page stays where it is.

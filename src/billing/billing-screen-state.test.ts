@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { beforeEach, expect, test } from 'vitest';
 import type { JsonObject } from '../net/api-error.ts';
 import { testApp } from '../test-app.ts';
@@ -8,6 +9,7 @@ let overview: Record<string, JsonObject>;
 let contract: JsonObject;
 let billing: Billing;
 let sent: () => JsonObject[];
+let accountLoads: number;
 
 beforeEach(async () => {
   overview = {
@@ -21,7 +23,10 @@ beforeEach(async () => {
     if (url.pathname.endsWith('/auto-renew')) return { json: contract };
     return { status: 400, json: { ok: false, message: '不卖' } };
   });
-  billing = billingOf(app);
+  accountLoads = 0;
+  const billingAccount = signal({ vip_bar: { vip: false, title: '' } });
+  const refreshBillingAccount = async () => void accountLoads++;
+  billing = billingOf({ ...app, billingAccount, refreshBillingAccount });
   billing.message.addPlace();
   sent = () =>
     phone.requests
@@ -37,6 +42,14 @@ test.each([
   ['/billing/auto-renew', undefined],
   ['constructor', undefined],
 ])('"%s" leads to %s', (path, tab) => expect(billingTabForPath(path)).toBe(tab));
+
+test('a membership that has begun elsewhere reaches the whole app', async () => {
+  await billing.documents.load();
+  expect(accountLoads).toBe(0);
+  overview.membership = { is_vip: true };
+  await billing.documents.refresh();
+  expect(accountLoads).toBe(1);
+});
 
 test('new rules take the tick away, and nothing is bought without it', async () => {
   const state = new BillingScreenState(billing);

@@ -61,6 +61,14 @@ export class BillingScreenState extends ScreenState {
   /** Whoever is charged by a contract sees the comparison, also after a link to the checkout. */
   readonly isCheckoutOpen = computed(() => this.#wantsCheckout.value && this.offer.value?.mayBuy !== false);
 
+  /** Whether something is being paid for here: what comes of it is said at its button. */
+  readonly isAtPayment = computed(() => {
+    const { reply, wasContractAsked } = this.billing.documents;
+    if (!reply.value) return false;
+    const isCheckout = this.isCheckoutOpen.value && wasContractAsked.value;
+    return this.tab.value === 'topup' || (this.tab.value === 'vip' && isCheckout);
+  });
+
   constructor(billing: Billing, { tab = 'account', opensCheckout = false }: Start = {}) {
     super();
     this.billing = billing;

@@ -48,6 +48,8 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
   // What comes into the place of something else is read from its beginning.
   useLayoutEffect(() => {
     scroller.current!.scrollTop = Math.min(scroller.current!.scrollTop, tabs.current!.offsetTop);
+    // With large text the tabs don't fit side by side.
+    tabs.current!.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
   }, [content]);
   return (
     <ScrollArea
@@ -72,7 +74,7 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
         />
       </div>
       {overview?.notice && <BillingNoticeCard text={overview.notice} />}
-      <BillingMessageBox message={message} />
+      <BillingMessageBox message={message} isElsewhere={state.isAtPayment.value} />
       {overview ? (
         <TabContent state={state} overview={overview} />
       ) : documents.loadError.value ? (

@@ -48,9 +48,10 @@ test('what can not be used is never chosen, and the rules are read without being
   await userEvent.keyboard('{ArrowDown}');
   await expect.element(page.getByTestId('billing-method-alipay')).toBeChecked();
 
-  // Far below the message that it leads to.
+  // Beside what the message asks for.
   await userEvent.click(page.getByTestId('billing-pay'));
   await expect.element(page.getByTestId('billing-message')).toBeInViewport();
+  await expect.element(page.getByTestId('billing-agree-box')).toBeInViewport();
   await userEvent.click(page.getByText('《规则》', { exact: true }));
   expect(opened).toEqual(['https://www.tavlo.test/rules']);
   const box = page.getByTestId('billing-agree-box');

@@ -1,8 +1,12 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
-import { PathIcon } from '../../ui/look/icons.tsx';
-import { coin } from '../billing-icons.ts';
+import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
 import type { BillingOverview } from '../overview.ts';
 import css from './credits-card.module.css';
+
+const coin: IconCommands = [
+  'c:12,12,9',
+  'p:M15 9.5c-.6-1-1.7-1.5-3-1.5-1.7 0-3 .9-3 2s1.3 1.7 3 2 3 .9 3 2-1.3 2-3 2c-1.3 0-2.4-.5-3-1.5M12 6v12',
+];
 
 interface CreditsCardProps {
   readonly credits: BillingOverview['credits'];

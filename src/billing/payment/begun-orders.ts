@@ -18,7 +18,7 @@ export interface BegunOrder extends Purchase {
   readonly amount?: number;
   readonly payType?: string;
   readonly payUrl?: string;
-  /** The user has chosen another way to pay. It may have been paid all the same. */
+  /** The user has chosen another way to pay, or something else. It may have been paid all the same. */
   readonly isGivenUp?: boolean;
 }
 
@@ -71,9 +71,23 @@ export class BegunOrders {
     return this.#change((orders) => [...orders.filter(({ key }) => key !== order.key), order]);
   }
 
+  /** Notes the order that the user is led to pay now: all others have given way to it. */
+  putForward(order: BegunOrder): Promise<void> {
+    const others = (orders: readonly BegunOrder[]) => orders.filter(({ key }) => key !== order.key);
+    return this.#change((orders) => [
+      ...others(orders).map((one) => ({ ...one, isGivenUp: true })),
+      { ...order, isGivenUp: false },
+    ]);
+  }
+
   /** Its end is known. What can't be removed is asked for once more some time. */
   remove({ key }: BegunOrder): Promise<void> {
     return this.#change((orders) => orders.filter((one) => one.key !== key)).catch(() => {});
+  }
+
+  /** Those of another day leave no trace: what is noted is asked about at each start of the app. */
+  forgetOld(): Promise<void> {
+    return this.#change((orders) => orders).catch(() => {});
   }
 
   #change(change: (orders: readonly BegunOrder[]) => readonly BegunOrder[]): Promise<void> {

@@ -83,16 +83,14 @@ export class OrderDesk {
   async #reopen(order: BegunOrder): Promise<OrderOutcome> {
     const { begun, documents } = this.#options;
     if (order.plan !== undefined) {
-      await documents.load();
-      if (documents.loadError.peek()) throw resultUnknown();
+      if (!(await documents.loadStanding())) throw resultUnknown();
       if (documents.standing !== order.standing) {
         await begun.remove(order);
         return { order, result: 'changed' };
       }
     }
-    const again = { ...order, isGivenUp: false };
-    await begun.put(again);
-    return { order: again, result: 'open' };
+    await begun.putForward(order);
+    return { order: { ...order, isGivenUp: false }, result: 'open' };
   }
 
   async #create(order: BegunOrder, isRepeat: boolean): Promise<OrderOutcome> {
@@ -109,7 +107,7 @@ export class OrderDesk {
       await begun.remove(order);
       return { order: made, result: 'over', status };
     }
-    await begun.put(made);
+    await begun.putForward(made);
     return { order: made, result: 'open' };
   }
 

@@ -41,7 +41,10 @@ class Shop {
     if (path === '/api/app/v1/billing/orders') {
       const known = this.orders.find((one) => one.body.idempotency === body.idempotency);
       const order = known ?? { id: String(this.orders.length + 1), body, status: 'PENDING' };
-      if (!known) this.orders.push(order);
+      if (!known) {
+        for (const one of this.orders) if (one.status === 'PENDING') one.status = 'CANCELLED';
+        this.orders.push(order);
+      }
       const { id, status } = order;
       const type = body.provider === 'simulator' ? 'simulator' : 'redirect';
       return [
@@ -72,6 +75,8 @@ const month: Offer = {
 
 let shop: Shop;
 let storage: TestStorage;
+/** Lasts longer than the waits between two tries. */
+let pause: Promise<void> | undefined;
 
 /** A window of the app, or the app after a restart: what the phone keeps is the same. */
 async function openWindow() {
@@ -101,7 +106,10 @@ async function openWindow() {
   };
   const payments = new PaymentService({
     ...{ app: paying, api, documents, message, sheets },
-    wait: async (ms) => void waits.push(ms),
+    wait: async (ms) => {
+      waits.push(ms);
+      await pause;
+    },
   });
   const paid: boolean[] = [];
   payments.ended.listen(({ isPaid }) => paid.push(isPaid));
@@ -109,7 +117,9 @@ async function openWindow() {
     for (const listener of own.resumed) listener();
     await settled(() => !payments.isChecking.value);
   };
-  return { payments, opened, sheet, text: message.text, waits, paid, comeBack, own, leave };
+  const { account } = paying;
+  const { tokens } = app.api;
+  return { account, payments, opened, sheet, text: message.text, tokens, waits, paid, comeBack, own, leave };
 }
 
 /** Until nothing moves any more. */
@@ -120,6 +130,7 @@ async function settled(isQuiet: () => boolean) {
 beforeEach(() => {
   shop = new Shop();
   storage = new TestStorage();
+  pause = undefined;
 });
 
 test('two quick taps make one order, and the sheet shows before the next tap counts', async () => {
@@ -156,6 +167,10 @@ test('paying again leads to the same page while it stands open, in another windo
   const second = await openWindow();
   await second.payments.startCheckout(month);
   expect([shop.orders.length, second.opened]).toEqual([1, ['https://pay.example/1']]);
+  // Whether a contract has begun to charge can't be told.
+  shop.faults.other = [lost, lost];
+  await second.payments.startCheckout(month);
+  expect([second.opened.length, second.text.value]).toEqual([1, unknownResult]);
   // A membership that has begun since then makes the open page one too many.
   shop.membership = { is_vip: true, expires: 5 };
   await second.payments.startCheckout(month);
@@ -172,6 +187,29 @@ test('who has chosen another way after paying is told so and pays nothing more',
   await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, provider: 'alipay' } });
   expect([shop.orders.length, opened.length, paid]).toEqual([1, 1, [true]]);
   expect(text.value).toContain('付款成功，权益已到账。');
+});
+
+test('an order that gave way to a newer one is not spoken of while that is being paid', async () => {
+  const { comeBack, paid, payments, sheet, text } = await openWindow();
+  await payments.startCheckout(credits);
+  // The sheet is swiped away, and something else bought.
+  await payments.startCheckout(month);
+  const pending: TestAnswer = { json: { status: 'PENDING' } };
+  shop.faults.sync = [pending, pending];
+  shop.orders[1]!.status = 'PAID';
+  await comeBack();
+  expect([text.value, sheet.isOpen, paid]).toEqual(['付款成功，权益已到账。', false, [true]]);
+  await payments.checkEarlier();
+  expect(text.value).toBe('付款成功，权益已到账。');
+});
+
+test('a test order that has failed is not told of twice', async () => {
+  const { comeBack, payments, sheet, text } = await openWindow();
+  sheet.result = 'FAILED';
+  await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, provider: 'simulator' } });
+  await settled(() => text.value !== '');
+  await comeBack();
+  expect(text.value).toBe('已记录模拟结果。');
 });
 
 test('nothing is ordered while the end of an earlier order is not known', async () => {
@@ -274,6 +312,27 @@ test('who has gone elsewhere while the order was made is not led to pay', async 
   leave();
   await payments.startCheckout(credits);
   expect([opened, sheet.isOpen]).toEqual([[], false]);
+});
+
+test('who signs out while ordering leaves nothing to the next user of the phone', async () => {
+  const { account, payments, tokens, waits } = await openWindow();
+  shop.faults.order = [lost];
+  await payments.startCheckout(credits);
+  // The service is still at work on it.
+  shop.faults.order = [refused('checkout_conflict')];
+  let goOn = () => {};
+  pause = new Promise((resolve) => {
+    goOn = resolve;
+  });
+  const ordering = payments.startCheckout(credits);
+  await settled(() => waits.length === 1);
+  await tokens.startSession({ ...(await tokens.read())!, accessToken: 'other' });
+  payments.close();
+  account.value = { uid: 8, displayName: '', handle: '' };
+  shop.orders.length = 0;
+  goOn();
+  await ordering;
+  expect([shop.orders, [...storage.values.keys()]]).toEqual([[], ['payment_7']]);
 });
 
 test('a tap while a payment is being told of orders nothing', async () => {

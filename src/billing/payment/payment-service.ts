@@ -71,7 +71,11 @@ export class PaymentService extends ScreenState {
     const { api, app, documents, wait = sleep } = options;
     const { clock, lifecycle, network, secureStorage } = app.deps;
     this.#options = options;
-    this.#begun = new BegunOrders({ secureStorage, clock }, () => ordersKey(app));
+    this.#begun = new BegunOrders({ secureStorage, clock }, async () => {
+      // By then another user may have signed in.
+      this.closed.throwIfAborted();
+      return ordersKey(app);
+    });
     this.#desk = new OrderDesk({ api, documents, begun: this.#begun, clock, wait });
     this.#check = new ResultCheck({ desk: this.#desk, wait, onEnd: (outcome) => this.#tellEnd(outcome) });
     const returned = () => void this.#checkAfterReturn();
@@ -155,38 +159,35 @@ export class PaymentService extends ScreenState {
 
   /** The user says to have paid. */
   async confirmPaid(): Promise<void> {
-    await this.#checkPaymentResult(1, this.#waiting, '还没有收到付款结果，请完成付款后稍候。');
+    await this.#checkPaymentResult(1, '还没有收到付款结果，请完成付款后稍候。');
   }
 
   async #checkAfterReturn(): Promise<void> {
-    if ((await this.#waiting()).length === 0 || !this.isShown) return;
+    const isWaiting = (await this.#ordered()).some(({ isGivenUp }) => !isGivenUp);
+    if (!isWaiting || !this.isShown) return;
     const openText = '暂未确认付款结果。如已付款，稍后刷新交易记录即可看到。';
-    await this.#checkPaymentResult(triesAfterReturn, this.#waiting, openText);
+    await this.#checkPaymentResult(triesAfterReturn, openText);
   }
 
   /** Orders of an earlier run or another window. One that was given up may have been paid too. */
   async checkEarlier(): Promise<void> {
-    const ordered = async () => (await this.#begun.all().catch(() => [])).filter(({ orderId }) => orderId);
-    if ((await ordered()).length > 0) await this.#checkPaymentResult(triesAfterReturn, ordered);
+    if ((await this.#ordered()).length > 0) await this.#checkPaymentResult(triesAfterReturn);
+    else await this.#begun.forgetOld();
   }
 
-  /** Those whose end the user waits for. Another window may have heard of one's end already. */
-  readonly #waiting = async (): Promise<readonly BegunOrder[]> => {
-    const orders = await this.#begun.all().catch(() => []);
-    const waiting = orders.filter(({ isGivenUp, orderId }) => orderId && !isGivenUp);
+  /** Those whose end is not known. Another window may have heard of the end, or given up the one awaited here. */
+  readonly #ordered = async (): Promise<readonly BegunOrder[]> => {
     const awaited = this.#awaited;
-    return !awaited || waiting.some(({ key }) => key === awaited.key) ? waiting : [...waiting, awaited];
+    const orders = await this.#begun.all().catch(() => []);
+    const others = orders.filter(({ key, orderId }) => orderId && key !== awaited?.key);
+    return awaited ? [...others, awaited] : others;
   };
 
   /** Without a text for it, an order that stands open still is not spoken of. */
-  async #checkPaymentResult(
-    tries: number,
-    orders: () => Promise<readonly BegunOrder[]>,
-    openText?: string,
-  ): Promise<void> {
+  async #checkPaymentResult(tries: number, openText?: string): Promise<void> {
     const { message } = this.#options;
     try {
-      const result = await this.#check.run(tries, orders);
+      const result = await this.#check.run(tries, this.#ordered);
       if (result === 'ended' || !openText || !this.isShown) return;
       message.show(result === 'open' ? openText : unknownResult, { onlyHere: true });
     } catch (error) {
@@ -230,6 +231,7 @@ export class PaymentService extends ScreenState {
       await this.#tellEnd({ order, result: 'paid' });
       return;
     }
+    this.#endWaiting();
     await this.#begun.remove(order);
     this.#say('已记录模拟结果。');
     await documents.refresh();

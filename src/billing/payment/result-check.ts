@@ -44,7 +44,7 @@ export class ResultCheck {
     this.#isRunning.value = true;
     for (;;) {
       this.#triesLeft--;
-      const results = new Set<CheckResult>();
+      const results = new Set<CheckResult | undefined>();
       for (const order of await orders()) results.add(await this.#ask(order));
       if (results.has('ended')) return 'ended';
       if (this.#triesLeft <= 0) return results.has('unknown') ? 'unknown' : 'open';
@@ -52,10 +52,12 @@ export class ResultCheck {
     }
   }
 
-  async #ask(order: BegunOrder): Promise<CheckResult> {
+  /** Of an order that was given up the user only hears if it was paid all the same. */
+  async #ask(order: BegunOrder): Promise<CheckResult | undefined> {
     const { desk, onEnd } = this.#options;
     try {
       const outcome = await desk.ask(order);
+      if (order.isGivenUp && outcome.result !== 'paid') return undefined;
       if (outcome.result === 'open') return 'open';
       await onEnd(outcome);
       return 'ended';

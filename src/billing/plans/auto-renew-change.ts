@@ -67,6 +67,8 @@ export class AutoRenewChange extends ScreenState {
     } catch (error) {
       if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
       const contract = await documents.loadContract();
+      // Whatever is said of it, the membership may be another one now.
+      void documents.refresh();
       if (!contract || contract.isActive || (way === 'refund' && !(await this.#wasRefunded()))) throw error;
       return contract;
     }

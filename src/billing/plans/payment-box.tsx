@@ -4,7 +4,7 @@ import { InlineLink } from '../../ui/inputs/inline-link.tsx';
 import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { BillingChoiceTiles } from '../billing-pieces.tsx';
+import { BillingChoiceTiles, BillingMessageBox } from '../billing-pieces.tsx';
 import type { BillingScreenState } from '../billing-screen-state.ts';
 import type { BillingOverview, PaymentMethodOption } from '../overview.ts';
 import css from './payment-box.module.css';
@@ -58,6 +58,9 @@ export function PaymentBox({ state, overview: { pay }, isOpen, item = nothing, o
         )}
       </Pressable>
       <Terms state={state} text={pay.agree_text} address={pay.agree_url} />
+      <div class={css.outcome}>
+        <BillingMessageBox message={state.billing.message} />
+      </div>
       {isOpen && usable.some((method) => method.provider !== 'simulator') && (
         <div class={css.notice}>
           <NoticeBanner message={pay.h5_notice} />

@@ -1,7 +1,5 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import type { IconCommands } from '../../ui/look/icons.tsx';
-import { coin } from '../billing-icons.ts';
 import { formatTimestamp, formatYuan } from '../formats.ts';
 import { type BillingOverview, labelOf } from '../overview.ts';
 
@@ -16,13 +14,9 @@ interface DescribedRecord {
   readonly state?: string;
   readonly amount: string;
   readonly refund?: string;
-  readonly icon: IconCommands;
-  readonly look: 'paidBack' | 'membership' | 'credits' | 'task';
+  /** Which icon stands before it, and in which colours. */
+  readonly look: 'membership' | 'membershipPaidBack' | 'topUp' | 'topUpPaidBack' | 'movement' | 'task';
 }
-
-const crown = ['p:m3 8 4.5 4L12 5l4.5 7L21 8l-2 11H5Z'];
-const plus = ['c:12,12,9', 'p:M8 12h8M12 8v8'];
-const sparkle = ['p:M12 3l1.8 5.2L19 10l-5.2 1.8L12 17l-1.8-5.2L5 10l5.2-1.8Z'];
 
 const joined = (...parts: readonly string[]) => parts.join(' · ');
 
@@ -40,8 +34,7 @@ export function describeRecord(record: JsonObject, kind: RecordKind, labels: Rec
       title: labelOf(labels.kinds, text('kind')),
       meta: joined(text('region'), created, ...(frozen ? [`冻结变动 ${frozen}`] : [])),
       amount: change > 0 ? `+${change}` : String(change),
-      icon: plus,
-      look: 'credits',
+      look: 'movement',
     };
   }
   if (kind === 'tasks') {
@@ -52,7 +45,6 @@ export function describeRecord(record: JsonObject, kind: RecordKind, labels: Rec
       meta: joined(text('region'), created, `最高 ${text('maximum')}`),
       state: text('state'),
       amount: isKnown ? `-${text('actual')}` : '待确认',
-      icon: sparkle,
       look: 'task',
     };
   }
@@ -70,8 +62,7 @@ export function describeRecord(record: JsonObject, kind: RecordKind, labels: Rec
     state: text('status'),
     amount: money(whole('amount')),
     refund: refunded > 0 ? `已退 ${money(refunded)}` : undefined,
-    icon: isMembership ? crown : coin,
-    look: refunded > 0 ? 'paidBack' : isMembership ? 'membership' : 'credits',
+    look: `${isMembership ? 'membership' : 'topUp'}${refunded > 0 ? 'PaidBack' : ''}`,
   };
 }
 

@@ -1,5 +1,4 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { PathIcon } from '../../ui/look/icons.tsx';
 import { labelOf } from '../overview.ts';
 import { describeRecord, type RecordKind, type RecordLabels } from './describe-record.ts';
 import css from './record-row.module.css';
@@ -12,11 +11,10 @@ interface RecordRowProps {
 
 /** One order, one movement of credits, or one task that has used some. */
 export function BillingRecordRow({ record, kind, labels }: RecordRowProps) {
-  const { amount, icon, id, look, meta, refund, state, title } = describeRecord(record, kind, labels);
+  const { amount, id, look, meta, refund, state, title } = describeRecord(record, kind, labels);
   // Thousands of them may stand in a list: no element more than it takes.
   return (
     <div class={`${css.row} ${css[look]}`} data-testid={`billing-row-${id}`}>
-      <PathIcon commands={icon} size={18} />
       <p class={css.title}>{title}</p>
       <p class={css.meta}>{meta}</p>
       {state !== undefined && (

@@ -31,7 +31,7 @@ test.each<[string, RecordKind, JsonObject, JsonObject]>([
     'a refund without a currency',
     'orders',
     { id: 7, kind: 'AI_TOPUP', amount: 2500, refunded: '2500', created },
-    { title: 'AI_TOPUP', amount: '¥25.00', refund: '已退 ¥25.00', look: 'paidBack' },
+    { title: 'AI_TOPUP', amount: '¥25.00', refund: '已退 ¥25.00', look: 'topUpPaidBack' },
   ],
   [
     'another currency',

@@ -42,6 +42,8 @@ interface OrderDeskOptions {
  * its buyer has heard so.
  */
 export class OrderDesk {
+  /** Orders that an answer has named: none of them is one whose answer was lost, however alike. */
+  readonly #answered = new Set<string>();
   readonly #options: OrderDeskOptions;
 
   constructor(options: OrderDeskOptions) {
@@ -68,8 +70,8 @@ export class OrderDesk {
     try {
       status = await api.syncOrder(order.orderId ?? '');
     } catch (error) {
-      if (!isRefusal(error)) throw resultUnknown(error);
-      // The service has no such order of this user.
+      // Only these say that the service has no such order of this user.
+      if (!(error instanceof ApiError && [403, 404, 410].includes(error.status))) throw resultUnknown(error);
       await begun.remove(order);
       return { order, result: 'over', status: '' };
     }
@@ -99,6 +101,7 @@ export class OrderDesk {
     const reply = await this.#send(order, isRepeat).catch((error) => this.#refused(order, error));
     if (!reply) return { order, result: 'paid' };
     const { orderId, amount, payType, status } = reply;
+    this.#answered.add(orderId);
     // An address that must not be opened is asked for again the next time.
     const payUrl = URL.parse(reply.payUrl)?.protocol === 'https:' ? reply.payUrl : '';
     const made = { ...order, orderId, amount, payType, payUrl, isGivenUp: false };
@@ -142,7 +145,14 @@ export class OrderDesk {
   }
 
   /** The status of the newest order that can be this one. */
-  async #findInRecords({ kind, provider, tier, plan, begun }: BegunOrder): Promise<string | undefined> {
+  async #findInRecords({
+    orderId,
+    kind,
+    provider,
+    tier,
+    plan,
+    begun,
+  }: BegunOrder): Promise<string | undefined> {
     const { api, documents } = this.#options;
     const price = tier ?? documents.reply.peek()?.vipCheckout.plans.find(({ id }) => id === plan)?.minor;
     const { items } = await api.fetchRecords('orders').catch((error) => {
@@ -150,6 +160,7 @@ export class OrderDesk {
     });
     const found = items.find(
       (one) =>
+        (textOrEmpty(one.id) === orderId || !this.#answered.has(textOrEmpty(one.id))) &&
         one.kind === kind &&
         one.provider === provider &&
         (price === undefined || one.amount === price) &&

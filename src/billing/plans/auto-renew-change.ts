@@ -1,6 +1,6 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { jsonIntOr } from '../../net/json.ts';
+import { jsonIntOr, jsonIntOrNull } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import type { AutoRenewContract } from '../auto-renew-contract.ts';
@@ -77,7 +77,7 @@ export class AutoRenewChange extends ScreenState {
   /** A contract may also have been cancelled elsewhere: only the newest month tells that it was paid back. */
   async #wasRefunded(): Promise<boolean> {
     const { items } = await this.#options.api.fetchRecords('orders');
-    const month = items.find((one) => one.membership_start !== undefined);
+    const month = items.find((one) => jsonIntOrNull(one.membership_start) !== undefined);
     return jsonIntOr(month?.refunded, 0) > 0;
   }
 }

@@ -307,6 +307,21 @@ test('a closed order that was paid after all is found in the records', async () 
   expect([shop.orders.length, paid]).toEqual([1, [true]]);
 });
 
+test('a purchase of just before is not taken for one that the service is still at work on', async () => {
+  const { comeBack, own, paid, payments, text } = await openWindow();
+  await payments.startCheckout(credits);
+  shop.orders[0]!.status = 'PAID';
+  await comeBack();
+  shop.faults.order = [lost, ...Array(4).fill(refused('checkout_conflict'))];
+  await payments.startCheckout(credits);
+  // As far as the records know, the second one has not been made yet.
+  const created = own.deps.clock.now() / 1000 - 60;
+  const before = { id: 1, kind: 'AI_TOPUP', provider: 'wechat', status: 'PAID', amount: 600, created };
+  shop.faults.records = [{ json: { items: [before] } }];
+  await payments.startCheckout(credits);
+  expect([paid, text.value]).toEqual([[true], 'checkout_conflict']);
+});
+
 test('who has gone elsewhere while the order was made is not led to pay', async () => {
   const { leave, opened, payments, sheet } = await openWindow();
   leave();

@@ -27,7 +27,7 @@ async function measureFonts(openSignedIn, report) {
     const data = performance.getEntriesByType('resource').find(({ name }) => name.endsWith('/card'));
     return window.lastFontAt - data.responseEnd;
   });
-  report('ticket card: from its data to the last of its fonts, over 10 Mbit/s', wait, 'ms', 11024);
+  report('ticket card: from its data to the last of its fonts, over 10 Mbit/s', wait, 'ms', 1500);
   await page.context().close();
 }
 

@@ -58,6 +58,11 @@ export class CardFonts {
     void files.save();
   }
 
+  /** For a card that is still on its way: what fonts there are is known by then. */
+  prepare(app: FontScope): void {
+    void this.#loadCatalogue(app);
+  }
+
   /** Kept once it has come; the next card asks again for one that hasn't. */
   #loadCatalogue({ api }: FontScope): Promise<readonly CardFont[] | undefined> {
     this.#catalogue ??= api

@@ -63,6 +63,7 @@ export class CardPageState extends ScreenState {
 
   async load(): Promise<void> {
     this.#failure.value = undefined;
+    if (!this.#app.lowDataMode.peek()) cardFonts.prepare(this.#app);
     try {
       const opened = await this.newest('card', async (signal) => {
         const card = await this.#api.fetchCard(this.#address, signal);

@@ -67,8 +67,9 @@ export async function addPhotos(page, files) {
   for (const list = seen('upload-list'); ; ) {
     await ways.or(list).first().waitFor({ timeout: 300_000 });
     if (await list.isVisible()) return;
-    await ways.first().tap();
-    await question.waitFor({ state: 'hidden' });
+    // The question may come up over the way that was seen first.
+    const way = (await question.isVisible()) ? question : ways.first();
+    await way.tap({ timeout: 2000 }).catch(() => {});
   }
 }
 

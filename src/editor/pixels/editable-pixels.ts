@@ -1,5 +1,5 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
-import { copyRgbaRegion, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 
 /** A picture of which parts are read and written: no more of it is held in memory than a mark needs. */
 export interface EditablePixels {
@@ -7,21 +7,6 @@ export interface EditablePixels {
   readonly height: number;
   read(rect: PixelRect): RgbaPixels;
   write(rect: PixelRect, pixels: RgbaPixels): void;
-}
-
-/** Over pixels that lie in memory as a whole. */
-export function editPixels(whole: RgbaPixels): EditablePixels {
-  const { width, height, bytes } = whole;
-  return {
-    width,
-    height,
-    read: (rect) => copyRgbaRegion(whole, rect),
-    write: ({ x, y, w, h }, part) => {
-      for (let line = 0; line < h; line++) {
-        bytes.set(part.bytes.subarray(line * w * 4, (line + 1) * w * 4), (x + width * (y + line)) * 4);
-      }
-    },
-  };
 }
 
 export type Edges = readonly [left: number, top: number, right: number, bottom: number];

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import type { RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { copyRgbaRegion, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import { gaussBoxSizes } from './blur-fill.ts';
 import type { BrushStroke } from './brush-coverage.ts';
-import { type Edges, editPixels } from './editable-pixels.ts';
+import type { Edges, EditablePixels } from './editable-pixels.ts';
 import { applyMaskMark, type MaskParams, maskMarkOf } from './mask-mark.ts';
 
 const solid: MaskParams = { effect: 'solid', block: 24, blur: 20, color: '#102030' };
@@ -17,6 +17,21 @@ function draw(width: number, height: number, colour: Colour): RgbaPixels {
     bytes.set(colour(pixel % width, Math.floor(pixel / width)), pixel * 4);
   }
   return { width, height, bytes };
+}
+
+/** Over pixels that lie in memory as a whole. */
+function editPixels(whole: RgbaPixels): EditablePixels {
+  const { width, height, bytes } = whole;
+  return {
+    width,
+    height,
+    read: (rect) => copyRgbaRegion(whole, rect),
+    write: ({ x, y, w, h }, part) => {
+      for (let line = 0; line < h; line++) {
+        bytes.set(part.bytes.subarray(line * w * 4, (line + 1) * w * 4), (x + width * (y + line)) * 4);
+      }
+    },
+  };
 }
 
 const isWithin = ([left, top, right, bottom]: Edges, x: number, y: number) =>

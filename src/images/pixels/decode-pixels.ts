@@ -73,6 +73,3 @@ export function cropImage(
   canvas.getContext('2d')!.drawImage(image, rect.x, rect.y, w, h, 0, 0, w, h);
   return canvas.convertToBlob({ type, quality });
 }
-
-export const cropImageToPng = (image: ImageBitmap, rect: PixelRect): Promise<Blob> =>
-  cropImage(image, rect, 'image/png');

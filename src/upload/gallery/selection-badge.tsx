@@ -1,4 +1,5 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { GalleryOrderBadge } from '../../ui/inputs/switches.tsx';
 import css from './selection-badge.module.css';
 
 interface SelectionBadgeProps {
@@ -10,15 +11,14 @@ interface SelectionBadgeProps {
 }
 
 export function SelectionBadge({ number, isLarge, ...press }: SelectionBadgeProps) {
-  const looks = [css.badge, isLarge && css.large, number > 0 && css.chosen, number > 99 && css.long];
   return (
     <Pressable
       {...press}
-      class={looks.filter(Boolean).join(' ')}
+      class={css.badge!}
       label={number > 0 ? `已选第 ${number} 张` : '选择'}
       isOn={number > 0}
     >
-      {number > 0 && <span data-testid="gallery-order">{number}</span>}
+      <GalleryOrderBadge order={number} size={isLarge ? 28 : 24} />
     </Pressable>
   );
 }

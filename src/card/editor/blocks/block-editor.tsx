@@ -13,9 +13,10 @@ import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import { BlockEditorState } from './block-editor-state.ts';
 import css from './block-forms.module.css';
 import type { BlockFormProps } from './fields.tsx';
-import { ImageForm, PicturesForm, SplitImageForm } from './image-forms.tsx';
+import { ImageForm, SplitImageForm } from './image-forms.tsx';
 import { LinkForm, WorksWallForm } from './link-forms.tsx';
 import { FaqForm, PriceListForm, ScheduleForm } from './list-forms.tsx';
+import { PicturesForm } from './pictures-form.tsx';
 import {
   AvailabilityForm,
   CopyTextForm,

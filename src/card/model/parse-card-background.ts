@@ -1,3 +1,4 @@
+import { hexColorText } from '../../images/pixels/rgb.ts';
 import type { CardBackgroundLayer } from './card-background.ts';
 
 // Templates tell their ground in a few words of a style sheet. They come from elsewhere, so they are read into
@@ -32,12 +33,6 @@ export function readCssFunction(
   return undefined;
 }
 
-const byteAsHex = (value: number) =>
-  Math.min(255, Math.max(0, Math.round(value)))
-    .toString(16)
-    .padStart(2, '0')
-    .toUpperCase();
-
 const decimal = (text: string): number | undefined =>
   /^-?(\d+\.?\d*|\.\d+)$/.test(text) ? Number(text) : undefined;
 
@@ -48,7 +43,7 @@ export function cssColorToHex(text: string): string | undefined {
   const parts = /^rgba\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)\s*,\s*([0-9.]+)\s*\)$/.exec(colour);
   const alpha = decimal(parts?.[4] ?? '');
   if (!parts || alpha === undefined) return undefined;
-  return `#${[parts[1], parts[2], parts[3]].map((part) => byteAsHex(Number(part))).join('')}${byteAsHex(alpha * 255)}`;
+  return hexColorText([...parts.slice(1, 4).map(Number), alpha * 255]);
 }
 
 export const parseCardBackground = (text: string): CardBackgroundLayer[] =>

@@ -1,4 +1,5 @@
 import { readRgbaPixels } from './decode-pixels.ts';
+import { hexColorText, type Rgb } from './rgb.ts';
 
 const mostColours = 5;
 /** How far two colours must lie apart to count as two. */
@@ -6,13 +7,8 @@ const leastDistance = 48;
 const smallWidth = 64;
 const mostHeight = 192;
 
-type Rgb = readonly [red: number, green: number, blue: number];
-
 const distance = (one: Rgb, other: Rgb) =>
   Math.hypot(one[0] - other[0], one[1] - other[1], one[2] - other[2]);
-
-const toHex = (colour: Rgb) =>
-  `#${colour.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('')}`.toUpperCase();
 
 /** The colours of which there is most, of pixels in red, green, blue and alpha; see-through ones don't count. */
 export function extractDominantColours(pixels: Uint8ClampedArray): string[] {
@@ -38,7 +34,7 @@ export function extractDominantColours(pixels: Uint8ClampedArray): string[] {
     if (taken.every((one) => distance(one, colour) > leastDistance)) taken.push(colour);
     if (taken.length === mostColours) break;
   }
-  return taken.map(toHex);
+  return taken.map(hexColorText);
 }
 
 /** The same of a picture's file, looked at so small that it takes no time; none for what is no picture. */

@@ -1,4 +1,4 @@
-import { type Rgb, toChannel } from '../rgb.ts';
+import { type Rgb, toChannel } from '../../images/pixels/rgb.ts';
 
 type Hsl = readonly [hue: number, saturation: number, lightness: number];
 

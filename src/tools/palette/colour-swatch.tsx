@@ -1,7 +1,7 @@
+import { hexColorText, type Rgb } from '../../images/pixels/rgb.ts';
 import type { Clipboard } from '../../platform/dependencies.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { copyTextWithSnack } from '../../ui/layers/messages.tsx';
-import { hexColorText, type Rgb } from '../rgb.ts';
 import css from './colour-swatch.module.css';
 
 interface ColourSwatchProps {

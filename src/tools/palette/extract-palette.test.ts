@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hexColorText, type Rgb } from '../rgb.ts';
+import { hexColorText, type Rgb } from '../../images/pixels/rgb.ts';
 import { colourSchemes } from './colour-schemes.ts';
 import { extractPalette } from './extract-palette.ts';
 

@@ -1,5 +1,5 @@
 import { roundHalfUp } from '../../images/pixels/pixel-rect.ts';
-import type { Rgb } from '../rgb.ts';
+import type { Rgb } from '../../images/pixels/rgb.ts';
 
 const mostColours = 5;
 const mostPasses = 8;

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { fetchImageBytes } from '../../images/fetch-image.ts';
 import { ImageLoader } from '../../images/image-loader.ts';
+import type { Rgb } from '../../images/pixels/rgb.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import type { Rgb } from '../rgb.ts';
 import { PaletteState } from './palette-state.ts';
 
 /** A picture is a text that begins with its colour's red; one without is none. */

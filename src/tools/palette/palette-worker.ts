@@ -2,8 +2,8 @@ import { decodeNear, readRgbaPixels } from '../../images/pixels/decode-pixels.ts
 import { drawPart } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
+import type { Rgb } from '../../images/pixels/rgb.ts';
 import { serveCalls } from '../../images/pixels/serve-calls.ts';
-import type { Rgb } from '../rgb.ts';
 import { extractPalette } from './extract-palette.ts';
 
 export interface PictureColours {

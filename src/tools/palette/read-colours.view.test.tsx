@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { hexColorText } from '../../images/pixels/rgb.ts';
 import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
-import { hexColorText } from '../rgb.ts';
 import { readColours } from './read-colours.ts';
 
 const read = async (picture: Blob) => {

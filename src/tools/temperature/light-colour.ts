@@ -1,4 +1,4 @@
-import { type Rgb, toChannel } from '../rgb.ts';
+import { type Rgb, toChannel } from '../../images/pixels/rgb.ts';
 
 /** The colour of a light, by the usual curves for a glowing body. */
 export function kelvinToRgb(kelvin: number): Rgb {

@@ -1,6 +1,6 @@
+import { hexColorText, type Rgb } from '../../images/pixels/rgb.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { formatDecimal } from '../numbers.ts';
-import { hexColorText, type Rgb } from '../rgb.ts';
 import { ToolCard } from '../tool-card.tsx';
 import type { GelStackResult } from './gels.ts';
 import css from './temperature-result.module.css';

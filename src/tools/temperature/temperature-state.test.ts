@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hexColorText } from '../rgb.ts';
+import { hexColorText } from '../../images/pixels/rgb.ts';
 import { gelById } from './gels.ts';
 import { kelvinToRgb } from './light-colour.ts';
 import { TemperatureState } from './temperature-state.ts';

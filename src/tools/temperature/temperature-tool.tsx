@@ -1,10 +1,10 @@
+import { hexColorText } from '../../images/pixels/rgb.ts';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
 import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { Slider } from '../../ui/inputs/slider.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { hexColorText } from '../rgb.ts';
 import { ToolCard, ToolCards } from '../tool-card.tsx';
 import { coolest, warmest } from './gels.ts';
 import { GelsCard } from './gels-card.tsx';

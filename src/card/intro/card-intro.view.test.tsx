@@ -69,6 +69,9 @@ test('whoever skips has the card at once, also while nothing has come yet', asyn
   await page.getByTestId('card-intro-skip').click();
   const cover = page.getByTestId('card-media-intro').element();
   expect(getComputedStyle(cover).pointerEvents).toBe('none');
+  const back = page.getByTestId('card-back').element();
+  const { x, y, width, height } = back.getBoundingClientRect();
+  expect(back.contains(document.elementFromPoint(x + width / 2, y + height / 2))).toBe(true);
 });
 
 test('whoever skips the entrance of the parts can use them at once', async () => {

@@ -14,7 +14,7 @@ export function IntroLayer({ intro, card }: IntroLayerProps) {
   const stage = intro.stage.value;
   if (stage === 'media') {
     return (
-      <div class={css.layer} data-testid="card-media-intro-layer">
+      <div data-testid="card-media-intro-layer">
         <IntroMediaPlayer card={card} onDone={intro.end} />
       </div>
     );

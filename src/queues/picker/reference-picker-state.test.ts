@@ -13,14 +13,15 @@ const tags = [
   { tag_id: 2, name: '近景', parent_tag_id: 1 },
 ];
 
-/** `answer` gives the pages and takes the pictures. */
-async function openPicker(answer: TestService) {
+/** `answer` gives the pages and takes the pictures; `held` are those in the queue. */
+async function openPicker(answer: TestService, held: ReadonlySet<string> = new Set()) {
   said.length = 0;
   const { app, opened } = await testApp((request) => {
     const { pathname } = request.url;
     if (pathname === '/api/catalog/tags') return { json: tags };
     if (/\/(picker|items)$/.test(pathname)) return answer(request);
-    return { json: { ok: true, queue: { queue_id: 3, name: '春天' }, items: [] } };
+    const items = [...held].map((id) => picture(id));
+    return { json: { ok: true, queue: { queue_id: 3, name: '春天' }, items } };
   });
   let random = 0;
   const deps = {
@@ -139,4 +140,23 @@ test('pictures that came in with a lost answer are no failure, and the queue sho
     ['已加入 2 张；1 张已下架或不可用，已跳过。'],
     ['/mini-apps/reference-queues/3'],
   ]);
+});
+
+test('a picture that came in with a lost answer is shown as held, and further pages stay', async () => {
+  const held = new Set<string>();
+  const { state, shown, pick } = await openPicker(({ method, url }) => {
+    if (method === 'POST') {
+      held.add('B');
+      return { status: 503, json: { ok: false, message: '断了' } };
+    }
+    if (url.searchParams.has('cursor')) return { json: { ok: true, items: [picture('B')] } };
+    return { json: { ok: true, items: [picture('A')], has_more: true, next_cursor: '2' } };
+  }, held);
+  await state.load();
+  await vi.waitFor(() => expect(shown()).toEqual(['A']));
+  await state.list.value.loadMore();
+  pick('B');
+  await state.confirmAdd();
+  await vi.waitFor(() => expect(state.list.value.items.value).toEqual([picture('A'), picture('B', true)]));
+  expect(state.errorText.value).toBe('断了');
 });

@@ -82,8 +82,15 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
     return this.#api.fetchReferenceQueue(this.#queueId, signal);
   }
 
-  protected override accept(): void {
-    void this.showChosen();
+  protected override accept({ items }: QueueWithItems): void {
+    if (!this.#wasLost) {
+      void this.showChosen();
+      return;
+    }
+    // The pictures stay where they are under the finger: only their marks change.
+    const held = new Set(items.map(imageIdOf));
+    const mark = (item: JsonObject) => ({ ...item, in_queue: held.has(imageIdOf(item)) });
+    this.#list.peek().update((shown) => shown.map(mark));
   }
 
   #newList(): PickerList {
@@ -172,7 +179,8 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
     } catch (error) {
       if (error instanceof ApiError && error.isOutage) {
         this.#wasLost = true;
-        tellQueueChanged(this.#queueId, this);
+        // This screen hears of it too: what came in all the same can't be unpicked any more.
+        tellQueueChanged(this.#queueId);
       }
       throw error;
     }

@@ -29,7 +29,8 @@ interface PressableProps extends Omit<ButtonProps, 'label'> {
 export function Pressable(props: PressableProps) {
   const { onTap, busy = false, submit } = props;
   const button = useRef<HTMLButtonElement>(null);
-  useFocusAfterBusy(button, busy);
+  const isDisabled = busy || !onTap;
+  useFocusAfterPause(button, isDisabled);
   const press = (event: MouseEvent) => {
     // The action stands for the form, which must not load a page.
     event.preventDefault();
@@ -41,7 +42,7 @@ export function Pressable(props: PressableProps) {
       class={`${css.pressable} ${props.class}`}
       style={props.style}
       type={submit ? 'submit' : 'button'}
-      disabled={busy || !onTap}
+      disabled={isDisabled}
       aria-busy={busy || undefined}
       aria-label={props.label}
       aria-pressed={props.isOn}
@@ -54,14 +55,14 @@ export function Pressable(props: PressableProps) {
 }
 
 /** A browser takes the focus from a button that becomes disabled; someone on a keyboard needs it back. */
-function useFocusAfterBusy(button: { current: HTMLButtonElement | null }, busy: boolean): void {
+function useFocusAfterPause(button: { current: HTMLButtonElement | null }, isDisabled: boolean): void {
   const hadFocus = useRef(false);
-  if (busy && document.activeElement === button.current) hadFocus.current = true;
+  if (isDisabled && document.activeElement === button.current) hadFocus.current = true;
   useLayoutEffect(() => {
-    if (busy || !hadFocus.current) return;
+    if (isDisabled || !hadFocus.current) return;
     hadFocus.current = false;
     if (document.activeElement === document.body) button.current?.focus({ preventScroll: true });
-  }, [button, busy]);
+  }, [button, isDisabled]);
 }
 
 function WideButton({ look, ring = 22, ...props }: ButtonProps & { look: string; ring?: number }) {

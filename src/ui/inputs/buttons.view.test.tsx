@@ -51,3 +51,18 @@ test('a long label takes two lines at most, and grows the button with the text',
   expect(Math.round(lines)).toBe(2);
   expect(place.scrollWidth).toBe(200);
 });
+
+test('a button whose action is taken away while it runs gets the focus back too', async () => {
+  const isIdle = signal(true);
+  const start = () => {
+    isIdle.value = false;
+  };
+  const Create = () => <FilledButton label="生成" onTap={isIdle.value ? start : undefined} />;
+  showView(<Create />);
+  const create = page.getByRole('button', { name: '生成' });
+  create.element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  isIdle.value = true;
+  await expect.element(create).toHaveFocus();
+});

@@ -27,7 +27,11 @@ export function itemsInRange<T>(
 /** The box around most blocks of texts. */
 export function BlockFrame({ theme, children }: { theme: CardTheme; children: ComponentChildren }) {
   return (
-    <div class={css.frame} style={groundOf(theme)} data-look={theme.key}>
+    <div
+      class={css.frame}
+      style={{ ...groundOf(theme), '--ring-colour': theme.textColour }}
+      data-look={theme.key}
+    >
       {children}
     </div>
   );

@@ -33,7 +33,11 @@ export function CardScrollBody({ card, editor }: CardScrollBodyProps) {
   return (
     <IntroCircleReveal card={card} contentWidth={width}>
       <ScrollArea class={`${css.scroller} ${editor ? css.edited : ''}`} testId="card-scroll">
-        <div ref={column} class={css.column} style={{ maxWidth: `${width}px` }}>
+        <div
+          ref={column}
+          class={css.column}
+          style={{ maxWidth: `${width}px`, '--ring-colour': card.theme.textColour }}
+        >
           {editor?.header ??
             (isPortfolio ? <PortfolioHeaderView card={card} /> : <CardHeaderView card={card} />)}
           {sections.length > 0 && (

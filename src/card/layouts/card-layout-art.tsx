@@ -13,7 +13,16 @@ interface CardLayoutArtProps {
 /** A drawing of a layout; fills its box. */
 export function CardLayoutArt({ layout, hasGround = true, ink }: CardLayoutArtProps) {
   const drawing = layoutDrawings.get(layout);
-  if (!drawing) return <CardLayoutThumbnail layout={layout} />;
+  if (!drawing) {
+    // One that is newer than the app: its miniature fills the box as a drawing would.
+    return (
+      <svg class={css.art} viewBox="0 0 78 112" preserveAspectRatio="xMidYMid slice" aria-hidden="true">
+        <foreignObject width={78} height={112}>
+          <CardLayoutThumbnail layout={layout} />
+        </foreignObject>
+      </svg>
+    );
+  }
   return (
     <svg
       class={css.art}

@@ -1,5 +1,5 @@
 /** 16 hexadecimal digits for an address: 32-bit FNV-1a over its characters, forwards and backwards. */
-function imageCacheKey(address: string): string {
+export function imageCacheKey(address: string): string {
   let forwards = 0x811c9dc5;
   let backwards = 0x811c9dc5;
   for (let index = 0; index < address.length; index++) {
@@ -14,4 +14,4 @@ const addByte = (hash: number, byte: number) => Math.imul(hash ^ byte, 0x0100019
 const hex = (hash: number) => hash.toString(16).padStart(8, '0');
 
 /** The service has the same picture under both of its names, and the app changes over when one fails. */
-export const pictureCacheKey = ({ href }: URL): string => imageCacheKey(href.replace('://www.', '://'));
+export const pictureAddress = ({ href }: URL): string => href.replace('://www.', '://');

@@ -3,11 +3,12 @@ import { connectionFailed } from '../net/api-error.ts';
 import type { CacheFolder } from '../platform/cache-folder.ts';
 import { deferred, MemoryFolder } from '../platform/test-dependencies.ts';
 import { ImageLoadCancelled } from './download-queue.ts';
-import { pictureCacheKey } from './image-cache-key.ts';
+import { imageCacheKey, pictureAddress } from './image-cache-key.ts';
 import { ImageLoader } from './image-loader.ts';
 
 type Bytes = Uint8Array<ArrayBuffer>;
 const picture = (name: string | number) => new URL(`https://www.tavlo.test/${name}.jpg`);
+const fileOf = (name: string) => imageCacheKey(pictureAddress(picture(name)));
 const turn = () => new Promise((resolve) => setTimeout(resolve));
 
 /** A loader whose downloads the test finishes itself, in the order they started. */
@@ -100,14 +101,14 @@ test('the disk keeps pictures over a restart and stays within its bounds', async
   folder.files.set('old', { bytes: new Uint8Array(20 * mebibyte), modified: 1 });
   folder.files.set('older', { bytes: new Uint8Array(10 * mebibyte), modified: 0 });
   folder.files.set('new', { bytes: new Uint8Array(80 * mebibyte), modified: 50 });
-  folder.files.set(pictureCacheKey(picture('empty')), { bytes: new Uint8Array(0), modified: 60 });
+  folder.files.set(fileOf('empty'), { bytes: new Uint8Array(0), modified: 60 });
   const first = slowLoader(folder);
   const load = first.loader.load(picture('empty'));
   await turn();
   first.started[0]?.finish(new Uint8Array(15 * mebibyte));
   await load;
   await turn();
-  expect([...folder.files.keys()]).toEqual(['new', pictureCacheKey(picture('empty'))]);
+  expect([...folder.files.keys()]).toEqual(['new', fileOf('empty')]);
   const second = slowLoader(folder);
   expect(await second.loader.load(picture('empty'))).toHaveLength(15 * mebibyte);
   expect(second.started).toEqual([]);
@@ -189,8 +190,8 @@ test('clearing empties the disk also while a picture is being stored, and loads 
 test('a picture that is read from the disk, or asked for, while that is cleared does not come back', async () => {
   const folder = new MemoryFolder();
   const bytes = new Uint8Array([1]);
-  folder.files.set(pictureCacheKey(picture('seen')), { bytes, modified: 1 });
-  folder.files.set(pictureCacheKey(picture('next')), { bytes, modified: 2 });
+  folder.files.set(fileOf('seen'), { bytes, modified: 1 });
+  folder.files.set(fileOf('next'), { bytes, modified: 2 });
   const reading = deferred<void>();
   const read = folder.read.bind(folder);
   folder.read = async (name) => {

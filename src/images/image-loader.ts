@@ -1,7 +1,7 @@
 import { ApiError } from '../net/api-error.ts';
 import type { CacheFolder } from '../platform/cache-folder.ts';
 import { DownloadQueue, ImageLoadCancelled, type PictureBytes } from './download-queue.ts';
-import { pictureCacheKey } from './image-cache-key.ts';
+import { imageCacheKey, pictureAddress } from './image-cache-key.ts';
 import { isReplaceable, joinTag, splitTag, type TaggedPicture } from './replaceable-pictures.ts';
 
 export type FetchImage = (url: URL, signal: AbortSignal) => Promise<PictureBytes>;
@@ -67,7 +67,7 @@ export class ImageLoader {
 
   /** The bytes; at once when they are in memory. A priority load starts before all that wait. */
   load(url: URL, priority = false): PictureBytes | Promise<PictureBytes> {
-    const key = pictureCacheKey(url);
+    const key = pictureAddress(url);
     const held = this.#use(key);
     if (held) return held.bytes;
     const running = this.#loading.get(key);
@@ -88,7 +88,7 @@ export class ImageLoader {
 
   /** An address that an image element can show, while the picture is in memory. */
   addressInMemory(url: URL): string | undefined {
-    const held = this.#use(pictureCacheKey(url));
+    const held = this.#use(pictureAddress(url));
     if (held) held.address ??= URL.createObjectURL(fileOf(held.bytes));
     return held?.address;
   }
@@ -98,22 +98,22 @@ export class ImageLoader {
    * next fetches it anew.
    */
   drop(url: URL, address: string): void {
-    const key = pictureCacheKey(url);
+    const key = pictureAddress(url);
     // Two views may complain of the same bytes, the second when others have come.
     if (this.#memory.get(key)?.address !== address) return;
     this.#forget(key);
-    void this.#removeFromDisk((folder) => folder.delete(key));
+    void this.#removeFromDisk((folder) => folder.delete(imageCacheKey(key)));
   }
 
   /** A view shows, or wants to show, this picture. */
   retain(url: URL): void {
-    const key = pictureCacheKey(url);
+    const key = pictureAddress(url);
     this.#views.set(key, (this.#views.get(key) ?? 0) + 1);
     this.#unwanted.delete(key);
   }
 
   release(url: URL): void {
-    const key = pictureCacheKey(url);
+    const key = pictureAddress(url);
     const count = (this.#views.get(key) ?? 0) - 1;
     if (count > 0) {
       this.#views.set(key, count);
@@ -156,7 +156,8 @@ export class ImageLoader {
   async #loadAfresh(key: string, url: URL, wish: Load['wish']): Promise<PictureBytes> {
     const clearings = this.#clearings;
     try {
-      const stored = this.#removals > 0 ? undefined : await this.#folder?.read(key).catch(() => undefined);
+      const stored =
+        this.#removals > 0 ? undefined : await this.#folder?.read(imageCacheKey(key)).catch(() => undefined);
       const isUnwanted = this.#unwanted.delete(key);
       if (clearings !== this.#clearings) throw new ImageLoadCancelled();
       const mayHaveChanged = this.#fetchIfChanged !== undefined && isReplaceable(url);
@@ -234,7 +235,7 @@ export class ImageLoader {
   }
 
   async #writeDiskFile(folder: CacheFolder, key: string, bytes: PictureBytes): Promise<void> {
-    await folder.write(key, bytes);
+    await folder.write(imageCacheKey(key), bytes);
     // Looking through thousands of files takes a phone seconds: between two looks the sizes are added up.
     if (this.#diskBytes !== undefined) this.#diskBytes += sizeOf(bytes);
     if (this.#diskBytes === undefined || this.#diskBytes > diskLimit) await this.#trimDiskCache(folder);

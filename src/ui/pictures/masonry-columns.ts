@@ -9,11 +9,13 @@ export const tileRatio = (ratio: number | undefined): number =>
 export function assignMasonryColumns(ratios: readonly number[], columns: number): number[][] {
   const dealt: number[][] = Array.from({ length: Math.max(1, columns) }, () => []);
   const heights = dealt.map(() => 0);
-  for (const [index, ratio] of ratios.entries()) {
+  // Each page of a long list deals all of it anew.
+  for (let index = 0; index < ratios.length; index++) {
     let best = 0;
-    for (const [column, height] of heights.entries()) if (height < heights[best]! - 0.01) best = column;
+    for (let column = 1; column < heights.length; column++)
+      if (heights[column]! < heights[best]! - 0.01) best = column;
     dealt[best]!.push(index);
-    heights[best]! += 1 / ratio;
+    heights[best]! += 1 / ratios[index]!;
   }
   return dealt;
 }

@@ -6,7 +6,8 @@ import type { UploadQueueItem } from './upload-item.ts';
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
 
-const pausesMs = [0, 1_500, 4_000];
+/** Half a minute in all: a phone in a tunnel says that it has a network. */
+const pausesMs = [0, 1_500, 4_000, 10_000, 15_000];
 
 export const unreadableFile = () => new ApiError(0, 'file_unreadable', '这张图读取失败，请重新选择。');
 
@@ -53,7 +54,7 @@ export class UploadSession {
   }
 
   /**
-   * Asks again when no answer comes: at once, and twice after a pause. What fails while nobody looks at the app, or
+   * Asks again when no answer comes: at once, then after longer and longer pauses. What fails while nobody looks at the app, or
    * without a network, doesn't count. Fails whenever the session is over.
    */
   async untilAnswered<T>(request: () => Promise<T>): Promise<T> {

@@ -28,7 +28,7 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
   test: {
     name: `browser ${browser + 1}`,
     retry,
-    testTimeout: 30_000,
+    testTimeout: 60_000,
     include: viewTests.filter((_, index) => index % browsers === browser).map((file) => `src/${file}`),
     setupFiles: ['./src/ui/view-test-setup.ts'],
     browser: {
@@ -58,7 +58,7 @@ export default defineConfig({
           include: ['{src,host,service}/**/*.test.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
-          testTimeout: 30_000,
+          testTimeout: 60_000,
         },
       },
       ...Array.from({ length: browsers }, (_, index) => browserProject(index)),
@@ -70,8 +70,11 @@ export default defineConfig({
           include: ['tests/**/*.road.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
-          testTimeout: 90_000,
+          testTimeout: 180_000,
           hookTimeout: 90_000,
+          // After all others, and few at once: each drives a browser, a host and a service of its own.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
           globalSetup: ['./tests/build-once.ts'],
         },
       },

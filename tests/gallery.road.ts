@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { inFront, startTavlo } from './tavlo.ts';
 
 test('photos of a granted folder come in as they were chosen; what was deleted meanwhile is told', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ hasPhotoLibrary: true });
   const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
-  const tap = (id: string | RegExp) => on(id).tap({ timeout: 30_000 });
+  const tap = (id: string) => inFront(page, id).tap({ timeout: 30_000 });
   await page.evaluate(fillFolder);
   await tap('tab-upload');
   await tap('first-upload-confirm');

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright';
+import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright';
 import { afterAll, afterEach } from 'vitest';
 import { startHost } from '../host/start-host.ts';
 import { findChromium } from '../scripts/chromium.mjs';
@@ -101,7 +101,8 @@ export async function startTavlo(options: TavloOptions = {}) {
           });
     if (phone.film) await context.grantPermissions([...look.permissions, 'camera']);
     closers.push(() => context.close());
-    context.setDefaultTimeout(10_000);
+    // A busy build machine takes its time; a fault waits in vain however long.
+    context.setDefaultTimeout(process.env.CI ? 30_000 : 10_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     const page = await context.newPage();
@@ -143,6 +144,10 @@ async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promis
   if (as === 'login') return form.waitFor();
   await signIn(page, account);
 }
+
+/** What a finger can reach. The page beneath may have a view of the same name, seen until the upper one has come. */
+export const inFront = (page: Page, id: string): Locator =>
+  page.getByTestId(id).and(page.locator(':not([inert] *)')).filter({ visible: true }).first();
 
 /** Through the sign-in page, as a person does it. */
 export async function signIn(page: Page, account: string = demoAccount.account): Promise<void> {

@@ -70,7 +70,8 @@ export default defineConfig({
           include: ['tests/**/*.road.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
-          testTimeout: 180_000,
+          testTimeout: 300_000,
+          expect: { poll: { timeout: 30_000 } },
           hookTimeout: 90_000,
           // After all others, and few at once: each drives a browser, a host and a service of its own.
           sequence: { groupOrder: 1 },

@@ -15,7 +15,7 @@ export async function addPhotos(page: Page, photos: readonly Photo[]): Promise<v
   const question = on('first-upload-confirm');
   const ways = question.or(on('upload-pick-gallery'));
   for (const list = on('upload-list'); !(await list.isVisible()); ) {
-    await ways.or(list).first().waitFor({ timeout: 30_000 });
+    await ways.or(list).first().waitFor();
     if (await list.isVisible()) break;
     await ways.first().tap();
     await question.waitFor({ state: 'hidden' });

@@ -42,7 +42,7 @@ test('a membership is paid once and counts everywhere, though its result comes l
   await payPage.getByText('付款，结果晚 5 秒').click();
   await payPage.getByText('付款正在确认').waitFor();
   await comeBack(app);
-  await app.getByText('付款成功，权益已到账。').waitFor({ timeout: 20_000 });
+  await app.getByText('付款成功，权益已到账。').waitFor();
 
   // One order beside the sample's, at the price of the button.
   await app.getByTestId('billing-range').click();

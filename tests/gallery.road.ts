@@ -5,7 +5,7 @@ test('photos of a granted folder come in as they were chosen; what was deleted m
   const { openApp } = await startTavlo();
   const page = await openApp({ hasPhotoLibrary: true });
   const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
-  const tap = (id: string) => inFront(page, id).tap({ timeout: 30_000 });
+  const tap = (id: string) => inFront(page, id).tap();
   await page.evaluate(fillFolder);
   await tap('tab-upload');
   await tap('first-upload-confirm');
@@ -21,7 +21,7 @@ test('photos of a granted folder come in as they were chosen; what was deleted m
   await on('gallery-preview-check').getByText('3').waitFor();
   await tap('gallery-next');
   await page.getByText('有 1 张图片读不到了').waitFor();
-  await on('upload-list').waitFor({ timeout: 30_000 });
+  await on('upload-list').waitFor();
   expect(await page.getByTestId(/^upload-thumb-/).count()).toBe(2);
 
   // The next time the folder is known.

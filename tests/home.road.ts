@@ -2,8 +2,6 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
 
-const patience = { timeout: 10_000 };
-
 /** The start page and its tabs of works. */
 function startPage(page: Page) {
   const on = (id: string) => page.getByTestId(id);
@@ -29,7 +27,7 @@ test('works on the start page take hearts, change with those one follows, and ar
   const before = await idsOf('following');
   await list.getByRole('button', { name: '关注', exact: true }).first().tap();
   const added = async () => (await idsOf('following')).filter((id) => !before.includes(id));
-  await expect.poll(added, patience).not.toEqual([]);
+  await expect.poll(added).not.toEqual([]);
   await on('home-shelf-latest').tap();
   await on(`tile-like-${newest}`).and(page.getByLabel('取消点赞')).waitFor();
 
@@ -39,7 +37,7 @@ test('works on the start page take hearts, change with those one follows, and ar
       element.scrollTo(0, element.scrollHeight);
       return element.scrollHeight;
     });
-  await expect.poll(length, patience).toBeGreaterThan(12_000);
+  await expect.poll(length).toBeGreaterThan(12_000);
   // More works may still come in under it.
   const tile = on((await tilesOf('recommended').last().getAttribute('data-testid'))!);
   await tile.scrollIntoViewIfNeeded();
@@ -62,7 +60,7 @@ test('without a network the start page stays as it is and says so', async () => 
   expect(await idsOf('recommended')).toEqual(before);
   await page.context().setOffline(false);
   await on('home-more-为你推荐').tap();
-  await expect.poll(() => idsOf('recommended'), patience).not.toEqual(before);
+  await expect.poll(() => idsOf('recommended')).not.toEqual(before);
 });
 
 test('a guest who signs in to follow somebody stays on the page, and follows them', async () => {

@@ -16,9 +16,7 @@ function hand(page: Page) {
     input,
     write: (label: string, text: string) => input(label).fill(text),
     reads: (id: string, text: string) =>
-      expect
-        .poll(async () => (await on(id).innerText()).replace(/\s+/g, ' '), { timeout: 10_000 })
-        .toContain(text),
+      expect.poll(async () => (await on(id).innerText()).replace(/\s+/g, ' ')).toContain(text),
     /** To a place of the ledger's drawer. */
     go: async (place: string) => {
       await tap('bk-menu');
@@ -189,7 +187,7 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   // The app is closed in the middle of a word.
   await tap('bk-event-new');
   await write('备注', '带反光');
-  await expect.poll(() => page.evaluate(keptKeys), { timeout: 10_000 }).toContain('mini_draft_booking_new-1');
+  await expect.poll(() => page.evaluate(keptKeys)).toContain('mini_draft_booking_new-1');
   await page.reload();
   await page.getByTestId('tab-miniApps').tap();
   await page.getByTestId('more-tile-bookings').tap();

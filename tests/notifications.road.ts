@@ -2,10 +2,6 @@ import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { startTavlo } from './tavlo.ts';
 
-/** The bell asks every 20 seconds. */
-const soon = { timeout: 25_000 };
-/** Three phones, and two rounds of the bell. */
-const patience = 150_000;
 const imageId = '202609180009';
 
 const bell = (page: Page) => page.getByTestId('top-bell-count');
@@ -17,35 +13,31 @@ async function openNotifications(page: Page, text: string) {
   return row;
 }
 
-test(
-  'what somebody does reaches the bell of whom it concerns, and is gone from both phones once read',
-  async () => {
-    const { openApp } = await startTavlo();
-    const [phone, second] = [await openApp(), await openApp()];
-    const before = Number(await bell(phone).textContent());
-    const other = await openApp({
-      account: '13800138008',
-      path: `?link=https://www.tavlo.test/artwork/${imageId}`,
-    });
-    await other.getByTestId('detail-expand').tap();
-    await other.getByTestId('detail-like').tap();
-    await other.getByTestId('detail-follow').tap();
-    for (const page of [phone, second]) {
-      await expect.poll(() => bell(page).textContent(), soon).toBe(String(before + 2));
-    }
+test('what somebody does reaches the bell of whom it concerns, and is gone from both phones once read', async () => {
+  const { openApp } = await startTavlo();
+  const [phone, second] = [await openApp(), await openApp()];
+  const before = Number(await bell(phone).textContent());
+  const other = await openApp({
+    account: '13800138008',
+    path: `?link=https://www.tavlo.test/artwork/${imageId}`,
+  });
+  await other.getByTestId('detail-expand').tap();
+  await other.getByTestId('detail-like').tap();
+  await other.getByTestId('detail-follow').tap();
+  for (const page of [phone, second]) {
+    await expect.poll(() => bell(page).textContent()).toBe(String(before + 2));
+  }
 
-    const follow = await openNotifications(phone, '九号影棚 关注了你');
-    await follow.getByText('未读').waitFor();
-    await follow.getByRole('button', { name: '回关' }).tap();
-    await follow.getByText('已互关').waitFor();
-    await phone.getByTestId(`notification-work-${imageId}`).first().tap();
-    await phone.getByTestId('detail-close').tap();
-    for (const page of [phone, second]) await expect.poll(() => bell(page).count(), soon).toBe(0);
+  const follow = await openNotifications(phone, '九号影棚 关注了你');
+  await follow.getByText('未读').waitFor();
+  await follow.getByRole('button', { name: '回关' }).tap();
+  await follow.getByText('已互关').waitFor();
+  await phone.getByTestId(`notification-work-${imageId}`).first().tap();
+  await phone.getByTestId('detail-close').tap();
+  for (const page of [phone, second]) await expect.poll(() => bell(page).count()).toBe(0);
 
-    const seen = await openNotifications(second, '九号影棚 关注了你');
-    expect(await second.getByText('未读').count()).toBe(0);
-    await seen.tap();
-    await second.getByTestId('profile-name').getByText('九号影棚').waitFor();
-  },
-  patience,
-);
+  const seen = await openNotifications(second, '九号影棚 关注了你');
+  expect(await second.getByText('未读').count()).toBe(0);
+  await seen.tap();
+  await second.getByTestId('profile-name').getByText('九号影棚').waitFor();
+});

@@ -38,7 +38,7 @@ test('who subscribes to a city hears of it at once, and finds the light of that 
   expect(await on('cal-other-date').textContent()).toContain(day);
   expect(await on('cal-sunrise').textContent()).toBe(sunrise);
   await page.context().setOffline(false);
-  await expect.poll(() => on('cal-other-date').count(), { timeout: 10_000 }).toBe(0);
+  await expect.poll(() => on('cal-other-date').count()).toBe(0);
 
   while (!(await on('tab-home').count())) await page.keyboard.press('Escape');
   expect(await unread()).toBeGreaterThan(before);

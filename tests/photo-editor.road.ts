@@ -37,8 +37,7 @@ async function drawMark(page: Page): Promise<void> {
 
 async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   const on = (id: string) => page.getByTestId(id).filter({ visible: true });
-  const patience = { timeout: 30_000 };
-  const ready = () => on('pe-loading').waitFor({ state: 'hidden', ...patience });
+  const ready = () => on('pe-loading').waitFor({ state: 'hidden' });
   await on('more-tile-publish').tap();
   const files = [name, 'B'].map(async (text) => ({
     name: `${text}.png`,
@@ -59,13 +58,13 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   await on('pe-tool-slice').tap();
   await on('pe-slice-minus').tap();
   await ready();
-  await on('pe-slice-apply').tap(patience);
-  await expect.poll(() => on('pe-count').textContent(), patience).toBe('3 张');
+  await on('pe-slice-apply').tap();
+  await expect.poll(() => on('pe-count').textContent()).toBe('3 张');
   await on('pe-tool-collage').tap();
   await ready();
   await on('pe-tpl-r11_4').tap();
-  await on('pe-collage-apply').tap(patience);
-  await expect.poll(() => on('pe-count').textContent(), patience).toBe('4 张');
+  await on('pe-collage-apply').tap();
+  await expect.poll(() => on('pe-count').textContent()).toBe('4 张');
 
   const downloads: Download[] = [];
   const note = (download: Download) => downloads.push(download);
@@ -73,8 +72,8 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   await on('pe-next').tap();
   await on('pcp-format').selectOption('PNG');
   await on('pcp-save').tap();
-  await page.getByText('已保存 4 张到相册').waitFor(patience);
-  await expect.poll(() => downloads.length, patience).toBe(4);
+  await page.getByText('已保存 4 张到相册').waitFor();
+  await expect.poll(() => downloads.length).toBe(4);
   page.off('download', note);
   const saved = downloads.sort((a, b) => a.suggestedFilename().localeCompare(b.suggestedFilename()));
   return Promise.all(saved.map(async (download) => readFile(await download.path())));

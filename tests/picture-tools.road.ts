@@ -22,35 +22,34 @@ test('a collage becomes two works, one with its lighting diagram and an analysed
   const { openApp } = await startTavlo();
   const page = await openApp({ width: 360 });
   const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
-  const patience = { timeout: 30_000 };
   await addPhotos(page, [{ name: 'trip.jpg', mimeType: 'image/jpeg', buffer: await takeCollage() }]);
 
-  await on('upload-tool-split').tap(patience);
-  await on('split-piece-2').waitFor(patience);
+  await on('upload-tool-split').tap();
+  await on('split-piece-2').waitFor();
   expect(await on('split-count').textContent()).toBe('将分解为 3 张图片');
   await on('split-example-0').tap();
   await on('split-lighting-2').tap();
   await on('split-confirm').tap();
-  await on('upload-lighting-card').waitFor(patience);
+  await on('upload-lighting-card').waitFor();
   expect(await on(/^upload-thumb-\d/).count()).toBe(2);
 
-  await on('upload-tool-crop').tap(patience);
+  await on('upload-tool-crop').tap();
   await on('crop-handle-se').press('ArrowUp');
   const cropped = await on('crop-size').textContent();
   await on('crop-apply').tap();
   expect(cropped).toMatch(/^裁切尺寸：115\d × 4\d\d$/);
-  await on('upload-pose').tap(patience);
+  await on('upload-pose').tap();
   await on('upload-pose-confirm').tap();
   await on('ai-cost-ok').tap();
-  await on('upload-pose-panel').waitFor(patience);
+  await on('upload-pose-panel').waitFor();
 
-  const published = page.waitForResponse((response) => /\/api\/upload$/.test(response.url()), patience);
+  const published = page.waitForResponse((response) => /\/api\/upload$/.test(response.url()));
   await on('upload-submit-all').tap();
   const { image_ids: ids } = await (await published).json();
-  await on('upload-complete').waitFor(patience);
+  await on('upload-complete').waitFor();
   const again = await openApp({ path: `?link=https://www.tavlo.test/artwork/${ids[0]}` });
   const tool = (name: string) => again.getByTestId(`tool-${name}`).filter({ visible: true });
-  await again.getByTestId('detail-expand').filter({ visible: true }).tap(patience);
-  expect(await tool('lighting').textContent(patience)).toBe('灯位图');
-  expect(await tool('pose').textContent(patience)).toBe('动作引导');
+  await again.getByTestId('detail-expand').filter({ visible: true }).tap();
+  expect(await tool('lighting').textContent()).toBe('灯位图');
+  expect(await tool('pose').textContent()).toBe('动作引导');
 });

@@ -14,7 +14,7 @@ test('from works to a text: paid once, copied as it stands, and back asks before
   await on('pe-tool-slice').tap();
   await on('pe-loading').waitFor({ state: 'hidden', timeout: 30_000 });
   await on('pe-slice-apply').tap();
-  await expect.poll(() => on('pe-count').textContent(), { timeout: 30_000 }).toBe('4 张');
+  await expect.poll(() => on('pe-count').textContent()).toBe('4 张');
   await on('pe-next').tap();
 
   const credits = async () => Number(/当前可用 (\d+)/.exec((await on('pc-cost').textContent())!)?.[1]);

@@ -4,12 +4,6 @@ import { pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
 
 const partner = '13800138009';
 
-/** Two phones, one of which walks through half the app. */
-const patience = 150_000;
-
-/** A busy machine takes its time. */
-const becomes = <T>(read: () => Promise<T>) => expect.poll(read, { timeout: 10_000 });
-
 /** A person who uses queues. Screens that were left stay drawn behind the present one. */
 function hand(page: Page) {
   const on = (id: string) => page.getByTestId(id).filter({ visible: true }).first();
@@ -34,34 +28,34 @@ test('two people who share a queue see each other’s changes, and lose none of 
   const owner = hand(await openApp({ account: partner, width: 360 }));
   const member = hand(await openApp({ width: 360 }));
   await Promise.all([owner.open(), member.open()]);
-  await becomes(() => member.pictures('pose')).toEqual([12, 14, 24]);
+  await expect.poll(() => member.pictures('pose')).toEqual([12, 14, 24]);
 
   // Both have the editor open: one takes a picture out, the other changes a type and the name.
   await owner.tap('rq-edit');
   await member.tap('rq-edit');
   await owner.tap('rq-remove-202609180014');
   await owner.tap('rq-edit-save');
-  await becomes(() => owner.pictures('pose')).toEqual([12, 24]);
+  await expect.poll(() => owner.pictures('pose')).toEqual([12, 24]);
   await member.tap('rq-type-202609180024-composition');
   await member.on('rq-name').fill('两个人的春天');
   await member.tap('rq-edit-save');
-  await becomes(() => member.pictures('pose')).toEqual([12]);
+  await expect.poll(() => member.pictures('pose')).toEqual([12]);
   expect(await member.pictures('composition')).toEqual([24, 25, 26]);
 
   await owner.on('rq-pill-all').waitFor();
   await pullDown(owner.page, 240);
-  await becomes(() => owner.pictures('composition')).toEqual([24, 25, 26]);
+  await expect.poll(() => owner.pictures('composition')).toEqual([24, 25, 26]);
   expect(await owner.on('rq-detail').innerText()).toContain('两个人的春天');
 
   // The list behind has followed, and a deleted queue is gone for both.
   await owner.page.keyboard.press('Escape');
-  await becomes(() => owner.on('rq-queue-303').innerText()).toMatch(/两个人的春天\s+6 张/);
+  await expect.poll(() => owner.on('rq-queue-303').innerText()).toMatch(/两个人的春天\s+6 张/);
   await owner.tap('rq-queue-303');
   await owner.tap('rq-edit');
   await owner.tap('rq-delete');
   await owner.tap('rq-delete-ok');
   await owner.on('rq-list').waitFor();
-  await becomes(() => owner.page.getByTestId('rq-queue-303').count()).toBe(0);
+  await expect.poll(() => owner.page.getByTestId('rq-queue-303').count()).toBe(0);
   await pullDown(member.page, 240);
   await member.page.getByText('这个例图队列不存在，或不再和你共享。').first().waitFor();
 });
@@ -72,9 +66,9 @@ test('a fan who is let into a queue adds to it, until the owner takes him out ag
   await owner.open(302);
   await owner.tap('rq-share');
   await owner.tap('rq-fan-1010');
-  await becomes(() => owner.on('rq-fan-1010').innerText()).toBe('已共享');
+  await expect.poll(() => owner.on('rq-fan-1010').innerText()).toBe('已共享');
   await owner.page.keyboard.press('Escape');
-  await becomes(() => owner.on('rq-detail').innerText()).toContain('已共享');
+  await expect.poll(() => owner.on('rq-detail').innerText()).toContain('已共享');
 
   const fan = hand(await openApp({ account: partner, width: 360 }));
   await fan.open(302);
@@ -84,61 +78,57 @@ test('a fan who is let into a queue adds to it, until the owner takes him out ag
   await tiles.first().tap();
   await tiles.first().tap();
   await fan.tap('rq-picker-add');
-  await becomes(() => fan.pictures('pose')).toHaveLength(2);
+  await expect.poll(() => fan.pictures('pose')).toHaveLength(2);
   await pullDown(owner.page, 240);
-  await becomes(() => owner.pictures('pose')).toHaveLength(2);
+  await expect.poll(() => owner.pictures('pose')).toHaveLength(2);
   // Back leads past the picker to where the queue was opened.
   await fan.page.keyboard.press('Escape');
-  await becomes(() => fan.on('rq-queue-302').innerText()).toContain('5 张');
+  await expect.poll(() => fan.on('rq-queue-302').innerText()).toContain('5 张');
   await fan.tap('rq-queue-302');
 
   await owner.tap('rq-share');
   await owner.tap('rq-fan-1010');
   await owner.tap('confirm-ok');
-  await becomes(() => owner.on('rq-fan-1010').innerText()).toBe('共享');
+  await expect.poll(() => owner.on('rq-fan-1010').innerText()).toBe('共享');
   await fan.on('rq-pill-all').waitFor();
   await pullDown(fan.page, 240);
   await fan.page.getByText('这个例图队列不存在，或不再和你共享。').first().waitFor();
 });
 
-test(
-  'a queue that is shared takes no room, and is found in the bell and in new orders',
-  async () => {
-    const { openApp } = await startTavlo();
-    const owner = hand(await openApp({ width: 360 }));
-    const quota = () => owner.on('rq-quota').innerText();
-    await owner.open(302);
-    await owner.page.keyboard.press('Escape');
-    await becomes(quota).toContain('已用 4 / 5');
-    await owner.tap('rq-queue-302');
-    await owner.tap('rq-share');
-    await owner.tap('rq-fan-1010');
-    await becomes(() => owner.on('rq-fan-1010').innerText()).toBe('已共享');
-    await owner.page.keyboard.press('Escape');
-    await becomes(() => owner.on('rq-detail').innerText()).toContain('已共享');
-    await owner.page.keyboard.press('Escape');
-    await becomes(quota).toContain('已用 3 / 5');
+test('a queue that is shared takes no room, and is found in the bell and in new orders', async () => {
+  const { openApp } = await startTavlo();
+  const owner = hand(await openApp({ width: 360 }));
+  const quota = () => owner.on('rq-quota').innerText();
+  await owner.open(302);
+  await owner.page.keyboard.press('Escape');
+  await expect.poll(quota).toContain('已用 4 / 5');
+  await owner.tap('rq-queue-302');
+  await owner.tap('rq-share');
+  await owner.tap('rq-fan-1010');
+  await expect.poll(() => owner.on('rq-fan-1010').innerText()).toBe('已共享');
+  await owner.page.keyboard.press('Escape');
+  await expect.poll(() => owner.on('rq-detail').innerText()).toContain('已共享');
+  await owner.page.keyboard.press('Escape');
+  await expect.poll(quota).toContain('已用 3 / 5');
 
-    const fan = hand(await openApp({ account: partner, width: 360 }));
-    await fan.tap('top-bell');
-    const notice = fan.page.getByTestId('notification-row');
-    await notice.filter({ hasText: '把例图队列「展馆外景参考」共享给了你' }).first().tap();
-    await becomes(() => fan.on('rq-detail').innerText()).toContain('展馆外景参考');
-    await fan.page.keyboard.press('Escape');
-    await fan.on('rq-list').waitFor();
-    await fan.page.keyboard.press('Escape');
-    for (const id of ['tab-miniApps', 'more-tile-bookings', 'bk-intro-ok', 'bk-menu', 'bk-nav-home']) {
-      await fan.tap(id);
-    }
-    await fan.tap('bk-home-new-event');
-    await fan.page.getByLabel('标题', { exact: true }).filter({ visible: true }).fill('展馆外拍');
-    await fan.tap('bk-event-save');
-    await fan.tap('bk-event-new');
-    await fan.on('bk-order-queue-null').selectOption({ label: '展馆外景参考（共享给我）' });
-    await fan.on('bk-queue-open').waitFor();
-  },
-  patience,
-);
+  const fan = hand(await openApp({ account: partner, width: 360 }));
+  await fan.tap('top-bell');
+  const notice = fan.page.getByTestId('notification-row');
+  await notice.filter({ hasText: '把例图队列「展馆外景参考」共享给了你' }).first().tap();
+  await expect.poll(() => fan.on('rq-detail').innerText()).toContain('展馆外景参考');
+  await fan.page.keyboard.press('Escape');
+  await fan.on('rq-list').waitFor();
+  await fan.page.keyboard.press('Escape');
+  for (const id of ['tab-miniApps', 'more-tile-bookings', 'bk-intro-ok', 'bk-menu', 'bk-nav-home']) {
+    await fan.tap(id);
+  }
+  await fan.tap('bk-home-new-event');
+  await fan.page.getByLabel('标题', { exact: true }).filter({ visible: true }).fill('展馆外拍');
+  await fan.tap('bk-event-save');
+  await fan.tap('bk-event-new');
+  await fan.on('bk-order-queue-null').selectOption({ label: '展馆外景参考（共享给我）' });
+  await fan.on('bk-queue-open').waitFor();
+});
 
 test('a plan goes round by its link, as it is typed, until another link takes its place', async () => {
   const { openApp, host, messages } = await startTavlo({ switches: { guest_browse: true } });
@@ -161,7 +151,7 @@ test('a plan goes round by its link, as it is typed, until another link takes it
   await browser.getByText('早上六点在南门集合').waitFor();
 
   await owner.tap('sp-share-create');
-  await becomes(() => owner.on('sp-share-link').innerText()).not.toBe(link);
+  await expect.poll(() => owner.on('sp-share-link').innerText()).not.toBe(link);
   await browser.reload();
   await browser.getByText('这个分享链接已失效。').waitFor();
   const late = await openApp({ as: 'guest', path: `?link=${link}` });

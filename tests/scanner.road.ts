@@ -110,16 +110,16 @@ test('the camera is on only while the scanner is seen', async () => {
       isHidden ? 'hidden' : 'visible',
     );
   await openScanner(page);
-  await expect.poll(isRunning, { timeout: 10_000 }).toBe(1);
+  await expect.poll(isRunning).toBe(1);
   await hide(true);
   expect(await isRunning()).toBe(0);
   await hide(false);
-  await expect.poll(isRunning, { timeout: 10_000 }).toBe(1);
+  await expect.poll(isRunning).toBe(1);
   await on(page, 'scan-close').tap();
   expect(await isRunning()).toBe(0);
   // Left before the camera has come.
   await openScanner(page);
   await page.keyboard.press('Escape');
   await on(page, 'scan-page').waitFor({ state: 'detached' });
-  await expect.poll(isRunning, { timeout: 10_000 }).toBe(0);
+  await expect.poll(isRunning).toBe(0);
 });

@@ -101,8 +101,8 @@ export async function startTavlo(options: TavloOptions = {}) {
           });
     if (phone.film) await context.grantPermissions([...look.permissions, 'camera']);
     closers.push(() => context.close());
-    // A busy build machine takes its time; a fault waits in vain however long.
-    context.setDefaultTimeout(process.env.CI ? 30_000 : 10_000);
+    // A busy machine takes its time; a fault waits in vain however long.
+    context.setDefaultTimeout(30_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     const page = await context.newPage();

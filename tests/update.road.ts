@@ -29,9 +29,7 @@ async function versionOf(page: Page): Promise<string> {
 
 const toNewEvent = ['tab-miniApps', 'more-tile-bookings', 'bk-menu', 'bk-nav-home', 'bk-home-new-event'];
 
-test('an app that stands open becomes the newer one with a tap, wherever that is', {
-  timeout: 180_000,
-}, async () => {
+test('an app that stands open becomes the newer one with a tap, wherever that is', async () => {
   const client = mkdtempSync(join(tmpdir(), 'tavlo-client-'));
   onTestFinished(() => rmSync(client, { recursive: true, force: true }));
   cpSync(clientFolder, client, { recursive: true });

@@ -6,9 +6,6 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { startTavlo } from './tavlo.ts';
 
-/** Photos are made small and stored by a machine that may be busy. */
-const patienceMs = 30_000;
-
 const photoOf = async (colour: string) => {
   const create = { width: 1600, height: 1200, channels: 3, background: colour } as const;
   const buffer = await sharp({ create }).jpeg().toBuffer();
@@ -27,11 +24,9 @@ test('a batch whose app is closed again and again becomes one work of each photo
     return works.filter(({ createdAt }: { createdAt: number }) => createdAt > started);
   };
   let page = await openApp({ folder });
-  page.setDefaultTimeout(patienceMs);
   const tap = (id: string | RegExp) => on(page, id).tap();
   const resume = async () => {
     page = await openApp({ folder, as: 'known' });
-    page.setDefaultTimeout(patienceMs);
     await tap('tab-upload');
     await tap('upload-resume-continue');
     await on(page, 'upload-list').waitFor();
@@ -56,7 +51,7 @@ test('a batch whose app is closed again and again becomes one work of each photo
     { path: '/api/upload-idempotency', kind: 'drop' },
   );
   await tap('upload-submit-all');
-  await expect.poll(() => published().length, { timeout: 20_000 }).toBe(1);
+  await expect.poll(() => published().length).toBe(1);
   await page.context().close();
   faults.length = 0;
   await resume();

@@ -7,8 +7,7 @@ test('three photos become three works, whatever the network and the phone do mea
   const { openApp, faults } = await startTavlo();
   const page = await openApp();
   const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true });
-  const patience = { timeout: 30_000 };
-  const works = async () => Number.parseInt((await on('profile-stat-works').textContent(patience)) ?? '', 10);
+  const works = async () => Number.parseInt((await on('profile-stat-works').textContent()) ?? '', 10);
   await on('top-menu').tap();
   await on('drawer-who').tap();
   const before = await works();
@@ -24,7 +23,7 @@ test('three photos become three works, whatever the network and the phone do mea
   faults.push({ path: '/api/upload-drafts', method: 'POST', kind: 'unanswered', times: 1 });
   faults.push({ path: '/storage/uploads', method: 'POST', kind: 'cut', after: 900, times: 1 });
   await addPhotos(page, photos);
-  await on('upload-rotate-right').tap(patience);
+  await on('upload-rotate-right').tap();
 
   // The phone ends the app while the first works are being published.
   faults.push({ path: '/api/upload', method: 'POST', kind: 'unanswered', times: 1 });
@@ -34,14 +33,14 @@ test('three photos become three works, whatever the network and the phone do mea
   page.on('dialog', (dialog) => void dialog.accept());
   await page.reload();
   await on('tab-upload').tap();
-  await on('upload-resume-continue').or(on('upload-complete')).first().waitFor(patience);
+  await on('upload-resume-continue').or(on('upload-complete')).first().waitFor();
   if (await on('upload-resume-continue').isVisible()) {
     await on('upload-resume-continue').tap();
-    await on('upload-submit-all').or(on('upload-submit')).first().tap(patience);
+    await on('upload-submit-all').or(on('upload-submit')).first().tap();
   }
-  await on('upload-complete').waitFor(patience);
+  await on('upload-complete').waitFor();
   await on('feature-back').tap();
   await on('top-menu').tap();
   await on('drawer-who').tap();
-  await expect.poll(works, patience).toBe(before + 3);
+  await expect.poll(works).toBe(before + 3);
 });

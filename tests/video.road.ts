@@ -14,7 +14,7 @@ test.skipIf(!hasFfmpeg)(
     });
     const page = await openApp();
     const on = (id: string | RegExp) => page.getByTestId(id).filter({ visible: true }).first();
-    const tap = (id: string | RegExp) => on(id).tap({ timeout: 30_000 });
+    const tap = (id: string | RegExp) => on(id).tap();
     // Before the app knows of the videos it opens the picker for photos at once.
     await page.waitForFunction(() =>
       performance.getEntriesByType('resource').some(({ name }) => name.includes('/upload/config')),

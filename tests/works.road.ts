@@ -48,7 +48,7 @@ test('a like shows on all four pages that hold the work, and a refused change go
     await tile.scrollIntoViewIfNeeded();
     return atHome.getByTestId(heart).evaluateAll((all) => all.map((one) => one.getAttribute('aria-label')));
   };
-  await expect.poll(drawn, { timeout: 10_000 }).toEqual(['取消点赞']);
+  await expect.poll(drawn).toEqual(['取消点赞']);
   expect(changes).toEqual([`POST ${like}`, `DELETE ${like}`]);
 });
 

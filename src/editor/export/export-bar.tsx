@@ -22,7 +22,7 @@ export const FormatPicker = ({ exporter, session }: ExportProps) => (
   </div>
 );
 
-export function SaveAllButton({ exporter, session }: ExportProps) {
+export function SaveAllButton({ exporter, onSave }: Pick<ExportProps, 'exporter'> & { onSave: () => void }) {
   const isBusy = exporter.busy.value;
   return (
     <ActionPillButton
@@ -30,7 +30,7 @@ export function SaveAllButton({ exporter, session }: ExportProps) {
       primary
       compact
       testId="pcp-save"
-      onTap={isBusy ? undefined : () => void exporter.saveAllImages(session)}
+      onTap={isBusy ? undefined : onSave}
     />
   );
 }

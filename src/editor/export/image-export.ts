@@ -51,6 +51,8 @@ export class ImageExport extends ScreenState {
   }
 
   setFormat(code: string): void {
+    // In another format nothing has been saved yet.
+    this.showError('');
     this.#format.value = code;
   }
 

@@ -16,8 +16,8 @@ const work = (image_id: string, more: JsonObject = {}) => ({
   ...more,
 });
 
-/** An assistant without an editor over a small service; `write` answers what asks for a text. */
-async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAnswer>) {
+/** An assistant over a small service; `write` answers what asks for a text. */
+async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAnswer>, canEdit = false) {
   const sent: Sent[] = [];
   const checks: JsonObject[] = [];
   const estimate = { status: 200 };
@@ -53,7 +53,7 @@ async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAns
   let drawn = 0;
   phone.deps.random = () => (++drawn % 97) / 97;
   phone.deps.pickImages = async () => photos(2) as never;
-  const state = new PublishAssistantState(app);
+  const state = new PublishAssistantState({ ...app, isNativeFeatureOn: () => canEdit });
   onTestFinished(() => state.close());
   await state.load();
   await vi.waitFor(() => expect(state.choice.works.value).toHaveLength(3));
@@ -199,4 +199,18 @@ test('works whose tags differ are shown until they agree or the user says that i
   ask.mockResolvedValue('skip');
   await texts.generate(ask);
   expect(sent).toHaveLength(2);
+});
+
+test('what is saved follows the choice, and what was left unsaved is not said of other pictures', async () => {
+  const { state, tap } = await openAssistant(() => caption('好'), true);
+  tap(0, 1);
+  state.continueFromPick();
+  state.enterCaptionStep();
+  state.choice.works.value[1]!.delete();
+  // Nothing here can draw a picture.
+  await state.saveAllImages();
+  expect(state.session.value?.images.value.map(({ source }) => source.workId)).toEqual(['a']);
+  expect(state.exporter.errorText.value).toBe('保存失败，请稍后重试。');
+  state.goToStep(1);
+  expect(state.exporter.errorText.value).toBe('');
 });

@@ -114,6 +114,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
+    // What could not be saved is named by its place, and places may change now.
+    if (step < 3) this.exporter.showError('');
     batch(() => {
       if (step > 1) session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
@@ -128,11 +130,26 @@ export class PublishAssistantState extends PageState<JsonObject> {
     else showSnackMessage('先生成文案，再复制');
   }
 
+  async saveAllImages(): Promise<void> {
+    const session = this.#session.peek();
+    if (!session) return;
+    // A work may have been deleted since this step began.
+    session.syncPickedImages(this.choice.entries());
+    await this.exporter.saveAllImages(session);
+    this.#tellElsewhere();
+  }
+
   async saveWorkImages(): Promise<void> {
     const works = this.choice.chosenWorks.peek().map(({ imageId, imageUrl }) => ({
       workId: imageId,
       imageUrl: imageUrl.peek(),
     }));
     await this.exporter.saveWorkImages(works, (link) => this.#api.fetchBytes(link));
+    this.#tellElsewhere();
+  }
+
+  /** What was left unsaved stands in the last step: who has gone on to another one hears of it there. */
+  #tellElsewhere(): void {
+    if (this.step.peek() < 3) showSnackMessage(this.exporter.errorText.peek());
   }
 }

@@ -53,6 +53,8 @@ async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAns
   let drawn = 0;
   phone.deps.random = () => (++drawn % 97) / 97;
   phone.deps.pickImages = async () => photos(2) as never;
+  const losses: string[] = [];
+  phone.deps.unfinishedWork.askBeforeLeaving = (_owner, loss) => void losses.push(loss);
   const state = new PublishAssistantState({ ...app, isNativeFeatureOn: () => canEdit });
   onTestFinished(() => state.close());
   await state.load();
@@ -65,7 +67,7 @@ async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAns
     await vi.waitFor(() => expect(state.captions.focus.config.value).toBeDefined());
     return state.captions.texts.value!;
   };
-  return { state, sent, checks, estimate, opened, tap, enter };
+  return { state, sent, checks, estimate, opened, losses, tap, enter };
 }
 
 const caption = (title: string): TestAnswer => ({ json: { ok: true, titles: [title] } });
@@ -213,4 +215,16 @@ test('what is saved follows the choice, and what was left unsaved is not said of
   expect(state.exporter.errorText.value).toBe('保存失败，请稍后重试。');
   state.goToStep(1);
   expect(state.exporter.errorText.value).toBe('');
+});
+
+test('closing the app is asked about while there are edits, and no longer than the assistant is open', async () => {
+  const { state, losses, tap } = await openAssistant(() => caption('好'), true);
+  tap(0);
+  state.continueFromPick();
+  const session = state.session.value!;
+  expect(losses.at(-1)).toBe('');
+  session.markEdited(session.images.value[0]!, 'slice');
+  expect(losses.at(-1)).not.toBe('');
+  state.close();
+  expect(losses.at(-1)).toBe('');
 });

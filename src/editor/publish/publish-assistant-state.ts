@@ -1,7 +1,8 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
 import { PageState } from '../../state/page-state.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ImageExport } from '../export/image-export.ts';
@@ -41,6 +42,11 @@ export class PublishAssistantState extends PageState<JsonObject> {
     () => this.choice.count.value > 0 || this.session.value?.hasEdits.value === true,
   );
 
+  readonly #isUnsaved = computed(() => {
+    const session = this.session.value;
+    return this.exporter.busy.value || !!session?.hasEdits.value || !!session?.isChanging.value;
+  });
+
   constructor(app: AssistantApp) {
     const recover: AssistantApp['handleApiErrorWithRecovery'] = (error) =>
       app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
@@ -54,6 +60,18 @@ export class PublishAssistantState extends PageState<JsonObject> {
     this.register(() => {
       for (const part of [this.exporter, this.captions, this.choice, this.#session.peek()]) part?.close();
     });
+    this.#guardWork(app.deps);
+  }
+
+  /** All there is lies in this page: the phone may end it once the screen is dark, and closing it ends it too. */
+  #guardWork({ unfinishedWork }: Pick<AppDependencies, 'unfinishedWork'>): void {
+    const loss = '现在更新，发布助手里还没有保存到相册的图片就没有了。';
+    this.register(() => {
+      unfinishedWork.keepAwake(this, false);
+      unfinishedWork.askBeforeLeaving(this, '');
+    });
+    this.register(effect(() => unfinishedWork.keepAwake(this, this.exporter.busy.value)));
+    this.register(effect(() => unfinishedWork.askBeforeLeaving(this, this.#isUnsaved.value ? loss : '')));
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
@@ -71,10 +89,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   }
 
   /** Something would be lost with the assistant: edits, or pictures that are just being saved. */
-  readonly hasUnsavedWork = (): boolean => {
-    const session = this.#session.peek();
-    return this.exporter.busy.peek() || !!session?.hasEdits.peek() || !!session?.isChanging.peek();
-  };
+  readonly hasUnsavedWork = (): boolean => this.#isUnsaved.peek();
 
   canGoTo(step: AssistantStep): boolean {
     if (this.session.value?.isChanging.value) return false;

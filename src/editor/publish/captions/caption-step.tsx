@@ -1,4 +1,5 @@
 import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
+import { ignoreTapsOnGrowth } from '../../../ui/touch/ignore-taps.ts';
 import type { PublishAssistantState } from '../publish-assistant-state.ts';
 import { PublishOrderStrip } from '../publish-order-strip.tsx';
 import { CaptionResults } from './caption-results.tsx';
@@ -15,12 +16,15 @@ export function CaptionStep({ state }: { state: PublishAssistantState }) {
     <>
       {session && <PublishOrderStrip session={session} />}
       {step > 1 && (
-        <CaptionSettingsCard
-          captions={captions}
-          texts={texts}
-          config={state.config.value!}
-          noteMax={state.limits.value.noteMax}
-        />
+        // What the service says late moves the button below, and may turn a free text into one that costs.
+        <div ref={ignoreTapsOnGrowth}>
+          <CaptionSettingsCard
+            captions={captions}
+            texts={texts}
+            config={state.config.value!}
+            noteMax={state.limits.value.noteMax}
+          />
+        </div>
       )}
       {step > 2 && <CaptionResults captions={captions} texts={texts} />}
     </>

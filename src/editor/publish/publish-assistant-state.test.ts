@@ -185,7 +185,7 @@ test('a text whose answer was lost is asked for under the same key, another one 
 });
 
 test('works whose tags differ are shown until they agree or the user says that it is right so', async () => {
-  const { sent, checks, tap, enter } = await openAssistant(() => caption('好'));
+  const { state, sent, checks, tap, enter } = await openAssistant(() => caption('好'));
   const differ = { consistent: false };
   tap(0, 1);
   const texts = await enter();
@@ -196,8 +196,14 @@ test('works whose tags differ are shown until they agree or the user says that i
   await Promise.all([texts.generate(ask), texts.generate(ask)]);
   expect([ask.mock.calls.length, sent.length]).toEqual([2, 1]);
   ask.mockResolvedValue(undefined);
-  await texts.generate(ask);
-  expect(sent).toHaveLength(1);
+  state.captions.setSeen(false);
+  const generating = texts.generate(ask);
+  await vi.waitFor(() => expect(texts.tagsCheck.value).toMatchObject(differ));
+  // The user is elsewhere, where a question would come out of nowhere.
+  expect(ask).toHaveBeenCalledTimes(2);
+  state.captions.setSeen(true);
+  await generating;
+  expect([ask.mock.calls.length, sent.length]).toEqual([3, 1]);
   ask.mockResolvedValue('skip');
   await texts.generate(ask);
   expect(sent).toHaveLength(2);

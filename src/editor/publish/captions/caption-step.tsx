@@ -1,3 +1,5 @@
+import { useEffect } from 'preact/hooks';
+import { useIsInFront } from '../../../ui/layers/layers.tsx';
 import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
 import { ignoreTapsOnGrowth } from '../../../ui/touch/ignore-taps.ts';
 import type { PublishAssistantState } from '../publish-assistant-state.ts';
@@ -10,6 +12,11 @@ export function CaptionStep({ state }: { state: PublishAssistantState }) {
   const { captions } = state;
   const [texts, session] = [captions.texts.value, state.session.value];
   const step = useDrawingSteps(3);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    captions.setSeen(isInFront);
+    return () => captions.setSeen(false);
+  }, [captions, isInFront]);
   // The frame in which the editor goes has enough to do.
   if (!texts || step === 0) return null;
   return (

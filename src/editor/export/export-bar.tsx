@@ -37,8 +37,15 @@ export function SaveAllButton({ exporter, onSave }: Pick<ExportProps, 'exporter'
 
 /** How far the saving has come, and what it has left undone. */
 export function ExportStatus({ exporter }: Pick<ExportProps, 'exporter'>) {
-  const progress = exporter.progress.value;
-  if (!progress) return <InlineMessageBox message={exporter.errorText.value} testId="pcp-missing" />;
+  const [progress, missing] = [exporter.progress.value, exporter.errorText.value];
+  if (!progress && !missing) return null;
+  if (!progress) {
+    return (
+      <div class={css.missing}>
+        <InlineMessageBox message={missing} testId="pcp-missing" />
+      </div>
+    );
+  }
   const { done, total } = progress;
   return (
     <div class={css.progress}>

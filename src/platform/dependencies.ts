@@ -83,12 +83,17 @@ export interface Clipboard {
 }
 
 export interface UnfinishedWork {
-  /** The screen stays on, as far as the phone allows. */
-  keepAwake(isWanted: boolean): void;
-  /** Whoever leaves the page or closes it is asked first. */
-  askBeforeLeaving(isWanted: boolean): void;
-  /** Whether such a question waits now. */
-  readonly asksBeforeLeaving: boolean;
+  /** The screen stays on, as far as the phone allows, while any owner wants it. */
+  keepAwake(owner: object, isWanted: boolean): void;
+  /**
+   * Whoever leaves the page or closes it is asked first while any owner would lose something by it. `loss` says
+   * what an update would cost; empty for nothing.
+   */
+  askBeforeLeaving(owner: object, loss: string): void;
+  /** What would be lost now, in the owners' words. */
+  readonly losses: readonly string[];
+  /** For who has been asked already: the browser doesn't ask again, unless nothing comes of it. */
+  leaveUnasked(leave: () => Promise<boolean>): Promise<boolean>;
 }
 
 /** Where the service is, as the build or the person who started the host says. */

@@ -258,7 +258,12 @@ export class TestPhone {
       openCamera: async () => 'unsupported',
       vibrate: () => {},
       updateService: testUpdateService,
-      unfinishedWork: { keepAwake: () => {}, askBeforeLeaving: () => {}, asksBeforeLeaving: false },
+      unfinishedWork: {
+        keepAwake: () => {},
+        askBeforeLeaving: () => {},
+        losses: [],
+        leaveUnasked: (leave) => leave(),
+      },
       journal: new TestJournal(),
       photoLibrary: {
         permission: async () => 'unavailable',

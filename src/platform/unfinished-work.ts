@@ -4,17 +4,32 @@ const ask = (event: BeforeUnloadEvent) => event.preventDefault();
 
 export function createUnfinishedWork(): UnfinishedWork {
   const screen = new AwakeScreen();
-  let asksBeforeLeaving = false;
+  const awake = new Set<object>();
+  const losses = new Map<object, string>();
+  const askIf = (isWanted: boolean) => {
+    // Pages that always listen are never kept by the browser for a quick return.
+    if (isWanted) window.addEventListener('beforeunload', ask);
+    else window.removeEventListener('beforeunload', ask);
+  };
   return {
-    get asksBeforeLeaving() {
-      return asksBeforeLeaving;
+    keepAwake(owner, isWanted) {
+      if (isWanted) awake.add(owner);
+      else awake.delete(owner);
+      screen.keep(awake.size > 0);
     },
-    keepAwake: (isWanted) => screen.keep(isWanted),
-    askBeforeLeaving(isWanted) {
-      asksBeforeLeaving = isWanted;
-      // Pages that always listen are never kept by the browser for a quick return.
-      if (isWanted) window.addEventListener('beforeunload', ask);
-      else window.removeEventListener('beforeunload', ask);
+    askBeforeLeaving(owner, loss) {
+      if (loss) losses.set(owner, loss);
+      else losses.delete(owner);
+      askIf(losses.size > 0);
+    },
+    get losses() {
+      return [...losses.values()];
+    },
+    async leaveUnasked(leave) {
+      askIf(false);
+      const isLeaving = await leave();
+      if (!isLeaving) askIf(losses.size > 0);
+      return isLeaving;
     },
   };
 }

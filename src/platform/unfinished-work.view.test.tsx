@@ -19,23 +19,32 @@ test('the screen stays on exactly while that is wanted, however late the phone a
     answers.shift()?.();
     await new Promise((done) => setTimeout(done));
   };
-  for (const isWanted of [true, false, true, false]) work.keepAwake(isWanted);
+  const [uploads, saving] = [{}, {}];
+  for (const isWanted of [true, false, true, false]) work.keepAwake(uploads, isWanted);
   await answer();
   expect([request.mock.calls.length, held.size]).toEqual([1, 0]);
-  work.keepAwake(true);
+  work.keepAwake(uploads, true);
+  work.keepAwake(saving, true);
+  await answer();
+  work.keepAwake(uploads, false);
   await answer();
   expect(held.size).toBe(1);
-  work.keepAwake(false);
+  work.keepAwake(saving, false);
   await answer();
   expect(held.size).toBe(0);
 });
 
-test('leaving is asked about only while something is unfinished', () => {
-  const { askBeforeLeaving } = createUnfinishedWork();
-  const leave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
-  askBeforeLeaving(true);
-  askBeforeLeaving(true);
-  expect(leave()).toBe(false);
-  askBeforeLeaving(false);
-  expect(leave()).toBe(true);
+test('leaving is asked about only while somebody would lose something', async () => {
+  const work = createUnfinishedWork();
+  const isAsked = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  const [uploads, edits] = [{}, {}];
+  work.askBeforeLeaving(uploads, '上传');
+  work.askBeforeLeaving(edits, '修图');
+  work.askBeforeLeaving(uploads, '');
+  expect([isAsked(), work.losses]).toEqual([true, ['修图']]);
+  // The host is out of reach: the page stays, and with it the question.
+  await work.leaveUnasked(async () => isAsked());
+  expect(isAsked()).toBe(true);
+  work.askBeforeLeaving(edits, '');
+  expect(isAsked()).toBe(false);
 });

@@ -11,21 +11,17 @@ export async function takeNewBuild({
   updateService,
 }: Pick<AppDependencies, 'unfinishedWork' | 'updateService'>): Promise<boolean> {
   if (!(await updateService.hasNewBuild())) return false;
-  if (unfinishedWork.asksBeforeLeaving && !(await confirmBreakingOff())) return true;
-  // The uploads may have ended while the user was asked.
-  const isWorking = unfinishedWork.asksBeforeLeaving;
-  // The browser would ask once more.
-  unfinishedWork.askBeforeLeaving(false);
-  if (await updateService.loadNewBuild()) return true;
-  unfinishedWork.askBeforeLeaving(isWorking);
+  const { losses } = unfinishedWork;
+  if (losses.length > 0 && !(await confirmLosses(losses))) return true;
+  if (await unfinishedWork.leaveUnasked(() => updateService.loadNewBuild())) return true;
   showSnackMessage('网络连接失败，请检查网络后重试。');
   return true;
 }
 
-const confirmBreakingOff = () =>
+const confirmLosses = (losses: readonly string[]) =>
   showConfirmDialog({
-    title: '还有作品在上传',
-    message: '现在更新会中断上传。更新后打开上传页，可以接着传没有完成的作品。',
+    title: '还有没做完的事',
+    message: losses.join('\n'),
     confirmLabel: '现在更新',
     cancelLabel: '先不更新',
     confirmTestId: 'update-break-off',

@@ -5,17 +5,18 @@ import { LayerHost } from '../ui/layers/layers.tsx';
 import { showView } from '../ui/layers/show-view.ts';
 import { takeNewBuild } from './take-new-build.ts';
 
-test('running uploads are asked about before the app loads its newer build', async () => {
+test('what would be lost is asked about before the app loads its newer build', async () => {
   showView(<LayerHost>.</LayerHost>);
   const { deps } = new TestPhone();
   const loadNewBuild = vi.fn(async () => false);
-  const askBeforeLeaving = vi.fn();
+  const unfinishedWork = { ...deps.unfinishedWork, losses: ['上传会中断。', '修的图会丢失。'] };
   const take = () =>
     takeNewBuild({
       updateService: { ...deps.updateService, hasNewBuild: async () => true, loadNewBuild },
-      unfinishedWork: { ...deps.unfinishedWork, askBeforeLeaving, asksBeforeLeaving: true },
+      unfinishedWork,
     });
   const refused = take();
+  await expect.element(page.getByText('修的图会丢失。')).toBeVisible();
   await page.getByRole('button', { name: '先不更新' }).click();
   expect([await refused, loadNewBuild.mock.calls.length]).toEqual([true, 0]);
 
@@ -23,8 +24,6 @@ test('running uploads are asked about before the app loads its newer build', asy
   // The first question may still be on its way out.
   await page.getByRole('button', { name: '现在更新' }).last().click();
   await agreed;
-  // The host was out of reach: the uploads go on, and whoever leaves is asked again.
   expect(loadNewBuild).toHaveBeenCalledTimes(1);
-  expect(askBeforeLeaving.mock.calls).toEqual([[false], [true]]);
   await expect.element(page.getByText('网络连接失败')).toBeVisible();
 });

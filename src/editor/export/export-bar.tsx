@@ -22,7 +22,7 @@ export const FormatPicker = ({ exporter, session }: ExportProps) => (
   </div>
 );
 
-export function SaveAllButton({ exporter, session }: ExportProps) {
+export function SaveAllButton({ exporter, onSave }: Pick<ExportProps, 'exporter'> & { onSave: () => void }) {
   const isBusy = exporter.busy.value;
   return (
     <ActionPillButton
@@ -30,15 +30,22 @@ export function SaveAllButton({ exporter, session }: ExportProps) {
       primary
       compact
       testId="pcp-save"
-      onTap={isBusy ? undefined : () => void exporter.saveAllImages(session)}
+      onTap={isBusy ? undefined : onSave}
     />
   );
 }
 
 /** How far the saving has come, and what it has left undone. */
 export function ExportStatus({ exporter }: Pick<ExportProps, 'exporter'>) {
-  const progress = exporter.progress.value;
-  if (!progress) return <InlineMessageBox message={exporter.errorText.value} testId="pcp-missing" />;
+  const [progress, missing] = [exporter.progress.value, exporter.errorText.value];
+  if (!progress && !missing) return null;
+  if (!progress) {
+    return (
+      <div class={css.missing}>
+        <InlineMessageBox message={missing} testId="pcp-missing" />
+      </div>
+    );
+  }
   const { done, total } = progress;
   return (
     <div class={css.progress}>

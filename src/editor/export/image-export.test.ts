@@ -94,7 +94,16 @@ test('saving can be stopped; what was broken off has not failed', async () => {
     return new Blob(['file'], { type });
   });
   await exporter.saveAllImages(session);
-  expect(exporter.errorText.value).toBe('已保存 2 张，还有 1 张没有保存。再点保存只补没保存的。');
+  expect(exporter.errorText.value).toBe('已保存 1 张，还有 2 张没有保存。再点保存只补没保存的。');
+});
+
+test('a download that hangs can be stopped too', async () => {
+  const { exporter } = openExport();
+  const saving = exporter.saveWorkImages([{ workId: 'a', imageUrl: '/a' }], () => new Promise(() => {}));
+  await vi.waitFor(() => expect(exporter.progress.value).toBeDefined());
+  exporter.cancel();
+  await saving;
+  expect(exporter.errorText.value).toContain('还有 1 张没有保存');
 });
 
 test('works are saved as the service has them, those without a picture left out', async () => {

@@ -28,6 +28,12 @@ interface Job {
   readonly render: (stop: AbortSignal) => Promise<AlbumFile>;
 }
 
+/** Fails when the user has had enough: a download that hangs must not hold up that. */
+const untilStopped = (stop: AbortSignal) =>
+  new Promise<never>((_resolve, reject) => {
+    stop.addEventListener('abort', () => reject(stop.reason), { once: true });
+  });
+
 /** Saves pictures to the phone's album, one after the other. */
 export class ImageExport extends ScreenState {
   readonly #phone: Pick<AppDependencies, 'systemServices' | 'clock'>;
@@ -51,6 +57,8 @@ export class ImageExport extends ScreenState {
   }
 
   setFormat(code: string): void {
+    // In another format nothing has been saved yet.
+    this.showError('');
     this.#format.value = code;
   }
 
@@ -137,7 +145,7 @@ export class ImageExport extends ScreenState {
   async #save(job: Job, stop: AbortSignal, wanted: string | undefined) {
     try {
       stop.throwIfAborted();
-      const { bytes, name, type } = await job.render(stop);
+      const { bytes, name, type } = await Promise.race([job.render(stop), untilStopped(stop)]);
       const result = await this.#phone.systemServices.saveImage(bytes, savedImageFileName(name, type), type);
       return { result, isFallback: wanted !== undefined && type !== wanted };
     } catch {

@@ -69,7 +69,7 @@ function PostBar({ state, session }: BarProps & { session: EditorSession }) {
           testId="pcp-copy"
           onTap={() => void state.copyGeneratedText()}
         />
-        <SaveAllButton exporter={exporter} session={session} />
+        <SaveAllButton exporter={exporter} onSave={() => void state.saveAllImages()} />
       </div>
     </>
   );

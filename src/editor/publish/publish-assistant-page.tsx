@@ -49,9 +49,9 @@ export function PublishAssistantPage() {
 
 const confirmDropEdits = (): Promise<boolean> =>
   showConfirmDialog({
-    message: '离开后，这里修的图就没有了；已经保存到相册的不受影响。要离开吗？',
+    message: '离开后，还没有保存到相册的图片就没有了。要离开吗？',
     confirmLabel: '离开',
-    cancelLabel: '继续修图',
+    cancelLabel: '留下',
     danger: true,
     confirmTestId: 'pc-leave',
   });

@@ -16,8 +16,8 @@ const work = (image_id: string, more: JsonObject = {}) => ({
   ...more,
 });
 
-/** An assistant without an editor over a small service; `write` answers what asks for a text. */
-async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAnswer>) {
+/** An assistant over a small service; `write` answers what asks for a text. */
+async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAnswer>, canEdit = false) {
   const sent: Sent[] = [];
   const checks: JsonObject[] = [];
   const estimate = { status: 200 };
@@ -53,7 +53,9 @@ async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAns
   let drawn = 0;
   phone.deps.random = () => (++drawn % 97) / 97;
   phone.deps.pickImages = async () => photos(2) as never;
-  const state = new PublishAssistantState(app);
+  const losses: string[] = [];
+  phone.deps.unfinishedWork.askBeforeLeaving = (_owner, loss) => void losses.push(loss);
+  const state = new PublishAssistantState({ ...app, isNativeFeatureOn: () => canEdit });
   onTestFinished(() => state.close());
   await state.load();
   await vi.waitFor(() => expect(state.choice.works.value).toHaveLength(3));
@@ -65,7 +67,7 @@ async function openAssistant(write: (sent: Sent) => TestAnswer | Promise<TestAns
     await vi.waitFor(() => expect(state.captions.focus.config.value).toBeDefined());
     return state.captions.texts.value!;
   };
-  return { state, sent, checks, estimate, opened, tap, enter };
+  return { state, sent, checks, estimate, opened, losses, tap, enter };
 }
 
 const caption = (title: string): TestAnswer => ({ json: { ok: true, titles: [title] } });
@@ -183,7 +185,7 @@ test('a text whose answer was lost is asked for under the same key, another one 
 });
 
 test('works whose tags differ are shown until they agree or the user says that it is right so', async () => {
-  const { sent, checks, tap, enter } = await openAssistant(() => caption('好'));
+  const { state, sent, checks, tap, enter } = await openAssistant(() => caption('好'));
   const differ = { consistent: false };
   tap(0, 1);
   const texts = await enter();
@@ -194,9 +196,41 @@ test('works whose tags differ are shown until they agree or the user says that i
   await Promise.all([texts.generate(ask), texts.generate(ask)]);
   expect([ask.mock.calls.length, sent.length]).toEqual([2, 1]);
   ask.mockResolvedValue(undefined);
-  await texts.generate(ask);
-  expect(sent).toHaveLength(1);
+  state.captions.setSeen(false);
+  const generating = texts.generate(ask);
+  await vi.waitFor(() => expect(texts.tagsCheck.value).toMatchObject(differ));
+  // The user is elsewhere, where a question would come out of nowhere.
+  expect(ask).toHaveBeenCalledTimes(2);
+  state.captions.setSeen(true);
+  await generating;
+  expect([ask.mock.calls.length, sent.length]).toEqual([3, 1]);
   ask.mockResolvedValue('skip');
   await texts.generate(ask);
   expect(sent).toHaveLength(2);
+});
+
+test('what is saved follows the choice, and what was left unsaved is not said of other pictures', async () => {
+  const { state, tap } = await openAssistant(() => caption('好'), true);
+  tap(0, 1);
+  state.continueFromPick();
+  state.enterCaptionStep();
+  state.choice.works.value[1]!.delete();
+  // Nothing here can draw a picture.
+  await state.saveAllImages();
+  expect(state.session.value?.images.value.map(({ source }) => source.workId)).toEqual(['a']);
+  expect(state.exporter.errorText.value).toBe('保存失败，请稍后重试。');
+  state.goToStep(1);
+  expect(state.exporter.errorText.value).toBe('');
+});
+
+test('closing the app is asked about while there are edits, and no longer than the assistant is open', async () => {
+  const { state, losses, tap } = await openAssistant(() => caption('好'), true);
+  tap(0);
+  state.continueFromPick();
+  const session = state.session.value!;
+  expect(losses.at(-1)).toBe('');
+  session.markEdited(session.images.value[0]!, 'slice');
+  expect(losses.at(-1)).not.toBe('');
+  state.close();
+  expect(losses.at(-1)).toBe('');
 });

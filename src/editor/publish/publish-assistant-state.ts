@@ -1,7 +1,8 @@
-import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
 import { PageState } from '../../state/page-state.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ImageExport } from '../export/image-export.ts';
@@ -41,6 +42,11 @@ export class PublishAssistantState extends PageState<JsonObject> {
     () => this.choice.count.value > 0 || this.session.value?.hasEdits.value === true,
   );
 
+  readonly #isUnsaved = computed(() => {
+    const session = this.session.value;
+    return this.exporter.busy.value || !!session?.hasEdits.value || !!session?.isChanging.value;
+  });
+
   constructor(app: AssistantApp) {
     const recover: AssistantApp['handleApiErrorWithRecovery'] = (error) =>
       app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
@@ -54,6 +60,18 @@ export class PublishAssistantState extends PageState<JsonObject> {
     this.register(() => {
       for (const part of [this.exporter, this.captions, this.choice, this.#session.peek()]) part?.close();
     });
+    this.#guardWork(app.deps);
+  }
+
+  /** All there is lies in this page: the phone may end it once the screen is dark, and closing it ends it too. */
+  #guardWork({ unfinishedWork }: Pick<AppDependencies, 'unfinishedWork'>): void {
+    const loss = '现在更新，发布助手里还没有保存到相册的图片就没有了。';
+    this.register(() => {
+      unfinishedWork.keepAwake(this, false);
+      unfinishedWork.askBeforeLeaving(this, '');
+    });
+    this.register(effect(() => unfinishedWork.keepAwake(this, this.exporter.busy.value)));
+    this.register(effect(() => unfinishedWork.askBeforeLeaving(this, this.#isUnsaved.value ? loss : '')));
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
@@ -71,10 +89,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   }
 
   /** Something would be lost with the assistant: edits, or pictures that are just being saved. */
-  readonly hasUnsavedWork = (): boolean => {
-    const session = this.#session.peek();
-    return this.exporter.busy.peek() || !!session?.hasEdits.peek() || !!session?.isChanging.peek();
-  };
+  readonly hasUnsavedWork = (): boolean => this.#isUnsaved.peek();
 
   canGoTo(step: AssistantStep): boolean {
     if (this.session.value?.isChanging.value) return false;
@@ -114,6 +129,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
+    // What could not be saved is named by its place, and places may change now.
+    if (step < 3) this.exporter.showError('');
     batch(() => {
       if (step > 1) session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
@@ -128,11 +145,26 @@ export class PublishAssistantState extends PageState<JsonObject> {
     else showSnackMessage('先生成文案，再复制');
   }
 
+  async saveAllImages(): Promise<void> {
+    const session = this.#session.peek();
+    if (!session) return;
+    // A work may have been deleted since this step began.
+    session.syncPickedImages(this.choice.entries());
+    await this.exporter.saveAllImages(session);
+    this.#tellElsewhere();
+  }
+
   async saveWorkImages(): Promise<void> {
     const works = this.choice.chosenWorks.peek().map(({ imageId, imageUrl }) => ({
       workId: imageId,
       imageUrl: imageUrl.peek(),
     }));
     await this.exporter.saveWorkImages(works, (link) => this.#api.fetchBytes(link));
+    this.#tellElsewhere();
+  }
+
+  /** What was left unsaved stands in the last step: who has gone on to another one hears of it there. */
+  #tellElsewhere(): void {
+    if (this.step.peek() < 3) showSnackMessage(this.exporter.errorText.peek());
   }
 }

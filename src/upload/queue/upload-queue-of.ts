@@ -6,6 +6,8 @@ import { makePreview } from '../pictures/previews.ts';
 import { UploadApi } from '../upload-api.ts';
 import { UploadQueue } from './upload-queue.ts';
 
+const updateBreaksOff = '现在更新会中断上传。更新后打开上传页，可以接着传没有完成的作品。';
+
 const queues = new WeakMap<ApiClient, UploadQueue>();
 
 type UploadingApp = Pick<AppScope, 'account' | 'api' | 'deps' | 'session'>;
@@ -38,8 +40,8 @@ export function uploadQueueOf(app: UploadingApp): UploadQueue {
     current = now;
   });
   queue.hasActiveItems.subscribe((isActive) => {
-    deps.unfinishedWork.keepAwake(isActive);
-    deps.unfinishedWork.askBeforeLeaving(isActive);
+    deps.unfinishedWork.keepAwake(queue, isActive);
+    deps.unfinishedWork.askBeforeLeaving(queue, isActive ? updateBreaksOff : '');
   });
   return queue;
 }

@@ -1,4 +1,7 @@
+import { useEffect } from 'preact/hooks';
+import { useIsInFront } from '../../../ui/layers/layers.tsx';
 import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
+import { ignoreTapsOnGrowth } from '../../../ui/touch/ignore-taps.ts';
 import type { PublishAssistantState } from '../publish-assistant-state.ts';
 import { PublishOrderStrip } from '../publish-order-strip.tsx';
 import { CaptionResults } from './caption-results.tsx';
@@ -9,18 +12,26 @@ export function CaptionStep({ state }: { state: PublishAssistantState }) {
   const { captions } = state;
   const [texts, session] = [captions.texts.value, state.session.value];
   const step = useDrawingSteps(3);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    captions.setSeen(isInFront);
+    return () => captions.setSeen(false);
+  }, [captions, isInFront]);
   // The frame in which the editor goes has enough to do.
   if (!texts || step === 0) return null;
   return (
     <>
       {session && <PublishOrderStrip session={session} />}
       {step > 1 && (
-        <CaptionSettingsCard
-          captions={captions}
-          texts={texts}
-          config={state.config.value!}
-          noteMax={state.limits.value.noteMax}
-        />
+        // What the service says late moves the button below, and may turn a free text into one that costs.
+        <div ref={ignoreTapsOnGrowth}>
+          <CaptionSettingsCard
+            captions={captions}
+            texts={texts}
+            config={state.config.value!}
+            noteMax={state.limits.value.noteMax}
+          />
+        </div>
       )}
       {step > 2 && <CaptionResults captions={captions} texts={texts} />}
     </>

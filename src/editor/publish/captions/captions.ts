@@ -47,6 +47,7 @@ export class Captions extends ScreenState {
     const cost = `每次最多扣 ${textOrEmpty(maximum)} 积分，按实际用量结算`;
     return `AI 会结合 Tag 和所选作品的缩略图生成。${cost}；当前可用 ${textOrEmpty(available)} 积分。`;
   });
+  readonly #isSeen = signal(true);
   /** Keys of requests without an answer, by content: they may have been paid, and go out under the same key again. */
   readonly #unanswered = new Map<string, string>();
 
@@ -65,6 +66,11 @@ export class Captions extends ScreenState {
     });
   }
 
+  /** The user comes to the texts, or goes to another step or screen. */
+  setSeen(isSeen: boolean): void {
+    this.#isSeen.value = isSeen;
+  }
+
   enter(pictures: PostPictures): void {
     const former = this.#texts.peek();
     // What is being written for the same pictures may have been paid already.
@@ -77,6 +83,7 @@ export class Captions extends ScreenState {
         request: (of) => this.#request(of),
         send: (request) => this.#send(request),
         recover: this.#recover,
+        isSeen: this.#isSeen,
       });
     }
     if (pictures.works.length === 0) this.settings.choose({ kind: 'caption' });

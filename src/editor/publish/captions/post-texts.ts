@@ -17,7 +17,18 @@ interface TextsOptions {
   readonly request: (pictures: PostPictures) => CaptionRequest;
   readonly send: (request: CaptionRequest) => Promise<JsonObject>;
   readonly recover: ErrorRecovery;
+  /** Whether the user is at the texts now. */
+  readonly isSeen: ReadonlySignal<boolean>;
 }
+
+const whenTrue = (value: ReadonlySignal<boolean>) =>
+  new Promise<void>((resolve) => {
+    const stop = value.subscribe((isTrue) => {
+      if (!isTrue) return;
+      resolve();
+      queueMicrotask(() => stop());
+    });
+  });
 
 /** A text whose answer was lost may have been paid; the service keeps it. */
 const maybeWritten = '文案也可能已经生成，可以先看看“历史”。';
@@ -76,7 +87,10 @@ export class PostTexts extends ScreenState {
 
   async #agreeOnTags(ask: AskAboutTags): Promise<boolean> {
     await this.checkTags();
-    while (this.isShown && isInconsistent(this.#tagsCheck.peek())) {
+    while (isInconsistent(this.#tagsCheck.peek())) {
+      // Over another step or screen nobody would know what the question is about.
+      await whenTrue(this.#options.isSeen);
+      if (!this.isShown) break;
       const answer = await ask(this.#tagsCheck.peek()!);
       if (answer !== 'recheck') return answer === 'skip' && this.isShown;
       await this.checkTags();

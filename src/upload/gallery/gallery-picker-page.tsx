@@ -79,8 +79,9 @@ function GalleryPicker({ create, onClose }: GalleryPickerProps) {
         </div>
       )}
       <div ref={body} class={css.body}>
-        <Photos state={state} />
+        {/* First, so that a keyboard comes to the albums without passing the photos below them. */}
         {isPanelOpen && <GalleryAlbumPanel state={state} />}
+        <Photos state={state} />
       </div>
       <GalleryNextBar state={state} onNext={() => void state.confirm()} />
     </div>

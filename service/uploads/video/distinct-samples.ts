@@ -1,4 +1,4 @@
-/** By how many levels of grey two pictures of one size differ in the middle. */
+/** By how many levels of a colour two pictures of one size differ in the middle. */
 function differenceOf(one: Uint8Array, other: Uint8Array): number {
   let sum = 0;
   for (let place = 0; place < one.length; place++) sum += Math.abs(one[place]! - other[place]!);

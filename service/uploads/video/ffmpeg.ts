@@ -40,11 +40,11 @@ async function run(args: readonly string[], signal: AbortSignal): Promise<Buffer
  */
 const film = (path: string) => ['-f', 'mov', '-i', path, '-map', '0:V:0'];
 
-/** A tiny grey picture of each sample. */
+/** A tiny picture of each sample, in colour: another light may be just as bright. */
 export async function readSamples(path: string, signal: AbortSignal): Promise<Uint8Array[]> {
-  const small = `${steady},scale=${sampleSide}:${sampleSide}:flags=area,format=gray`;
+  const small = `${steady},scale=${sampleSide}:${sampleSide}:flags=area,format=rgb24`;
   const bytes = await run([...film(path), '-vf', small, '-f', 'rawvideo', 'pipe:1'], signal);
-  const size = sampleSide ** 2;
+  const size = 3 * sampleSide ** 2;
   return Array.from({ length: Math.floor(bytes.length / size) }, (_, place) =>
     bytes.subarray(place * size, (place + 1) * size),
   );

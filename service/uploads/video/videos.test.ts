@@ -26,11 +26,11 @@ test.skipIf(!hasFfmpeg)(
   'each picture of a film comes once, for its owner alone, and goes with the film',
   async () => {
     const { analyse, call, left, send, service } = await openVideos();
-    const { upload_token: upload } = await send(makeFilm(['black', 'white', 'black', 'green']));
+    const { upload_token: upload } = await send(makeFilm(['black', 'white', 'black', 'green', '#fa0000']));
     expect((await analyse(upload, 'other')).status).toBe(404);
     const { json } = await analyse(upload);
     const items = json.items as { url: string; time: number }[];
-    expect(items.map(({ time }) => Math.floor(time / 1.2))).toEqual([0, 1, 3]);
+    expect(items.map(({ time }) => Math.floor(time / 1.2))).toEqual([0, 1, 3, 4]);
     // An answer that got lost is asked for again.
     expect((await analyse(upload)).json).toEqual(json);
 

@@ -88,6 +88,7 @@ export async function showNoticeDialog(text: string): Promise<void> {
 
 interface DialogFrameProps {
   readonly title?: string;
+  readonly titleTestId?: string;
   /** Text or views; scrolls when it is long. */
   readonly children: ComponentChildren;
   /** TextButtons, the one that goes on last. */
@@ -95,13 +96,13 @@ interface DialogFrameProps {
 }
 
 /** The look of a plain dialog: title, text, and its buttons at the end. */
-export function DialogFrame({ title, children, actions }: DialogFrameProps) {
+export function DialogFrame({ title, titleTestId, children, actions }: DialogFrameProps) {
   const titleId = useLayerTitleId();
   return (
     <div class={css.frame}>
       <div class={css.scroller}>
         {title && (
-          <h2 class={css.title} id={titleId}>
+          <h2 class={css.title} id={titleId} data-testid={titleTestId}>
             {title}
           </h2>
         )}

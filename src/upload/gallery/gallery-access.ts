@@ -1,3 +1,4 @@
+import { ApiError } from '../../net/api-error.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import type { LibraryPhoto, PhotoLibrary } from '../../platform/photo-library.ts';
 
@@ -18,6 +19,7 @@ export interface GalleryPage {
 }
 
 export const galleryPageSize = 120;
+export const unreadableText = '读不到这张图片。';
 
 const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/'));
 const lastPart = (path: string) => path.slice(path.lastIndexOf('/') + 1);
@@ -26,19 +28,23 @@ const lastPart = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 export class GalleryAccess {
   readonly library: PhotoLibrary;
   #photos: readonly LibraryPhoto[] = [];
+  #stayed: ReadonlySet<string> = new Set();
 
   constructor(library: PhotoLibrary) {
     this.library = library;
   }
 
-  /** Whether the last listing had it. */
-  has(path: string): boolean {
-    return this.#photos.some((photo) => photo.path === path);
+  /** Whether the last listing still had the very photo of the one before: another folder may use its name too. */
+  hasStill(path: string): boolean {
+    return this.#stayed.has(path);
   }
 
   /** All photos first, then the fullest albums. */
   async listAlbums(): Promise<readonly GalleryAlbum[]> {
+    const before = new Map(this.#photos.map(({ path, modifiedAt }) => [path, modifiedAt]));
     this.#photos = await this.library.list();
+    const stayed = this.#photos.filter(({ path, modifiedAt }) => before.get(path) === modifiedAt);
+    this.#stayed = new Set(stayed.map(({ path }) => path));
     const folders = new Map<string, string[]>();
     for (const { path } of this.#photos) {
       const folder = folderOf(path);
@@ -69,7 +75,12 @@ export class GalleryAccess {
   async resolvePickedImage(path: string): Promise<PickedImage | undefined> {
     const file = await this.library.read(path);
     if (!file) return undefined;
-    const readBytes = async () => new Uint8Array(await file.arrayBuffer());
+    const readBytes = async () => {
+      const bytes = await file.arrayBuffer().catch(() => {
+        throw new ApiError(0, 'gallery_read_failed', unreadableText);
+      });
+      return new Uint8Array(bytes);
+    };
     return { name: file.name, size: file.size, blob: file, readBytes };
   }
 }

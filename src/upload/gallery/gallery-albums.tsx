@@ -26,13 +26,19 @@ export function GalleryAlbumPanel({ state }: AlbumsProps) {
 function AlbumRow({ state, album }: AlbumsProps & { readonly album: GalleryAlbum }) {
   const { id, cover, count } = album;
   const isCurrent = state.current.value?.id === id;
+  const outline = <PathIcon commands={icons.image} />;
   return (
     <Pressable class={css.row!} isOn={isCurrent} onTap={() => state.openAlbum(album)}>
       <span class={css.cover} data-testid={`gallery-album-cover-${id}`}>
         {cover ? (
-          <GalleryThumbnail thumbnails={state.thumbnails} path={cover} size={screenPixels(68, 240, 720)} />
+          <GalleryThumbnail
+            thumbnails={state.thumbnails}
+            path={cover}
+            size={screenPixels(68, 240, 720)}
+            fallback={outline}
+          />
         ) : (
-          <PathIcon commands={icons.image} />
+          outline
         )}
       </span>
       <span class={css.texts}>

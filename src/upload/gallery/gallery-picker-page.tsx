@@ -1,3 +1,4 @@
+import { useRef } from 'preact/hooks';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import type { PhotoLibrary } from '../../platform/photo-library.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
@@ -5,6 +6,7 @@ import { Pressable, TextLinkButton, TopIconButton } from '../../ui/inputs/button
 import { pushPage, useBack, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { GalleryAccess } from './gallery-access.ts';
 import { GalleryAlbumPanel } from './gallery-albums.tsx';
 import { GalleryGrid } from './gallery-grid.tsx';
@@ -40,6 +42,9 @@ interface GalleryPickerProps {
 function GalleryPicker({ create, onClose }: GalleryPickerProps) {
   const state = useLoadedState(create);
   const isPanelOpen = state.isPanelOpen.value;
+  const body = useRef<HTMLDivElement>(null);
+  // The second tap on an album would open a photo below it.
+  useChangeUnderFinger(isPanelOpen, () => body.current!);
   useBack(() => {
     if (state.isPanelOpen.peek()) state.togglePanel();
     else return false;
@@ -73,9 +78,10 @@ function GalleryPicker({ create, onClose }: GalleryPickerProps) {
           />
         </div>
       )}
-      <div class={css.body}>
-        <Photos state={state} />
+      <div ref={body} class={css.body}>
+        {/* First, so that a keyboard comes to the albums without passing the photos below them. */}
         {isPanelOpen && <GalleryAlbumPanel state={state} />}
+        <Photos state={state} />
       </div>
       <GalleryNextBar state={state} onNext={() => void state.confirm()} />
     </div>

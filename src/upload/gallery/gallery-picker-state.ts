@@ -79,7 +79,7 @@ export class GalleryPickerState extends ScreenState {
       const albums = await this.newest('albums', () => this.#gallery.listAlbums());
       if (!albums) return;
       this.#albums.value = albums;
-      this.#selection.value = this.#selection.peek().filter((path) => this.#gallery.has(path));
+      this.#selection.value = this.#selection.peek().filter((path) => this.#gallery.hasStill(path));
       await this.#show(albums.find(({ id }) => id === this.#current.peek()?.id) ?? albums[0]);
     } catch {
       this.#fail();

@@ -7,6 +7,7 @@ import { TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { unreadableText } from './gallery-access.ts';
 import { GalleryNextBar } from './gallery-next-bar.tsx';
 import type { GalleryPickerState } from './gallery-picker-state.ts';
 import css from './gallery-preview.module.css';
@@ -75,6 +76,7 @@ function GalleryPreview({ state, start, onClose }: GalleryPreviewProps) {
                     thumbnails={state.thumbnails}
                     path={assets[place]}
                     size={screenPixels(innerWidth, 960, 2880)}
+                    fallback={<p class={css.unreadable}>{unreadableText}</p>}
                   >
                     <span class={css.waiting}>
                       <Spinner label="正在读取图片" />

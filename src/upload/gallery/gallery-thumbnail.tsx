@@ -12,18 +12,28 @@ interface GalleryThumbnailProps {
   readonly contain?: boolean;
   /** Until it is there. */
   readonly children?: ComponentChildren;
+  /** In place of a photo that has gone, or that this phone can't show. */
+  readonly fallback?: ComponentChildren;
 }
 
 /** A photo of the phone, once it has been read. */
-export function GalleryThumbnail({ thumbnails, path, size, contain, children }: GalleryThumbnailProps) {
+export function GalleryThumbnail(props: GalleryThumbnailProps) {
+  const { thumbnails, path, size, contain, children, fallback } = props;
   const [picture, setPicture] = useState<Blob>();
+  const [isUnreadable, setUnreadable] = useState(false);
   // Before the first drawing, so that what is known already never flashes.
   useLayoutEffect(() => {
     const known = thumbnails.cached(path, size);
     setPicture(known);
-    return known ? undefined : thumbnails.request(path, size, setPicture);
+    setUnreadable(false);
+    if (known) return;
+    return thumbnails.request(path, size, (loaded) => {
+      setPicture(loaded);
+      setUnreadable(!loaded);
+    });
   }, [thumbnails, path, size]);
-  return picture ? <LocalPicture picture={picture} contain={contain} /> : children;
+  if (picture) return <LocalPicture picture={picture} contain={contain} fallback={fallback} />;
+  return isUnreadable ? fallback : children;
 }
 
 /** How many pixels of the screen a thing of that width has, within the sizes that photos are read in. */

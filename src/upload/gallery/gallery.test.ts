@@ -95,6 +95,16 @@ test('the choice keeps its order and its limit; photos that have gone are told',
   expect(done[0]!.map(({ name }) => name)).toEqual(['0.jpg', '3.jpg']);
 });
 
+test('another folder takes over what was chosen only where it has the very same photo', async () => {
+  const { library, state } = openGallery(many('100', 3));
+  await state.load();
+  for (const path of many('100', 3)) state.toggle(path);
+  // The first two are there again, but one of them is another photo of that name.
+  library.list = async () => [0, 7].map((age, place) => ({ path: `100/${place}.jpg`, modifiedAt: -age }));
+  await state.manageLimitedAccess();
+  expect(state.selection.value).toEqual(['100/0.jpg']);
+});
+
 test('photos that may not be seen any more can be asked for again', async () => {
   const { library, state } = openGallery(many('DCIM', 2));
   const { list } = library;
@@ -106,6 +116,19 @@ test('photos that may not be seen any more can be asked for again', async () => 
   library.list = list;
   await state.load();
   expect([state.errorText.value, state.assets.value.length]).toEqual(['', 2]);
+});
+
+test('a photo that cannot be read is told; one of the folder before is not kept', async () => {
+  const read = deferred<Blob | undefined>();
+  const queue = new ThumbnailQueue((path) => (path === 'gone' ? Promise.resolve(undefined) : read.promise));
+  const shown: unknown[] = [];
+  queue.request('gone', 120, (picture) => shown.push(picture));
+  queue.request('late', 120, (picture) => shown.push(picture));
+  queue.dispose();
+  queue.request('gone', 120, (picture) => shown.push(picture));
+  read.resolve(new Blob());
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([shown, queue.cached('late', 120)]).toEqual([[undefined], undefined]);
 });
 
 test('of many small copies the last ones asked for come first, and none that nobody waits for', async () => {

@@ -1,4 +1,4 @@
-import { DownloadQueue } from '../../images/download-queue.ts';
+import { DownloadQueue, ImageLoadCancelled } from '../../images/download-queue.ts';
 
 export type LoadThumbnail = (path: string, size: number) => Promise<Blob | undefined>;
 
@@ -34,23 +34,24 @@ export class ThumbnailQueue {
   }
 
   /**
-   * Calls back unless it was cancelled or there is no picture. Gives what cancels it: one that is being read already
-   * comes to its end, which takes less than to break it off.
+   * Calls back unless it was cancelled; with nothing when the photo can't be read. Gives what cancels it: one that is
+   * being read already comes to its end, which takes less than to break it off.
    */
-  request(path: string, size: number, onLoaded: (picture: Blob) => void): () => void {
+  request(path: string, size: number, onLoaded: (picture: Blob | undefined) => void): () => void {
     const request = String(this.#requests++);
     let isWanted = true;
     let hasBegun = false;
-    const load = async () => {
+    const load = async (disposed: AbortSignal) => {
       hasBegun = true;
       const picture = await this.#load(path, size);
       if (!picture) throw new Error('There is no picture.');
-      this.#keep(`${path}@${size}`, picture);
+      // By now another photo may have that path.
+      if (!disposed.aborted) this.#keep(`${path}@${size}`, picture);
       return picture;
     };
     this.#queue.run(request, load, true).then(
       (picture) => isWanted && onLoaded(picture as Blob),
-      () => {},
+      (error) => isWanted && !(error instanceof ImageLoadCancelled) && onLoaded(undefined),
     );
     return () => {
       isWanted = false;

@@ -271,6 +271,8 @@ export class BatchUploadState extends ScreenState {
         this.#isPicking = false;
       });
       if (!files) return;
+      // An empty page with its buttons would look as if nothing had been picked.
+      if (files.length > 0) this.#isWaiting.value ||= this.#isQueueEmpty;
       // The phone may take its files back at any time.
       const kept = await this.queue.keepFiles(files);
       if (!this.isShown) return this.queue.dropFiles(kept);
@@ -306,7 +308,10 @@ export class BatchUploadState extends ScreenState {
     const taken = frames.slice(0, Math.max(0, this.#room));
     if (taken.length === 0) return showSnackMessage(config.fullBatchText);
     const before = this.queue.items.peek().at(-1);
-    const added = await this.queue.addVideoFrames(taken);
+    this.#isWaiting.value = this.#isQueueEmpty;
+    const added = await this.queue.addVideoFrames(taken).finally(() => {
+      this.#isWaiting.value = false;
+    });
     if (added.length === 0) {
       if (this.isShown) showSnackMessage('图片没有载入，请重新选择视频。');
       return;

@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
+import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { TestUploadService } from '../queue/test-uploads.ts';
@@ -70,6 +71,21 @@ test('a double tap opens one picker', async () => {
   pickImages.mockClear();
   await Promise.all([page.pickImages(), page.pickImages()]);
   expect(pickImages).toHaveBeenCalledOnce();
+});
+
+test('while the phone copies what was picked, the page does not offer to pick again', async () => {
+  const { page, pickImages, queue } = await openPage({ canOpenPicker: false });
+  await settled('empty', page);
+  page.app.deps.canOpenPicker = () => true;
+  pickImages.mockResolvedValue([photo('a.jpg')]);
+  const copied = deferred<readonly PickedImage[]>();
+  const keeping = vi.spyOn(queue, 'keepFiles').mockReturnValue(copied.promise);
+  const picking = page.pickImages();
+  await vi.waitFor(() => expect(keeping).toHaveBeenCalled());
+  expect(page.mode.value).toBe('waiting');
+  copied.resolve([]);
+  await picking;
+  expect(page.mode.value).toBe('empty');
 });
 
 test('where no picker opens by itself, the page offers its button', async () => {

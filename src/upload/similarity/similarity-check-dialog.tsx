@@ -6,6 +6,7 @@ import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { ProgressBar } from '../../ui/look/progress-bar.tsx';
 import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import type { UploadToolSwitches } from '../upload-config.ts';
@@ -47,11 +48,14 @@ export async function offerSimilarityCheck(
 }
 
 function SimilarityCheckDialog({ create }: { readonly create: () => SimilarityCheck }) {
-  const { title, message, isBusy, share, panes = [], choices = [] } = useLoadedState(create).view.value;
+  const { title, message, isBusy, share, panes = [], choices } = useLoadedState(create).view.value;
+  // The next question stands where the last one stood: a second tap would answer it unread.
+  useChangeUnderFinger(choices);
   return (
     <DialogFrame
       title={title}
-      actions={choices.map(({ label, choose }) => (
+      titleTestId="similarity-title"
+      actions={choices?.map(({ label, choose }) => (
         <TextButton key={label} label={label} testId={`similarity-action-${label}`} onTap={choose} />
       ))}
     >

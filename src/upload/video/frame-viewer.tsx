@@ -33,7 +33,7 @@ function FrameViewer({ create, onClose }: FrameViewerProps) {
       <div class={css.body}>
         <div class={css.panel}>
           {picture && <LocalPicture picture={picture} contain />}
-          {!picture && !status && <Spinner label="正在读取图片" />}
+          {!picture && (state.busy.value || !status) && <Spinner label="正在读取图片" />}
         </div>
         <div class={css.steps}>
           <TopIconButton

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { deferred } from '../../platform/test-dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
+import type { PictureWork } from '../pixels/picture-work.ts';
 import type { MaskRecipe } from '../session/recipes.ts';
 import { screenPicture } from '../session/test-session.ts';
 import { ready, stroke, testEditor } from './test-editor.ts';
@@ -112,20 +113,15 @@ test('pieces take the place of their picture, and a collage of them comes first'
 
 test('a mark that is still being drawn is on the pieces all the same', async () => {
   const { gates, work } = slowWork();
-  const done: string[] = [];
-  const mark: typeof work.mark = (...args) => work.mark(...args).finally(() => done.push('mark'));
-  const cut = async (rects: readonly unknown[]) => {
-    done.push('cut');
-    return rects.map(() => screenPicture());
-  };
-  const { editor } = await testEditor(1, { work: { ...work, mark, cut } });
+  const cut = vi.fn<PictureWork['cut']>(async (_parent, rects) => rects.map(() => screenPicture()));
+  const { editor } = await testEditor(1, { work: { ...work, cut } });
   editor.selectPanel('slice');
   await ready(editor);
   const late = deferred<void>();
   gates.push(late.promise);
-  editor.session.addMark(editor.selected.peek()!, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
-  const applied = editor.slice.apply();
+  const mark = { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark;
+  editor.session.addMark(editor.selected.peek()!, mark);
+  await editor.slice.apply();
+  expect(cut.mock.lastCall?.[0]).toMatchObject({ kind: 'mask', marks: [mark] });
   late.resolve();
-  await applied;
-  expect(done).toEqual(['mark', 'cut']);
 });

@@ -69,18 +69,14 @@ export class SliceState {
       const pieces = rects.map((rect) =>
         session.newDerivedImage({ kind: 'slice', recipe: { kind: 'slice', parent, rect } }),
       );
-      const { side } = session.previews;
-      const pictures = await stage.cut(rects, side);
+      await session.previews.preparePieces(parent, pieces, rects);
       const index = session.images.peek().indexOf(image);
       const message = index < 0 ? '' : session.replaceImages(index, pieces, 1);
       if (message !== undefined) {
-        for (const picture of pictures) picture.close();
+        for (const piece of pieces) piece.show(undefined);
         return message;
       }
-      for (const [place, piece] of pieces.entries()) {
-        session.markEdited(piece, 'slice');
-        piece.show({ picture: pictures[place]!, recipe: piece.recipe.peek(), side });
-      }
+      for (const piece of pieces) session.markEdited(piece, 'slice');
       this.#editor.select(pieces[0]!);
       showSnackMessage(`已切成 ${pieces.length} 张`);
       return undefined;

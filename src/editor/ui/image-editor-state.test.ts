@@ -95,7 +95,7 @@ test('a mark that cannot be drawn is taken back, so that nobody takes it for hid
 });
 
 test('pieces take the place of their picture, and a collage of them comes first', async () => {
-  const { editor, session } = await testEditor(2, { edit: { max_outputs: 5 } });
+  const { editor, session } = await testEditor();
   const kinds = () => session.images.peek().map(({ kind }) => kind);
   editor.selectPanel('slice');
   await ready(editor);
@@ -105,10 +105,22 @@ test('pieces take the place of their picture, and a collage of them comes first'
   await editor.collage.apply();
   expect(kinds()).toEqual(['collage', 'slice', 'slice', 'slice', '']);
   expect(editor.collage.inputs.peek()).toHaveLength(4);
-  await editor.collage.apply();
-  expect(editor.message.peek()).toBe('发布图最多 5 张，现在会变成 6 张；先移除几张再试。');
   editor.remove(session.images.peek()[0]!);
   expect(editor.selected.peek()?.kind).toBe('slice');
+});
+
+test('what would be too many is refused before anything is drawn, until some are removed', async () => {
+  const cut = vi.fn<PictureWork['cut']>(async (_parent, rects) => rects.map(() => screenPicture()));
+  const { editor, session } = await testEditor(3, { edit: { max_outputs: 4 }, work: { cut } });
+  editor.selectPanel('slice');
+  await ready(editor);
+  await editor.slice.apply();
+  expect(editor.message.peek()).toBe('发布图最多 4 张，现在会变成 5 张；先移除几张再试。');
+  expect(cut).not.toHaveBeenCalled();
+  editor.remove(session.images.peek()[2]!);
+  expect(editor.message.peek()).toBe('');
+  await editor.slice.apply();
+  expect(session.images.peek()).toHaveLength(4);
 });
 
 test('a mark that is still being drawn is on the pieces all the same', async () => {

@@ -63,7 +63,7 @@ export class SliceState {
   apply(): Promise<void> {
     const { session, stage, selected } = this.#editor;
     const [image, rects] = [selected.peek(), this.pieces.peek()];
-    return this.#editor.edit(async () => {
+    return this.#editor.edit(rects.length - 1, async () => {
       if (!image || rects.length === 1 || !stage.shown.peek()) return undefined;
       const parent = image.capture();
       const pieces = rects.map((rect) =>

@@ -103,7 +103,9 @@ export class PicturePreviews {
     const rests = this.#rests;
     try {
       const preview = await this.#previewOf(image);
-      if (rests === this.#rests && this.#images.peek().includes(image)) image.show(preview);
+      // One of another recipe would show again what has been hidden since.
+      const isWanted = preview.recipe === image.recipe.peek() && this.#images.peek().includes(image);
+      if (rests === this.#rests && isWanted) image.show(preview);
       else preview.picture.close();
     } catch (error) {
       if (rests !== this.#rests) return;

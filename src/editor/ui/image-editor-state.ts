@@ -94,8 +94,8 @@ export class ImageEditorState extends ScreenState {
   select(image: EditorImage): void {
     batch(() => {
       this.#selectedId.value = image.id;
-      // A collage shows the same pictures, whichever is selected.
-      if (this.#panel.peek() !== 'collage') this.#reload();
+      // A collage shows the same pictures, whichever is selected; one that is missing there is tried again.
+      if (this.#panel.peek() !== 'collage' || image.problem.peek()) this.#reload();
     });
   }
 

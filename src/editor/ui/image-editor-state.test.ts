@@ -94,6 +94,30 @@ test('a mark that cannot be drawn is taken back, so that nobody takes it for hid
   expect(recipe().marks).toHaveLength(1);
 });
 
+test('a mark that was taken back never shows on, even when the picture without it cannot be drawn', async () => {
+  let isBroken = false;
+  const mark = async () => {
+    if (isBroken) throw new Error('No room.');
+    return named('');
+  };
+  const { editor } = await testEditor(1, { work: { mark } });
+  editor.selectPanel('mask');
+  await ready(editor);
+  stroke(editor, [
+    [10, 10],
+    [90, 90],
+  ]);
+  await vi.waitFor(() => expect(editor.stage.pendingMarks.peek()).toHaveLength(0));
+  isBroken = true;
+  const image = editor.selected.peek()!;
+  editor.mask.undo(image);
+  await vi.waitFor(() => expect(editor.message.peek()).not.toBe(''));
+  expect([editor.picture.peek(), image.preview.peek()]).toEqual([undefined, undefined]);
+  isBroken = false;
+  editor.select(image);
+  await vi.waitFor(() => expect(editor.stage.shown.peek()?.marks).toEqual([]));
+});
+
 test('pieces take the place of their picture, and a collage of them comes first', async () => {
   const { editor, session } = await testEditor();
   const kinds = () => session.images.peek().map(({ kind }) => kind);

@@ -154,8 +154,14 @@ export class StagePicture {
       this.#failures = 0;
       const drawn = this.#drawn.peek();
       const lost = drawn?.image === image ? marks.length - drawn.marks.length : 0;
-      if (lost > 0) this.#onLostMarks(image, lost);
-      else this.#failed.value = { image, text: error instanceof ApiError ? error.message : unreadableText };
+      if (lost > 0) {
+        this.#onLostMarks(image, lost);
+        return;
+      }
+      this.#failed.value = { image, text: error instanceof ApiError ? error.message : unreadableText };
+      // What shows may still bear a mark that was taken back, and so is in no file.
+      this.#show(undefined);
+      if (image.preview.peek()?.recipe !== image.recipe.peek()) image.show(undefined);
     }
   }
 

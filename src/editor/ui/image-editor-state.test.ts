@@ -10,6 +10,12 @@ import { ready, stroke, testEditor } from './test-editor.ts';
 /** Its URL stands for its pixels. */
 const named = (name: string) => Object.assign(screenPicture(400, 300), { name });
 
+/** A rectangle as a finger draws it. */
+const face = [
+  [10, 10],
+  [90, 90],
+] as const;
+
 /** A worker that says what it has drawn, and takes its time where it is told to. */
 function slowWork() {
   let copy = '';
@@ -42,10 +48,7 @@ test('whatever arrives late, the screen shows the selected picture with all of i
   gates.push(slow.promise);
   editor.selectPanel('mask');
   editor.select(second);
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   slow.resolve();
   await ready(editor);
   // Until its picture is there, nothing can be put on it.
@@ -79,17 +82,11 @@ test('a mark that cannot be drawn is taken back, so that nobody takes it for hid
   const { editor } = await testEditor(1, { work: { mark } });
   editor.selectPanel('mask');
   await ready(editor);
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   const recipe = () => editor.selected.peek()!.recipe.peek() as MaskRecipe;
   expect(recipe().marks).toHaveLength(1);
   await vi.waitFor(() => expect(recipe().marks).toHaveLength(0));
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   await vi.waitFor(() => expect(editor.stage.pendingMarks.peek()).toHaveLength(0));
   expect(recipe().marks).toHaveLength(1);
 });
@@ -103,10 +100,7 @@ test('a mark that was taken back never shows on, even when the picture without i
   const { editor } = await testEditor(1, { work: { mark } });
   editor.selectPanel('mask');
   await ready(editor);
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   await vi.waitFor(() => expect(editor.stage.pendingMarks.peek()).toHaveLength(0));
   isBroken = true;
   const image = editor.selected.peek()!;

@@ -1,4 +1,4 @@
-import { hexToRgb } from '../../ui/look/colours.ts';
+import { opaqueColour } from '../../ui/look/colours.ts';
 import type { CollageTemplate } from '../session/editor-config.ts';
 import { type CollageCell, type CollageLayout, coverFitCellImage, isStackLayout } from './collage-layout.ts';
 import { type CollageSettings, untouched } from './collage-settings.ts';
@@ -23,7 +23,7 @@ export function paintCollageBackground(
   pen: OffscreenCanvasRenderingContext2D,
   { settings, layout, scale }: CollageDrawing,
 ): void {
-  pen.fillStyle = `rgb(${hexToRgb(settings.background).join(' ')})`;
+  pen.fillStyle = opaqueColour(settings.background);
   pen.fillRect(0, 0, layout.width * scale, layout.height * scale);
 }
 

@@ -28,8 +28,11 @@ const shareOf = ({ width, height }: PictureSize, share: number): PictureSize => 
   height: Math.max(1, Math.round(height * share)),
 });
 
-/** The picture at its full size, or at a share of it. Whoever asked drops it. */
-export async function drawPlan(plan: PicturePlan, share = 1): Promise<OffscreenCanvas> {
+/**
+ * The picture as its file will have it, or for the screen, at a share of its size. Whoever asked drops it. With a
+ * share, also that of 1, no part of a collage is drawn larger than it shows, which takes a fraction of the time.
+ */
+export async function drawPlan(plan: PicturePlan, share?: number): Promise<OffscreenCanvas> {
   switch (plan.kind) {
     case 'file':
       return drawFile(plan, share);
@@ -44,7 +47,7 @@ export async function drawPlan(plan: PicturePlan, share = 1): Promise<OffscreenC
     case 'mask': {
       const canvas = await drawPlan(plan.base, share);
       const picture = editCanvas(canvas);
-      const spread = spreadOfPlan(plan.base) * share;
+      const spread = spreadOfPlan(plan.base) * (share ?? 1);
       for (const mark of plan.marks) applyMaskMark(picture, mark, spread);
       return canvas;
     }
@@ -58,7 +61,7 @@ export function cutPiece(parent: OffscreenCanvas, rect: Edges): OffscreenCanvas 
   return piece;
 }
 
-async function drawFile(file: PictureFile, share: number): Promise<OffscreenCanvas> {
+async function drawFile(file: PictureFile, share = 1): Promise<OffscreenCanvas> {
   const size = shareOf(file, share);
   const picture = await decodeFile(file.file, Math.max(size.width, size.height));
   try {
@@ -69,7 +72,7 @@ async function drawFile(file: PictureFile, share: number): Promise<OffscreenCanv
 }
 
 /** One picture after the other, so that no more than one of them is in memory. */
-async function drawCollage(plan: CollagePlan, share: number): Promise<OffscreenCanvas> {
+async function drawCollage(plan: CollagePlan, share?: number): Promise<OffscreenCanvas> {
   const sizes = plan.inputs.map(sizeOfPlan);
   const drawing = drawingOf(plan, sizes, share);
   const canvas = createPicture(canvasSizeOf(drawing));
@@ -78,7 +81,7 @@ async function drawCollage(plan: CollagePlan, share: number): Promise<OffscreenC
   paintCollageBackground(pen, drawing);
   for (const { index, input, enlarged } of filledCells(drawing, sizes)) {
     // In a file marks are put on the whole picture: on a smaller one what they hide would show beside them.
-    const picture = await drawPlan(plan.inputs[input]!, share === 1 ? 1 : Math.min(1, enlarged));
+    const picture = await drawPlan(plan.inputs[input]!, share && Math.min(1, enlarged));
     paintCollageCell(pen, drawing, index, picture);
     dropPicture(picture);
   }

@@ -1,8 +1,8 @@
-import { fitLongSide, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
-import { cutPiece, drawPlan } from './draw-plan.ts';
-import type { Edges, EditablePixels } from './editable-pixels.ts';
+import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { drawPlan } from './draw-plan.ts';
+import type { EditablePixels } from './editable-pixels.ts';
 import { applyMaskMark, type MaskMark } from './mask-mark.ts';
-import { dropPicture, editCanvas, scaled } from './picture-canvas.ts';
+import { dropPicture, editCanvas } from './picture-canvas.ts';
 import { isOpaquePlan, type PicturePlan, spreadOfPlan } from './picture-plan.ts';
 
 /** What was there before a mark. */
@@ -35,18 +35,7 @@ export class EditingCopy {
   async mark(keep: number, added: readonly MaskMark[]) {
     await this.#takeBack(keep);
     for (const mark of added) this.#add(mark);
-    return { canvas: this.#canvas, isOpaque: this.isOpaque };
-  }
-
-  get isOpaque(): boolean {
-    return isOpaquePlan(this.#base);
-  }
-
-  cut(rect: Edges, longerSide: number): OffscreenCanvas {
-    const piece = cutPiece(this.#canvas, rect);
-    const small = scaled(piece, fitLongSide(piece.width, piece.height, longerSide));
-    dropPicture(piece);
-    return small;
+    return { canvas: this.#canvas, isOpaque: isOpaquePlan(this.#base) };
   }
 
   drop(): void {

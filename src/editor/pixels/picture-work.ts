@@ -23,8 +23,8 @@ export interface PictureWork {
   openCopy(plan: PicturePlan, longerSide: number): Promise<void>;
   /** Of the marks on the copy only the first ones stay, and others follow them. */
   mark(keep: number, added: readonly MaskMark[]): Promise<ScreenPicture>;
-  /** Parts of the copy as it is now, small. */
-  cut(rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]>;
+  /** Pieces of a picture, each as large as the preview of a whole one. */
+  cut(parent: PicturePlan, rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]>;
   /** The whole picture as a file; of another type where the browser can't write the one wanted. */
   encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
   /** Frees all that is held. The next call begins anew. */

@@ -25,6 +25,24 @@ test('a photo that was held upright is opened, marked and saved that way', async
   expect(await cornersOf(saved)).toEqual({ width: 3072, height: 4096, corners: [2, 3, 3, 1] });
 });
 
+test('pieces are as sharp as a whole picture, and bear its marks', async () => {
+  const { file } = await work.open(await uprightPhoto(4800, 3600), 4096, 300);
+  const parent = { kind: 'mask', base: file, marks: [markAt(200, 0, 300, 100)] } as const;
+  const [wide, small] = await work.cut(
+    parent,
+    [
+      [0, 0, 1, 0.5],
+      [2 / 3, 0, 1, 1 / 3],
+    ],
+    900,
+  );
+  expect([wide!.width, wide!.height, small!.width, small!.height]).toEqual([900, 600, 675, 900]);
+  expect([await cornersOn(wide!), await cornersOn(small!)]).toEqual([
+    [2, 3, 2, 0],
+    [3, 3, 0, 0],
+  ]);
+});
+
 test('marks go and come back in any order', async () => {
   const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
   const [first, second, third] = [markAt(0, 0, 90, 90), markAt(200, 0, 300, 90), markAt(200, 300, 300, 400)];

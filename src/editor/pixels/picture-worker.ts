@@ -2,7 +2,7 @@ import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
 import { serveCalls } from '../../images/pixels/serve-calls.ts';
-import { decodeFile, drawPlan, shareFor } from './draw-plan.ts';
+import { cutPiece, decodeFile, drawPlan, shareFor } from './draw-plan.ts';
 import type { Edges } from './editable-pixels.ts';
 import { EditingCopy } from './editing-copy.ts';
 import type { MaskMark } from './mask-mark.ts';
@@ -75,9 +75,23 @@ async function mark(keep: number, added: readonly MaskMark[]): Promise<DrawnPict
   return { blob: await encodeForScreen(canvas, isOpaque), width: canvas.width, height: canvas.height };
 }
 
-/** Parts of the copy as it is now, small. */
-const cut = (rects: readonly Edges[], longerSide: number): Promise<DrawnPicture[]> =>
-  Promise.all(rects.map((rect) => forScreen(copy!.cut(rect, longerSide), copy!.isOpaque)));
+/** Pieces of a picture, which is drawn but once for all of them, and as large as the smallest one needs it. */
+async function cut(
+  parent: PicturePlan,
+  rects: readonly Edges[],
+  longerSide: number,
+): Promise<DrawnPicture[]> {
+  const shares = rects.map((rect) => shareFor({ kind: 'slice', parent, rect }, longerSide));
+  const whole = await drawPlan(parent, Math.max(...shares));
+  const drawn = rects.map((rect) => {
+    const piece = cutPiece(whole, rect);
+    const small = scaled(piece, fitLongSide(piece.width, piece.height, longerSide));
+    dropPicture(piece);
+    return forScreen(small, isOpaquePlan(parent));
+  });
+  dropPicture(whole);
+  return Promise.all(drawn);
+}
 
 /** The longest side that the format knows; what is beyond is left away without a word. */
 const longestWebp = 16_383;

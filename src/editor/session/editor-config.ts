@@ -144,12 +144,12 @@ export function readEditorConfig(value: unknown): EditorConfig {
     },
     maxSide: Math.min(largestSide, wholeOr(edit.max_side, largestSide)),
     maxOutputs: wholeOr(edit.max_outputs, 18),
-    longNote: textOrEmpty(edit.long_note) || '横 / 竖长图的尺寸按短边算，太长时自动缩小。',
+    longNote: textOrEmpty(edit.long_note ?? '横 / 竖长图的尺寸按短边算，太长时自动缩小。'),
     formats: orDefault(
       asJsonMapList(edit.formats).map(({ value, label }) => [textOrEmpty(value), textOrEmpty(label)]),
       defaultFormats,
     ),
-    formatDefault: textOrEmpty(edit.format_default) || 'jpeg-90',
+    formatDefault: textOrEmpty(edit.format_default ?? 'jpeg-90'),
   };
 }
 

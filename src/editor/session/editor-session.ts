@@ -96,14 +96,19 @@ export class EditorSession {
     return new EditorImage(`i${++this.#idCounter}`, source, options);
   }
 
+  /** The reason why there can't be so many more pictures; nothing when there can. */
+  refusalOf(more: number): string | undefined {
+    const { maxOutputs } = this.config;
+    const total = this.#images.peek().length + more;
+    if (total <= maxOutputs) return undefined;
+    return `发布图最多 ${maxOutputs} 张，现在会变成 ${total} 张；先移除几张再试。`;
+  }
+
   /** Puts pictures in the place of `count` others. Gives the reason when there would be too many. */
   replaceImages(start: number, added: readonly EditorImage[], count: number): string | undefined {
-    const images = this.#images.peek();
-    const { maxOutputs } = this.config;
-    const total = images.length + added.length - count;
-    if (total > maxOutputs) return `发布图最多 ${maxOutputs} 张，现在会变成 ${total} 张；先移除几张再试。`;
-    this.#setImages(images.toSpliced(start, count, ...added));
-    return undefined;
+    const refusal = this.refusalOf(added.length - count);
+    if (!refusal) this.#setImages(this.#images.peek().toSpliced(start, count, ...added));
+    return refusal;
   }
 
   removeImage(image: EditorImage): void {

@@ -1,8 +1,10 @@
 import { computed, effect, type ReadonlySignal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
+import type { Edges } from '../pixels/editable-pixels.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import type { EditorImage, Preview } from './editor-image.ts';
 import type { PictureSources } from './picture-sources.ts';
+import type { EditorSnapshot } from './recipes.ts';
 
 export const unreadableText = '图片读取失败：可能是这种格式（例如 HEIC）读不了，换成 JPG / PNG 再试。';
 
@@ -101,7 +103,9 @@ export class PicturePreviews {
     const rests = this.#rests;
     try {
       const preview = await this.#previewOf(image);
-      if (rests === this.#rests && this.#images.peek().includes(image)) image.show(preview);
+      // One of another recipe would show again what has been hidden since.
+      const isWanted = preview.recipe === image.recipe.peek() && this.#images.peek().includes(image);
+      if (rests === this.#rests && isWanted) image.show(preview);
       else preview.picture.close();
     } catch (error) {
       if (rests !== this.#rests) return;
@@ -112,6 +116,16 @@ export class PicturePreviews {
   /** Draws one that is about to join the list. Fails when it can't be drawn. */
   async prepare(image: EditorImage): Promise<void> {
     image.show(await this.#previewOf(image));
+  }
+
+  /** The same for the pieces of a picture. */
+  async preparePieces(parent: EditorSnapshot, pieces: readonly EditorImage[], rects: readonly Edges[]) {
+    const { side } = this;
+    const pictures = await this.#work.cut(await this.#sources.plan(parent), rects, side);
+    for (const [place, picture] of pictures.entries()) {
+      const piece = pieces[place]!;
+      piece.show({ picture, recipe: piece.recipe.peek(), side });
+    }
   }
 
   async #previewOf(image: EditorImage): Promise<Preview> {

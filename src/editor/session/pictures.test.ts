@@ -1,8 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
+import { deferred } from '../../platform/test-dependencies.ts';
+import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
+import type { ScreenPicture } from '../pixels/screen-picture.ts';
+import type { EditorImage } from './editor-image.ts';
 import { unreadableText } from './picture-previews.ts';
-import { photo, pickedWork, testSession } from './test-session.ts';
+import { photo, pickedWork, screenPicture, testSession } from './test-session.ts';
 
 const textOf = async (plan: PicturePlan) => (plan.kind === 'file' ? plan.file.text() : plan.kind);
 const work: JsonObject = { image_url: '/small', original_url: '/large', original_viewable: true };
@@ -49,6 +53,25 @@ test('one picture that cannot be read leaves the others alone, and can be tried 
   session.previews.retry();
   await vi.waitFor(() => expect(problems()).toEqual([unreadableText, '', '']));
   undo();
+});
+
+test('a picture without its mark that arrives late does not show instead of the one with it', async () => {
+  const late = deferred<ScreenPicture>();
+  const preview = vi.fn(() => late.promise);
+  const { session } = testSession({ work: { preview } });
+  session.syncPickedImages([photo(1), photo(2)]);
+  const [image, next] = session.images.peek() as [EditorImage, EditorImage];
+  await session.sources.plan(image.capture());
+  onTestFinished(session.previews.follow());
+  await vi.waitFor(() => expect(preview).toHaveBeenCalled());
+  // It was selected and marked in the meantime.
+  session.previews.leaveOut(() => image);
+  session.addMark(image, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
+  const marked = screenPicture();
+  image.show({ picture: marked, recipe: image.recipe.peek(), side: 960 });
+  late.resolve(screenPicture());
+  await vi.waitFor(() => expect(next.preview.peek()).toBeDefined());
+  expect(image.preview.peek()?.picture).toBe(marked);
 });
 
 test('an editor that nobody sees holds no pictures, but for what still runs', async () => {

@@ -21,7 +21,7 @@ const textWork: PictureWork = {
   preview: async () => screenPicture(),
   openCopy: async () => {},
   mark: async () => screenPicture(),
-  cut: async (rects) => rects.map(() => screenPicture()),
+  cut: async (_parent, rects) => rects.map(() => screenPicture()),
   encode: async (_plan, type) => new Blob(['file'], { type }),
   end() {},
 };

@@ -12,6 +12,13 @@ test('in a collage a tap selects a cell, a drag swaps two, and the selected one 
   // Four cells of 200 × 200, of which the last is empty.
   collage.setTemplate('r11_4');
   const now = () => collage.arrangement.peek();
+  // Two fingers neither zoom nor swap what isn't selected.
+  gestures.down(1, { x: 50, y: 150 });
+  gestures.down(2, { x: 50, y: 190 });
+  gestures.move(2, [{ x: 50, y: 290 }]);
+  gestures.up(2);
+  gestures.up(1);
+  expect([now().selectedCell, now().cells]).toEqual([-1, [0, 1, 2, -1]]);
   stroke(editor, [
     [50, 50],
     [56, 54],

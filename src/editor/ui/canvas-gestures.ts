@@ -89,7 +89,8 @@ export class CanvasGestures {
       };
     }
     const cell = this.cellAt(point);
-    if (cell < 0) return undefined;
+    // Who tries to zoom a cell that isn't selected doesn't want its picture to go elsewhere.
+    if (cell < 0 || second) return undefined;
     if (cell === selectedCell && !isStack) {
       return { mode: 'pan', cell, start: point, from: transforms[cell] ?? untouched };
     }

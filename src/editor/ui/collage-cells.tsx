@@ -1,4 +1,4 @@
-import { hexToRgb } from '../../ui/look/colours.ts';
+import { opaqueColour } from '../../ui/look/colours.ts';
 import { type CollageCell, coverFitCellImage, isStackLayout } from '../collage/collage-layout.ts';
 import { untouched } from '../collage/collage-settings.ts';
 import { cellRadius, scaledCell } from '../collage/paint-collage.ts';
@@ -14,7 +14,7 @@ interface CellsProps {
 export function CollageCells({ editor }: CellsProps) {
   const { collage, gestures } = editor;
   const scale = gestures.collageScale;
-  const background = `rgb(${hexToRgb(collage.look.value.background).join(' ')})`;
+  const background = opaqueColour(collage.look.value.background);
   return (
     <div class={css.collage} style={{ background }}>
       {collage.layout.value?.cells.map((cell, index) => (

@@ -3,6 +3,7 @@ import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { ColourSwatch } from '../../ui/inputs/colour-swatch.tsx';
 import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { SliderRow } from '../../ui/inputs/slider-row.tsx';
+import { opaqueColour } from '../../ui/look/colours.ts';
 import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { isStackLayout } from '../collage/collage-layout.ts';
 import own from './collage-panel.module.css';
@@ -65,7 +66,7 @@ export function CollagePanel({ editor }: CollagePanelProps) {
               onSelect={(next) => collage.change({ size: next })}
             />
           </FieldGroup>
-          {isStackLayout(template) && <p class={css.hint}>{longNote}</p>}
+          {isStackLayout(template) && longNote && <p class={css.hint}>{longNote}</p>}
           <div class={css.apply}>
             <FilledButton
               label="生成拼图"
@@ -92,8 +93,8 @@ function Background({ editor: { collage, session } }: CollagePanelProps) {
       <div class={own.colours}>
         {colors.map((colour, index) => (
           <ColourSwatch
-            key={colour}
-            colour={colour}
+            key={index}
+            colour={opaqueColour(colour)}
             label={colour}
             isSelected={!isCustom && colour === background}
             testId={`pe-color-${index}`}

@@ -126,7 +126,7 @@ export class CollageState {
   apply(): Promise<void> {
     const { session } = this.#editor;
     const recipe = this.#recipe();
-    return this.#editor.edit(async () => {
+    return this.#editor.edit(recipe ? 1 : 0, async () => {
       if (!recipe) return '先选图';
       const image = session.newDerivedImage({ kind: 'collage', recipe });
       const { width, height } = sizeOfPlan(await session.sources.plan(image.capture()));

@@ -2,12 +2,19 @@ import { expect, test, vi } from 'vitest';
 import { deferred } from '../../platform/test-dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
+import type { PictureWork } from '../pixels/picture-work.ts';
 import type { MaskRecipe } from '../session/recipes.ts';
 import { screenPicture } from '../session/test-session.ts';
 import { ready, stroke, testEditor } from './test-editor.ts';
 
 /** Its URL stands for its pixels. */
 const named = (name: string) => Object.assign(screenPicture(400, 300), { name });
+
+/** A rectangle as a finger draws it. */
+const face = [
+  [10, 10],
+  [90, 90],
+] as const;
 
 /** A worker that says what it has drawn, and takes its time where it is told to. */
 function slowWork() {
@@ -41,10 +48,7 @@ test('whatever arrives late, the screen shows the selected picture with all of i
   gates.push(slow.promise);
   editor.selectPanel('mask');
   editor.select(second);
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   slow.resolve();
   await ready(editor);
   // Until its picture is there, nothing can be put on it.
@@ -78,23 +82,38 @@ test('a mark that cannot be drawn is taken back, so that nobody takes it for hid
   const { editor } = await testEditor(1, { work: { mark } });
   editor.selectPanel('mask');
   await ready(editor);
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   const recipe = () => editor.selected.peek()!.recipe.peek() as MaskRecipe;
   expect(recipe().marks).toHaveLength(1);
   await vi.waitFor(() => expect(recipe().marks).toHaveLength(0));
-  stroke(editor, [
-    [10, 10],
-    [90, 90],
-  ]);
+  stroke(editor, face);
   await vi.waitFor(() => expect(editor.stage.pendingMarks.peek()).toHaveLength(0));
   expect(recipe().marks).toHaveLength(1);
 });
 
+test('a mark that was taken back never shows on, even when the picture without it cannot be drawn', async () => {
+  let isBroken = false;
+  const mark = async () => {
+    if (isBroken) throw new Error('No room.');
+    return named('');
+  };
+  const { editor } = await testEditor(1, { work: { mark } });
+  editor.selectPanel('mask');
+  await ready(editor);
+  stroke(editor, face);
+  await vi.waitFor(() => expect(editor.stage.pendingMarks.peek()).toHaveLength(0));
+  isBroken = true;
+  const image = editor.selected.peek()!;
+  editor.mask.undo(image);
+  await vi.waitFor(() => expect(editor.message.peek()).not.toBe(''));
+  expect([editor.picture.peek(), image.preview.peek()]).toEqual([undefined, undefined]);
+  isBroken = false;
+  editor.select(image);
+  await vi.waitFor(() => expect(editor.stage.shown.peek()?.marks).toEqual([]));
+});
+
 test('pieces take the place of their picture, and a collage of them comes first', async () => {
-  const { editor, session } = await testEditor(2, { edit: { max_outputs: 5 } });
+  const { editor, session } = await testEditor();
   const kinds = () => session.images.peek().map(({ kind }) => kind);
   editor.selectPanel('slice');
   await ready(editor);
@@ -104,28 +123,35 @@ test('pieces take the place of their picture, and a collage of them comes first'
   await editor.collage.apply();
   expect(kinds()).toEqual(['collage', 'slice', 'slice', 'slice', '']);
   expect(editor.collage.inputs.peek()).toHaveLength(4);
-  await editor.collage.apply();
-  expect(editor.message.peek()).toBe('发布图最多 5 张，现在会变成 6 张；先移除几张再试。');
   editor.remove(session.images.peek()[0]!);
   expect(editor.selected.peek()?.kind).toBe('slice');
 });
 
+test('what would be too many is refused before anything is drawn, until some are removed', async () => {
+  const cut = vi.fn<PictureWork['cut']>(async (_parent, rects) => rects.map(() => screenPicture()));
+  const { editor, session } = await testEditor(3, { edit: { max_outputs: 4 }, work: { cut } });
+  editor.selectPanel('slice');
+  await ready(editor);
+  await editor.slice.apply();
+  expect(editor.message.peek()).toBe('发布图最多 4 张，现在会变成 5 张；先移除几张再试。');
+  expect(cut).not.toHaveBeenCalled();
+  editor.remove(session.images.peek()[2]!);
+  expect(editor.message.peek()).toBe('');
+  await editor.slice.apply();
+  expect(session.images.peek()).toHaveLength(4);
+});
+
 test('a mark that is still being drawn is on the pieces all the same', async () => {
   const { gates, work } = slowWork();
-  const done: string[] = [];
-  const mark: typeof work.mark = (...args) => work.mark(...args).finally(() => done.push('mark'));
-  const cut = async (rects: readonly unknown[]) => {
-    done.push('cut');
-    return rects.map(() => screenPicture());
-  };
-  const { editor } = await testEditor(1, { work: { ...work, mark, cut } });
+  const cut = vi.fn<PictureWork['cut']>(async (_parent, rects) => rects.map(() => screenPicture()));
+  const { editor } = await testEditor(1, { work: { ...work, cut } });
   editor.selectPanel('slice');
   await ready(editor);
   const late = deferred<void>();
   gates.push(late.promise);
-  editor.session.addMark(editor.selected.peek()!, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
-  const applied = editor.slice.apply();
+  const mark = { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark;
+  editor.session.addMark(editor.selected.peek()!, mark);
+  await editor.slice.apply();
+  expect(cut.mock.lastCall?.[0]).toMatchObject({ kind: 'mask', marks: [mark] });
   late.resolve();
-  await applied;
-  expect(done).toEqual(['mark', 'cut']);
 });

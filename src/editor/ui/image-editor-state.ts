@@ -94,7 +94,8 @@ export class ImageEditorState extends ScreenState {
   select(image: EditorImage): void {
     batch(() => {
       this.#selectedId.value = image.id;
-      this.#reload();
+      // A collage shows the same pictures, whichever is selected; one that is missing there is tried again.
+      if (this.#panel.peek() !== 'collage' || image.problem.peek()) this.#reload();
     });
   }
 
@@ -115,20 +116,33 @@ export class ImageEditorState extends ScreenState {
     const next = image === this.selected.peek() ? (images[index + 1] ?? images[index - 1]) : undefined;
     batch(() => {
       this.session.removeImage(image);
-      if (next) this.select(next);
+      if (next) this.#selectedId.value = next.id;
+      this.#reload();
+    });
+  }
+
+  /** Changes places with a neighbour. */
+  move(image: EditorImage, by: -1 | 1): void {
+    batch(() => {
+      this.session.moveImage(image, by);
+      this.#reload();
     });
   }
 
   /**
-   * Runs what changes the list; it may give a reason why it did not. Nothing else can be done meanwhile: files would
-   * differ from what was on the screen.
+   * Runs what lets the list grow by so many; it may give a reason why it did not. Nothing else can be done meanwhile:
+   * files would differ from what was on the screen.
    */
-  async edit(change: () => Promise<string | undefined>): Promise<void> {
+  async edit(more: number, change: () => Promise<string | undefined>): Promise<void> {
     await this.run(async () => {
-      const message = await this.session.change(change).catch((error: unknown) => {
-        if (error instanceof ApiError) throw error;
-        return '图片读取失败，请稍后再试。';
-      });
+      // Nobody waits for pictures that can't be taken.
+      const refusal = this.session.refusalOf(more);
+      const message =
+        refusal ??
+        (await this.session.change(change).catch((error: unknown) => {
+          if (error instanceof ApiError) throw error;
+          return '图片读取失败，请稍后再试。';
+        }));
       if (message) this.showError(message);
     });
   }

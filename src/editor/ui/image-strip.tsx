@@ -28,7 +28,7 @@ export function ImageStrip({ editor }: StripProps) {
 
 function StripItem({ editor, image, index }: StripProps & { image: EditorImage; index: number }) {
   const count = editor.session.images.value.length;
-  const move = (by: -1 | 1) => () => editor.session.moveImage(image, by);
+  const move = (by: -1 | 1) => () => editor.move(image, by);
   return (
     <li class={css.item}>
       <Pressable

@@ -1,5 +1,6 @@
 import { ColourSwatch } from '../../ui/inputs/colour-swatch.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { opaqueColour } from '../../ui/look/colours.ts';
 import css from './pick-colour.module.css';
 
 const furtherColours = [
@@ -23,7 +24,7 @@ export const pickMarkColor = (colours: readonly string[], current: string): Prom
         {[...new Set([...colours, ...furtherColours])].map((colour) => (
           <ColourSwatch
             key={colour}
-            colour={colour}
+            colour={opaqueColour(colour)}
             label={colour}
             isSelected={colour === current}
             isLarge

@@ -5,6 +5,8 @@ import css from './stage-overlay.module.css';
 
 const steps: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
+const leastGap = 4;
+
 interface OverlayProps {
   readonly editor: ImageEditorState;
   readonly size: PictureSize;
@@ -13,6 +15,8 @@ interface OverlayProps {
 /** The cut lines, and the number of each piece. */
 export function SliceOverlay({ editor: { slice }, size: { width, height } }: OverlayProps) {
   const lines = slice.lines.value;
+  // Hundreds, as on a picture that is one long line, would hold up the page, and nobody could tell them apart.
+  if (lines.h.length > height / leastGap || lines.v.length > width / leastGap) return null;
   return (
     <>
       {lines.h.map((_, index) => (

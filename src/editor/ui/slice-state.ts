@@ -63,24 +63,20 @@ export class SliceState {
   apply(): Promise<void> {
     const { session, stage, selected } = this.#editor;
     const [image, rects] = [selected.peek(), this.pieces.peek()];
-    return this.#editor.edit(async () => {
+    return this.#editor.edit(rects.length - 1, async () => {
       if (!image || rects.length === 1 || !stage.shown.peek()) return undefined;
       const parent = image.capture();
       const pieces = rects.map((rect) =>
         session.newDerivedImage({ kind: 'slice', recipe: { kind: 'slice', parent, rect } }),
       );
-      const { side } = session.previews;
-      const pictures = await stage.cut(rects, side);
+      await session.previews.preparePieces(parent, pieces, rects);
       const index = session.images.peek().indexOf(image);
       const message = index < 0 ? '' : session.replaceImages(index, pieces, 1);
       if (message !== undefined) {
-        for (const picture of pictures) picture.close();
+        for (const piece of pieces) piece.show(undefined);
         return message;
       }
-      for (const [place, piece] of pieces.entries()) {
-        session.markEdited(piece, 'slice');
-        piece.show({ picture: pictures[place]!, recipe: piece.recipe.peek(), side });
-      }
+      for (const piece of pieces) session.markEdited(piece, 'slice');
       this.#editor.select(pieces[0]!);
       showSnackMessage(`已切成 ${pieces.length} 张`);
       return undefined;

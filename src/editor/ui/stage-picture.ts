@@ -1,6 +1,5 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import type { Edges } from '../pixels/editable-pixels.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
@@ -55,8 +54,7 @@ export class StagePicture {
     return shown ? marksOf(shown.image).filter((mark) => !shown.marks.includes(mark)) : noMarks;
   });
   readonly #bare = new BarePictures();
-  /** Until everything is drawn. */
-  #running: Promise<void> | undefined;
+  #isRunning = false;
   #failures = 0;
   readonly #side: () => number;
   readonly #stop: () => void;
@@ -88,12 +86,6 @@ export class StagePicture {
     this.#run();
   }
 
-  /** Parts of the picture with all its marks, small. */
-  async cut(rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]> {
-    await this.#running;
-    return this.#work.cut(rects, longerSide);
-  }
-
   close(): void {
     this.#stop();
     this.#release();
@@ -112,14 +104,15 @@ export class StagePicture {
   }
 
   #run(): void {
-    this.#running ??= this.#follow();
+    if (!this.#isRunning) void this.#follow();
   }
 
   async #follow(): Promise<void> {
+    this.#isRunning = true;
     // The signals read from here on are no concern of the effect.
     await Promise.resolve();
     for (let next = this.#next(); next; next = this.#next()) await this.#draw(next);
-    this.#running = undefined;
+    this.#isRunning = false;
   }
 
   #next(): EditorImage | undefined {
@@ -161,8 +154,14 @@ export class StagePicture {
       this.#failures = 0;
       const drawn = this.#drawn.peek();
       const lost = drawn?.image === image ? marks.length - drawn.marks.length : 0;
-      if (lost > 0) this.#onLostMarks(image, lost);
-      else this.#failed.value = { image, text: error instanceof ApiError ? error.message : unreadableText };
+      if (lost > 0) {
+        this.#onLostMarks(image, lost);
+        return;
+      }
+      this.#failed.value = { image, text: error instanceof ApiError ? error.message : unreadableText };
+      // What shows may still bear a mark that was taken back, and so is in no file.
+      this.#show(undefined);
+      if (image.preview.peek()?.recipe !== image.recipe.peek()) image.show(undefined);
     }
   }
 

@@ -15,6 +15,9 @@ export function hexToRgb(text: string): readonly [red: number, green: number, bl
   return [value >> 16, (value >> 8) & 255, value & 255];
 }
 
+/** The same as CSS takes it. */
+export const opaqueColour = (text: string): string => `rgb(${hexToRgb(text).join(' ')})`;
+
 /** A tag's colour: six digits, with or without "#"; ink for any other text. */
 export function parseHexColorOrInk(text: string): string {
   const digits = text.trim().replace('#', '');

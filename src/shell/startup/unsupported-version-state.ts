@@ -1,0 +1,44 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { takeNewBuild } from '../../update/take-new-build.ts';
+import type { AppController } from '../app-controller.ts';
+
+type Step = 'download' | 'check';
+
+/** The ways on from a version that no longer works with the service. Each asks the app's host first. */
+export class UnsupportedVersionState extends ScreenState {
+  readonly #controller: Pick<AppController, 'deps' | 'openUpdateDownloadUrl' | 'stage' | 'start'>;
+  readonly #doing = signal<Step | undefined>(undefined);
+  readonly doing: ReadonlySignal<Step | undefined> = this.#doing;
+
+  constructor(controller: Pick<AppController, 'deps' | 'openUpdateDownloadUrl' | 'stage' | 'start'>) {
+    super();
+    this.#controller = controller;
+  }
+
+  async download(): Promise<void> {
+    await this.#unlessNewBuild('download', async () => this.#controller.openUpdateDownloadUrl());
+  }
+
+  /** Asking the service alone would leave the refused version running, whatever the host has by now. */
+  async checkAgain(): Promise<void> {
+    await this.#unlessNewBuild('check', async () => {
+      await this.#controller.start();
+      if (this.#controller.stage.peek() === 'updateRequired')
+        showSnackMessage('服务器上还没有新版本，请稍后再试。');
+    });
+  }
+
+  /** On a slow network the host takes its time: a second tap meanwhile does nothing. */
+  async #unlessNewBuild(step: Step, goOn: () => Promise<void>): Promise<void> {
+    await this.run(async () => {
+      this.#doing.value = step;
+      try {
+        if (!(await takeNewBuild(this.#controller.deps))) await goOn();
+      } finally {
+        this.#doing.value = undefined;
+      }
+    });
+  }
+}

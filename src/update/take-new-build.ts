@@ -4,13 +4,14 @@ import { showSnackMessage } from '../ui/layers/messages.tsx';
 
 /**
  * Loads the newer build that the host has. False when there is none: then the app must become newer in another
- * way. What loading would cut off is asked about first.
+ * way. Nothing when the host doesn't answer. What loading would cut off is asked about first.
  */
 export async function takeNewBuild({
   unfinishedWork,
   updateService,
-}: Pick<AppDependencies, 'unfinishedWork' | 'updateService'>): Promise<boolean> {
-  if (!(await updateService.hasNewBuild())) return false;
+}: Pick<AppDependencies, 'unfinishedWork' | 'updateService'>): Promise<boolean | undefined> {
+  const hasNewBuild = await updateService.hasNewBuild();
+  if (!hasNewBuild) return hasNewBuild;
   const { losses } = unfinishedWork;
   if (losses.length > 0 && !(await confirmLosses(losses))) return true;
   if (await unfinishedWork.leaveUnasked(() => updateService.loadNewBuild())) return true;

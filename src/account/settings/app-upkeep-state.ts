@@ -36,8 +36,8 @@ export function formatByteSize(bytes: number): string {
 }
 
 export interface AppUpdates {
-  /** Loads the newer build that the app's host has; false when there is none. */
-  takeNewBuild(): Promise<boolean>;
+  /** Loads the newer build that the app's host has; false when there is none, nothing when that is unknown. */
+  takeNewBuild(): Promise<boolean | undefined>;
   /** Asks the service anew what this version of the app may do. */
   reloadConfig(): Promise<StartupConfig>;
   showUpdateSheet(config: StartupConfig): Promise<void>;

@@ -23,19 +23,23 @@ export class UnsupportedVersionState extends ScreenState {
 
   /** Asking the service alone would leave the refused version running, whatever the host has by now. */
   async checkAgain(): Promise<void> {
-    await this.#unlessNewBuild('check', async () => {
+    await this.#unlessNewBuild('check', async (isKnown) => {
       await this.#controller.start();
-      if (this.#controller.stage.peek() === 'updateRequired')
-        showSnackMessage('服务器上还没有新版本，请稍后再试。');
+      if (this.#controller.stage.peek() !== 'updateRequired') return;
+      showSnackMessage(isKnown ? '服务器上还没有新版本，请稍后再试。' : '网络连接失败，请检查网络后重试。');
     });
   }
 
-  /** On a slow network the host takes its time: a second tap meanwhile does nothing. */
-  async #unlessNewBuild(step: Step, goOn: () => Promise<void>): Promise<void> {
+  /**
+   * On a slow network the host takes its time: a second tap meanwhile does nothing. Without its answer it isn't known
+   * whether there is a newer build.
+   */
+  async #unlessNewBuild(step: Step, goOn: (isKnown: boolean) => Promise<void>): Promise<void> {
     await this.run(async () => {
       this.#doing.value = step;
       try {
-        if (!(await takeNewBuild(this.#controller.deps))) await goOn();
+        const isTaken = await takeNewBuild(this.#controller.deps);
+        if (!isTaken) await goOn(isTaken === false);
       } finally {
         this.#doing.value = undefined;
       }

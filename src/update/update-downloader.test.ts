@@ -43,6 +43,7 @@ async function phoneWith(
   const files = new Map<string, Uint8Array<ArrayBuffer>[]>();
   const installed: string[] = [];
   const requests: { readonly url: string; readonly agent: string | undefined }[] = [];
+  const arriving = new Set<AbortSignal | undefined>();
   const prepareFile: PreparePackageFile = async (name) => {
     files.clear();
     const pieces: Uint8Array<ArrayBuffer>[] = [];
@@ -69,6 +70,8 @@ async function phoneWith(
     defaultUserAgent: 'Test',
     async send({ url, headers: sent, signal }) {
       requests.push({ url: url.href, agent: sent['user-agent'] });
+      arriving.add(signal);
+      signal?.addEventListener('abort', () => arriving.delete(signal));
       const stopped = new Promise<never>((_, reject) =>
         signal?.addEventListener('abort', () => reject(signal.reason)),
       );
@@ -89,9 +92,12 @@ async function phoneWith(
     },
   };
   const ways = { clock: phone.deps.clock, httpClient, preparePackageFile: preparePackageFile ?? prepareFile };
-  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, (...order) =>
-    fetchPackage(ways, ...order),
-  );
+  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, async (...order) => {
+    const outcome = await fetchPackage(ways, ...order);
+    // Refused or not, no reply goes on arriving.
+    expect(arriving.size).toBe(0);
+    return outcome;
+  });
   return { downloader, files, installed, requests, hosts, phone };
 }
 

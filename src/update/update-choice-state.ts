@@ -42,7 +42,7 @@ export class UpdateChoiceState extends ScreenState {
   /** The newest build that the host has goes first: that takes a second, and nothing to install. */
   async begin(): Promise<void> {
     await this.run(async () => {
-      if (await takeNewBuild(this.#app.deps)) return;
+      if (await takeNewBuild(this.#app.deps, this.closed)) return;
       if (this.package) void this.downloader.start(this.package);
       else if (this.#address) await this.#app.openExternalUri(this.#address);
       else await this.load();

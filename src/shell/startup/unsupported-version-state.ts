@@ -38,7 +38,7 @@ export class UnsupportedVersionState extends ScreenState {
     await this.run(async () => {
       this.#doing.value = step;
       try {
-        const isTaken = await takeNewBuild(this.#controller.deps);
+        const isTaken = await takeNewBuild(this.#controller.deps, this.closed);
         if (!isTaken) await goOn(isTaken === false);
       } finally {
         this.#doing.value = undefined;

@@ -98,7 +98,7 @@ async function phoneWith(
     expect(arriving.size).toBe(0);
     return outcome;
   });
-  return { downloader, files, installed, requests, hosts, phone };
+  return { downloader, files, installed, requests, hosts, phone, updateService };
 }
 
 afterEach(() => void vi.useRealTimers());
@@ -194,6 +194,20 @@ test('a cancelled download leaves nothing, and the next one begins anew', async 
   downloader.cancel();
   await second;
   expect([files.size, installed.length]).toEqual([0, 0]);
+});
+
+test('a download that is cancelled when it has just come leaves nothing either', async () => {
+  const { files, hosts, phone, updateService } = await phoneWith();
+  const arrived = deferred<{ file: File }>();
+  const fetch = vi.fn(() => arrived.promise);
+  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, fetch);
+  const run = downloader.start(packageOf());
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  files.set('tavlo-1.01.12.apk', []);
+  arrived.resolve({ file: new File([], 'tavlo-1.01.12.apk') });
+  downloader.cancel();
+  await run;
+  expect([files.size, downloader.state.value]).toEqual([0, 'idle']);
 });
 
 test('a gateway that fails makes the next attempt go to the other host', async () => {

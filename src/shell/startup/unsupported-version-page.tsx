@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
 import { appVersion } from '../../net/app-version.ts';
-import { isNewerThanAppVersion, trustedPackageOf } from '../../net/startup-config.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { AppWordmark } from '../../ui/look/wordmark.tsx';
@@ -12,10 +11,10 @@ import { UnsupportedVersionState } from './unsupported-version-state.ts';
 export function UnsupportedVersionPage({ controller }: { controller: AppController }) {
   const { deps, latestVersion, requiredDownloadUrl } = controller;
   const config = controller.config.value;
-  const installs = useInstallViews(canInstall(controller));
+  const state = useScreenState(() => new UnsupportedVersionState(controller));
+  const installs = useInstallViews(state.canInstall);
   const hasDownload = requiredDownloadUrl.trim() !== '';
   const latest = latestVersion ? `最新版本 ${latestVersion}` : '最新版本';
-  const state = useScreenState(() => new UnsupportedVersionState(controller));
   const doing = state.doing.value;
   return (
     <NoticePage
@@ -57,13 +56,6 @@ export function UnsupportedVersionPage({ controller }: { controller: AppControll
       )}
     </NoticePage>
   );
-}
-
-/** Whether there is a package that the app may fetch and this phone install. */
-function canInstall({ api, config: { value: config }, deps }: AppController): boolean {
-  const announced = config && trustedPackageOf(config, api.hosts);
-  const isNewer = announced !== undefined && isNewerThanAppVersion(announced.version);
-  return isNewer && deps.updateService.takesPackages;
 }
 
 const loadInstallViews = async () => ({

@@ -1,14 +1,18 @@
 import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
-import { deferred, TestPhone } from '../../platform/test-dependencies.ts';
+import { testClient } from '../../net/test-client.ts';
+import { deferred } from '../../platform/test-dependencies.ts';
 import type { AppStage } from '../app-controller.ts';
 import { UnsupportedVersionState } from './unsupported-version-state.ts';
 
 test('while the host takes its time, a second tap opens no second download page', async () => {
-  const { deps } = new TestPhone();
+  const { client: api, phone } = await testClient();
+  const { deps } = phone;
   const answer = deferred<boolean>();
   const opened: string[] = [];
   const state = new UnsupportedVersionState({
+    api,
+    config: signal(undefined),
     deps: { ...deps, updateService: { ...deps.updateService, hasNewBuild: () => answer.promise } },
     openUpdateDownloadUrl: () => void opened.push('download'),
     stage: signal<AppStage>('updateRequired'),

@@ -7,8 +7,8 @@ export type SignatureCheckResult = 'match' | 'mismatch' | 'invalid' | 'unknown';
 
 /** How the app becomes newer: by a build that its host has, or by a package that the phone installs. */
 export interface UpdateService {
-  /** Whether the host has another build than the running one. No answer counts as no. */
-  hasNewBuild(): Promise<boolean>;
+  /** Whether the host has another build than the running one; nothing when it doesn't answer. */
+  hasNewBuild(): Promise<boolean | undefined>;
   /** Loads the host's build; false when it can't be reached. */
   loadNewBuild(): Promise<boolean>;
   /** Whether this phone can install packages at all. */
@@ -30,7 +30,7 @@ const packageType = 'application/vnd.android.package-archive';
 export const updateService: UpdateService = {
   async hasNewBuild() {
     const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
-    return page !== undefined && isOtherBuild(page);
+    return page === undefined ? undefined : isOtherBuild(page);
   },
   loadNewBuild: restartApp,
   takesPackages: /\bAndroid\b/.test(navigator.userAgent),

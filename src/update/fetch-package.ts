@@ -70,12 +70,12 @@ async function receive(
   stopped: AbortSignal,
   onProgress: (received: number) => void,
 ): Promise<void> {
-  const stalled = new AbortController();
-  const watch = () => startTimeLimit(clock, stallLimitMs, () => stalled.abort());
+  const over = new AbortController();
+  const watch = () => startTimeLimit(clock, stallLimitMs, () => over.abort());
   let stopWatch = watch();
   let received = 0;
   try {
-    const reply = await request(httpClient, order, AbortSignal.any([stopped, stalled.signal]));
+    const reply = await request(httpClient, order, AbortSignal.any([stopped, over.signal]));
     const reading = reply.readBody(async (piece) => {
       stopWatch();
       received += piece.length;
@@ -91,6 +91,8 @@ async function receive(
     });
   } finally {
     stopWatch();
+    // A reply that was refused would go on arriving.
+    over.abort();
   }
 }
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { TestPhone } from '../platform/test-dependencies.ts';
+import { deferred, TestPhone } from '../platform/test-dependencies.ts';
 import { LayerHost } from '../ui/layers/layers.tsx';
 import { showView } from '../ui/layers/show-view.ts';
 import { takeNewBuild } from './take-new-build.ts';
@@ -9,12 +9,11 @@ test('what would be lost is asked about before the app loads its newer build', a
   showView(<LayerHost>.</LayerHost>);
   const { deps } = new TestPhone();
   const loadNewBuild = vi.fn(async () => false);
-  const unfinishedWork = { ...deps.unfinishedWork, losses: ['上传会中断。', '修的图会丢失。'] };
-  const take = () =>
-    takeNewBuild({
-      updateService: { ...deps.updateService, hasNewBuild: async () => true, loadNewBuild },
-      unfinishedWork,
-    });
+  const phone = {
+    updateService: { ...deps.updateService, hasNewBuild: async () => true, loadNewBuild },
+    unfinishedWork: { ...deps.unfinishedWork, losses: ['上传会中断。', '修的图会丢失。'] },
+  };
+  const take = () => takeNewBuild(phone, new AbortController().signal);
   const refused = take();
   await expect.element(page.getByText('修的图会丢失。')).toBeVisible();
   await page.getByRole('button', { name: '先不更新' }).click();
@@ -26,4 +25,16 @@ test('what would be lost is asked about before the app loads its newer build', a
   await agreed;
   expect(loadNewBuild).toHaveBeenCalledTimes(1);
   await expect.element(page.getByText('网络连接失败')).toBeVisible();
+});
+
+test('whoever has left the screen before the host has answered goes on undisturbed', async () => {
+  const { deps } = new TestPhone();
+  const answer = deferred<boolean>();
+  const loadNewBuild = vi.fn(async () => true);
+  const updateService = { ...deps.updateService, hasNewBuild: () => answer.promise, loadNewBuild };
+  const screen = new AbortController();
+  const taking = takeNewBuild({ ...deps, updateService }, screen.signal);
+  screen.abort();
+  answer.resolve(true);
+  expect([await taking, loadNewBuild.mock.calls.length]).toEqual([true, 0]);
 });

@@ -12,13 +12,16 @@ export class UpdateChoiceState extends ScreenState {
   /** None when the phone can't install packages, or this one lies elsewhere. */
   readonly package: UpdatePackage | undefined;
   readonly downloader: UpdateDownloader;
-  readonly #hasNewBuild = signal<boolean | undefined>(undefined);
+  /** Nothing until the host has been asked. */
+  readonly #hasNewBuild = signal<boolean | 'unknown' | undefined>(undefined);
   readonly canBegin: ReadonlySignal<boolean> = computed(
-    () => this.package !== undefined || this.#address !== undefined || this.#hasNewBuild.value === true,
+    () => this.package !== undefined || this.#address !== undefined || Boolean(this.#hasNewBuild.value),
   );
   /** What the user should know before beginning; empty for nothing. */
   readonly notice: ReadonlySignal<string> = computed(() => {
-    if (this.package || this.#hasNewBuild.value !== false) return '';
+    const hasNewBuild = this.#hasNewBuild.value;
+    if (this.package || hasNewBuild === undefined || hasNewBuild === true) return '';
+    if (hasNewBuild === 'unknown') return '网络连接失败，请检查网络后重试。';
     if (this.#address) return '服务器上还没有这个版本的网页 App，请稍后再试，或打开下载页查看。';
     return `下载地址暂未提供，请稍后再试，或到 ${this.#app.deps.service.primary.host} 下载。`;
   });
@@ -33,15 +36,16 @@ export class UpdateChoiceState extends ScreenState {
   }
 
   async load(): Promise<void> {
-    this.#hasNewBuild.value = await this.#app.deps.updateService.hasNewBuild();
+    this.#hasNewBuild.value = (await this.#app.deps.updateService.hasNewBuild()) ?? 'unknown';
   }
 
   /** The newest build that the host has goes first: that takes a second, and nothing to install. */
   async begin(): Promise<void> {
     await this.run(async () => {
-      if (await takeNewBuild(this.#app.deps)) return;
+      if (await takeNewBuild(this.#app.deps, this.closed)) return;
       if (this.package) void this.downloader.start(this.package);
       else if (this.#address) await this.#app.openExternalUri(this.#address);
+      else await this.load();
     });
   }
 }

@@ -43,6 +43,7 @@ async function phoneWith(
   const files = new Map<string, Uint8Array<ArrayBuffer>[]>();
   const installed: string[] = [];
   const requests: { readonly url: string; readonly agent: string | undefined }[] = [];
+  const arriving = new Set<AbortSignal | undefined>();
   const prepareFile: PreparePackageFile = async (name) => {
     files.clear();
     const pieces: Uint8Array<ArrayBuffer>[] = [];
@@ -69,6 +70,8 @@ async function phoneWith(
     defaultUserAgent: 'Test',
     async send({ url, headers: sent, signal }) {
       requests.push({ url: url.href, agent: sent['user-agent'] });
+      arriving.add(signal);
+      signal?.addEventListener('abort', () => arriving.delete(signal));
       const stopped = new Promise<never>((_, reject) =>
         signal?.addEventListener('abort', () => reject(signal.reason)),
       );
@@ -89,10 +92,13 @@ async function phoneWith(
     },
   };
   const ways = { clock: phone.deps.clock, httpClient, preparePackageFile: preparePackageFile ?? prepareFile };
-  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, (...order) =>
-    fetchPackage(ways, ...order),
-  );
-  return { downloader, files, installed, requests, hosts, phone };
+  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, async (...order) => {
+    const outcome = await fetchPackage(ways, ...order);
+    // Refused or not, no reply goes on arriving.
+    expect(arriving.size).toBe(0);
+    return outcome;
+  });
+  return { downloader, files, installed, requests, hosts, phone, updateService };
 }
 
 afterEach(() => void vi.useRealTimers());
@@ -188,6 +194,20 @@ test('a cancelled download leaves nothing, and the next one begins anew', async 
   downloader.cancel();
   await second;
   expect([files.size, installed.length]).toEqual([0, 0]);
+});
+
+test('a download that is cancelled when it has just come leaves nothing either', async () => {
+  const { files, hosts, phone, updateService } = await phoneWith();
+  const arrived = deferred<{ file: File }>();
+  const fetch = vi.fn(() => arrived.promise);
+  const downloader = new UpdateDownloader({ ...phone.deps, updateService }, hosts, fetch);
+  const run = downloader.start(packageOf());
+  await vi.waitFor(() => expect(fetch).toHaveBeenCalled());
+  files.set('tavlo-1.01.12.apk', []);
+  arrived.resolve({ file: new File([], 'tavlo-1.01.12.apk') });
+  downloader.cancel();
+  await run;
+  expect([files.size, downloader.state.value]).toEqual([0, 'idle']);
 });
 
 test('a gateway that fails makes the next attempt go to the other host', async () => {

@@ -135,7 +135,9 @@ export class UpdateDownloader {
       },
     );
     if ('file' in outcome) {
-      this.#verified = outcome.file;
+      // Cancelled when it had just come: nobody would ever take it away.
+      if (stopped.aborted) await this.#discard();
+      else this.#verified = outcome.file;
       return undefined;
     }
     if (outcome.hasHostFailed && !stopped.aborted && this.#hosts.isOnPrimaryHost(address))

@@ -14,10 +14,12 @@ interface UpdateDownloadPanelProps {
   readonly required?: boolean;
   readonly onLater?: () => void;
   readonly onCheckAgain?: () => void;
+  readonly isChecking?: boolean;
 }
 
 /** How far the newer version has come, and what the user can do next. */
-export function UpdateDownloadPanel({ config, required, onLater, onCheckAgain }: UpdateDownloadPanelProps) {
+export function UpdateDownloadPanel(props: UpdateDownloadPanelProps) {
+  const { config, required, onLater, onCheckAgain, isChecking } = props;
   const app = useAppScope();
   const choice = useLoadedState(() => new UpdateChoiceState(app, config));
   const { downloader } = choice;
@@ -38,7 +40,7 @@ export function UpdateDownloadPanel({ config, required, onLater, onCheckAgain }:
         <NextStep state={state} downloader={downloader} />
       )}
       {required && onCheckAgain && (
-        <OutlinedButton label="重新检查" testId="update-retry" onTap={onCheckAgain} />
+        <OutlinedButton label="重新检查" testId="update-retry" busy={isChecking} onTap={onCheckAgain} />
       )}
       {!required && onLater && <OutlinedButton label="稍后" testId="update-later" onTap={onLater} />}
     </div>

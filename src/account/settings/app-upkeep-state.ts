@@ -36,8 +36,11 @@ export function formatByteSize(bytes: number): string {
 }
 
 export interface AppUpdates {
-  /** Loads the newer build that the app's host has; false when there is none. */
-  takeNewBuild(): Promise<boolean>;
+  /**
+   * Loads the newer build that the app's host has, unless the screen has closed; false when there is none, nothing
+   * when that is unknown.
+   */
+  takeNewBuild(closed: AbortSignal): Promise<boolean | undefined>;
   /** Asks the service anew what this version of the app may do. */
   reloadConfig(): Promise<StartupConfig>;
   showUpdateSheet(config: StartupConfig): Promise<void>;
@@ -55,7 +58,7 @@ export class UpdateCheckState extends ScreenState {
   async checkForUpdate(): Promise<void> {
     await this.run(
       async () => {
-        if (await this.#updates.takeNewBuild()) return;
+        if (await this.#updates.takeNewBuild(this.closed)) return;
         const config = await this.#updates.reloadConfig();
         if (!this.isShown) return;
         if (offersUpdate(config)) await this.#updates.showUpdateSheet(config);

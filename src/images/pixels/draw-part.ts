@@ -10,12 +10,17 @@ export interface PicturePart extends PictureSize {
 
 /**
  * A part of a picture at another size, in a worker. Only drawing turns a photo the way the camera was held:
- * bitmaps cut or handed on otherwise forget it. What is transparent becomes white.
+ * bitmaps cut or handed on otherwise forget it. What is transparent shows the ground.
  */
-export function drawPart(picture: CanvasImageSource, part: PicturePart, size: PictureSize): OffscreenCanvas {
+export function drawPart(
+  picture: CanvasImageSource,
+  part: PicturePart,
+  size: PictureSize,
+  ground = 'white',
+): OffscreenCanvas {
   const canvas = new OffscreenCanvas(size.width, size.height);
   const pen = canvas.getContext('2d')!;
-  pen.fillStyle = 'white';
+  pen.fillStyle = ground;
   pen.fillRect(0, 0, size.width, size.height);
   // The usual way tears fine patterns into stripes.
   pen.imageSmoothingQuality = 'high';

@@ -18,7 +18,7 @@ export function SettingsActionPage({ controller, navLayout, onClose }: SettingsA
   return (
     <SettingsPage
       reloadConfig={() => controller.reloadConfig()}
-      takeNewBuild={() => takeNewBuild(controller.deps)}
+      takeNewBuild={(closed) => takeNewBuild(controller.deps, closed)}
       showUpdateSheet={offerUpdate}
       openLegalDocument={(document) => void openLegalDocument(document)}
       navSettings={<NavSettings navLayout={navLayout} onChanged={() => {}} />}

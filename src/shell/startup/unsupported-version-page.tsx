@@ -1,24 +1,21 @@
 import { useEffect, useState } from 'preact/hooks';
 import { appVersion } from '../../net/app-version.ts';
-import { isNewerThanAppVersion, trustedPackageOf } from '../../net/startup-config.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
-import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { AppWordmark } from '../../ui/look/wordmark.tsx';
 import { NoticePage } from '../../ui/pages/notice-page.tsx';
-import { takeNewBuild } from '../../update/take-new-build.ts';
 import type { AppController } from '../app-controller.ts';
+import { UnsupportedVersionState } from './unsupported-version-state.ts';
 
 /** This version of the app no longer works with the service. */
 export function UnsupportedVersionPage({ controller }: { controller: AppController }) {
   const { deps, latestVersion, requiredDownloadUrl } = controller;
   const config = controller.config.value;
-  const installs = useInstallViews(canInstall(controller));
+  const state = useScreenState(() => new UnsupportedVersionState(controller));
+  const installs = useInstallViews(state.canInstall);
   const hasDownload = requiredDownloadUrl.trim() !== '';
   const latest = latestVersion ? `最新版本 ${latestVersion}` : '最新版本';
-  const checkAgain = () => void lookForNewVersion(controller);
-  const download = async () => {
-    if (!(await takeNewBuild(deps))) controller.openUpdateDownloadUrl();
-  };
+  const doing = state.doing.value;
   return (
     <NoticePage
       art={<AppWordmark height={44} />}
@@ -33,24 +30,32 @@ export function UnsupportedVersionPage({ controller }: { controller: AppControll
       testId="update-required"
     >
       {config && installs ? (
-        <installs.UpdateDownloadPanel config={config} required onCheckAgain={checkAgain} />
+        <installs.UpdateDownloadPanel
+          config={config}
+          required
+          isChecking={doing === 'check'}
+          onCheckAgain={() => void state.checkAgain()}
+        />
       ) : (
         <>
           {hasDownload && (
-            <FilledButton label="下载新版本" testId="update-download" onTap={() => void download()} />
+            <FilledButton
+              label="下载新版本"
+              testId="update-download"
+              busy={doing === 'download'}
+              onTap={doing ? undefined : () => void state.download()}
+            />
           )}
-          <OutlinedButton label="重新检查" testId="update-retry" onTap={checkAgain} />
+          <OutlinedButton
+            label="重新检查"
+            testId="update-retry"
+            busy={doing === 'check'}
+            onTap={doing ? undefined : () => void state.checkAgain()}
+          />
         </>
       )}
     </NoticePage>
   );
-}
-
-/** Whether there is a package that the app may fetch and this phone install. */
-function canInstall({ api, config: { value: config }, deps }: AppController): boolean {
-  const announced = config && trustedPackageOf(config, api.hosts);
-  const isNewer = announced !== undefined && isNewerThanAppVersion(announced.version);
-  return isNewer && deps.updateService.takesPackages;
 }
 
 const loadInstallViews = async () => ({
@@ -65,11 +70,4 @@ function useInstallViews(isWanted: boolean) {
     if (isWanted) loadInstallViews().then(setViews, () => {});
   }, [isWanted]);
   return views;
-}
-
-/** Asking the service alone would leave the refused version running, whatever the host has by now. */
-async function lookForNewVersion(controller: AppController): Promise<void> {
-  if (await takeNewBuild(controller.deps)) return;
-  await controller.start();
-  if (controller.stage.peek() === 'updateRequired') showSnackMessage('服务器上还没有新版本，请稍后再试。');
 }

@@ -1,12 +1,15 @@
 import type { ComponentChildren } from 'preact';
 import type { CameraFault } from '../../platform/camera.ts';
-import { Pressable } from '../../ui/inputs/buttons.tsx';
+import { type ButtonProps, Pressable } from '../../ui/inputs/buttons.tsx';
+import { Spinner } from '../../ui/look/spinner.tsx';
 import css from './camera-error-view.module.css';
 
 interface CameraErrorViewProps {
   readonly fault: CameraFault;
   /** After a refusal: a tap makes the system ask once more. */
   readonly canAskAgain: boolean;
+  /** The camera is being tried once more, which takes seconds while another app has it. */
+  readonly isTrying: boolean;
   readonly onRetry: () => void;
   readonly onOpenSettings: () => void;
 }
@@ -14,7 +17,8 @@ interface CameraErrorViewProps {
 const refusedText = '扫一扫要用相机识别创作者卡片和作品的二维码，画面只在手机上识别、不会上传。';
 
 /** Why the camera is off, and the way on. */
-export function CameraErrorView({ fault, canAskAgain, onRetry, onOpenSettings }: CameraErrorViewProps) {
+export function CameraErrorView(props: CameraErrorViewProps) {
+  const { fault, canAskAgain, isTrying, onRetry, onOpenSettings } = props;
   if (fault === 'denied') {
     return (
       <ErrorText
@@ -23,13 +27,14 @@ export function CameraErrorView({ fault, canAskAgain, onRetry, onOpenSettings }:
         testId="scan-denied"
       >
         {canAskAgain ? (
-          <Pressable class={css.button!} testId="scan-ask-again" onTap={onRetry}>
-            允许使用相机
-          </Pressable>
+          <WhiteButton label="允许使用相机" testId="scan-ask-again" busy={isTrying} onTap={onRetry} />
         ) : (
-          <Pressable class={css.button!} testId="scan-open-settings" onTap={onOpenSettings}>
-            去设置开启
-          </Pressable>
+          <WhiteButton
+            label="去设置开启"
+            testId="scan-open-settings"
+            busy={isTrying}
+            onTap={onOpenSettings}
+          />
         )}
       </ErrorText>
     );
@@ -43,11 +48,18 @@ export function CameraErrorView({ fault, canAskAgain, onRetry, onOpenSettings }:
       testId="scan-unavailable"
     >
       {fault !== 'unsupported' && (
-        <Pressable class={css.button!} testId="scan-retry" onTap={onRetry}>
-          重试
-        </Pressable>
+        <WhiteButton label="重试" testId="scan-retry" busy={isTrying} onTap={onRetry} />
       )}
     </ErrorText>
+  );
+}
+
+function WhiteButton({ label, ...press }: ButtonProps) {
+  return (
+    <Pressable {...press} class={css.button!}>
+      {press.busy && <Spinner size={18} />}
+      {label}
+    </Pressable>
   );
 }
 

@@ -6,7 +6,8 @@ export interface CodeReader {
   prepare(): Promise<void>;
   /** The texts of the codes in one picture of the camera. The frame is closed afterwards. */
   readFrame(frame: VideoFrame): Promise<readonly string[]>;
-  scanQrFromImageFile(file: Blob, side: number): Promise<readonly string[]>;
+  /** A large picture takes seconds; once it is no longer wanted, live ones need not wait for its end. */
+  scanQrFromImageFile(file: Blob, side: number, unwanted: AbortSignal): Promise<readonly string[]>;
 }
 
 /** Stays ready for the next opening of the scanner; the camera does not. */
@@ -24,5 +25,5 @@ export const sharedQrScanner: CodeReader = {
       frame.close();
     }
   },
-  scanQrFromImageFile: (file, side) => worker.call('scanQrFromImageFile', [file, side]),
+  scanQrFromImageFile: (file, side, unwanted) => worker.call('scanQrFromImageFile', [file, side], unwanted),
 };

@@ -1,7 +1,17 @@
+/** What a code can say of its text, by the number that stands for it. Others are as rare as they are guessed well. */
+const named: Readonly<Record<number, string>> = {
+  1: 'iso-8859-1',
+  3: 'iso-8859-1',
+  20: 'shift_jis',
+  25: 'utf-16be',
+  28: 'big5',
+  30: 'euc-kr',
+};
+
 /** Codes rarely say how their text is written: newer ones use UTF-8, older Chinese ones the encoding before it. */
-export function decodeText(bytes: Uint8Array): string {
+export function decodeText(bytes: Uint8Array, encoding?: number): string {
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+    return new TextDecoder(named[encoding ?? 0] ?? 'utf-8', { fatal: true }).decode(bytes);
   } catch {
     return new TextDecoder('gb18030').decode(bytes);
   }

@@ -5,7 +5,7 @@ import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { layers } from '../../ui/layers/layer-stack.ts';
-import { useBack, usePageTitleId } from '../../ui/layers/layers.tsx';
+import { useBack, useIsInFront, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { NoticeBanner, PermissionBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
@@ -35,6 +35,8 @@ export function QrScannerScreen({ onRoute }: { onRoute: (path: string) => void }
       }),
   );
   useEffect(() => colourStatusBar(ground), []);
+  const isInFront = useIsInFront();
+  useEffect(() => scanner.setCovered(!isInFront), [scanner, isInFront]);
   useBack(() => {
     scanner.leave();
     return false;
@@ -47,7 +49,8 @@ export function QrScannerScreen({ onRoute }: { onRoute: (path: string) => void }
         <CameraErrorView
           fault={fault}
           canAskAgain={scanner.canAskAgain.value}
-          onRetry={() => void scanner.startCamera()}
+          isTrying={scanner.busy.value}
+          onRetry={() => void scanner.tryCameraAgain()}
           onOpenSettings={() => void scanner.openSettings()}
         />
       ) : (

@@ -9,7 +9,8 @@ const frame = { close: () => {} } as VideoFrame;
 
 function scanner(changes: Partial<AppDependencies> = {}) {
   const stop = vi.fn();
-  const camera = { picture: {}, stop, onEnded: () => {}, keep: () => {} } as unknown as LiveCamera;
+  const keep = vi.fn();
+  const camera = { picture: {}, stop, onEnded: () => {}, keep } as unknown as LiveCamera;
   const openCamera = vi.fn(async () => camera as LiveCamera | 'denied');
   const phone = new TestPhone(undefined, { openCamera, ...changes });
   /** What the reader finds in frames and in pictures of each size. */
@@ -40,7 +41,7 @@ function scanner(changes: Partial<AppDependencies> = {}) {
     closeSheet();
     await new Promise((done) => setTimeout(done));
   };
-  return { state, phone, openCamera, stop, seen, foreign, routes, show, goOn };
+  return { state, phone, openCamera, stop, keep, seen, foreign, routes, show, goOn };
 }
 
 test("the service's own code wins over a foreign one, and leads away once", async () => {
@@ -87,6 +88,21 @@ test('a picture is looked at more closely until it shows a code of the service',
   expect([routes, foreign]).toEqual([['/u/alice?f=qr'], ['a', 'a']]);
 });
 
+test('a camera is kept for the next time when it has read a code itself', async () => {
+  const picked = { blob: new Blob() } as PickedImage;
+  const byPicture = scanner({ pickImages: async () => [picked] });
+  await byPicture.state.load();
+  byPicture.seen.pictures = { 1600: [own] };
+  await byPicture.state.scanPickedPicture();
+  const live = scanner();
+  await live.state.load();
+  await live.show(own);
+  expect([byPicture, live].map(({ routes, keep }) => [routes.length, keep.mock.calls.length])).toEqual([
+    [1, 0],
+    [1, 1],
+  ]);
+});
+
 test('the camera is on only while the screen is seen', async () => {
   const { state, phone, openCamera, stop } = scanner();
   await state.load();
@@ -95,8 +111,15 @@ test('the camera is on only while the screen is seen', async () => {
   expect([state.camera.value, stop.mock.calls.length]).toEqual([undefined, 1]);
   for (const listener of phone.resumed) listener();
   await vi.waitFor(() => expect(state.camera.value).toBeDefined());
+  // Another page lies over it, and the user comes back to the app there.
+  state.setCovered(true);
+  for (const listener of phone.resumed) listener();
+  await new Promise((done) => setTimeout(done));
+  expect([state.camera.value, stop.mock.calls.length]).toEqual([undefined, 2]);
+  state.setCovered(false);
+  await vi.waitFor(() => expect(state.camera.value).toBeDefined());
   state.close();
-  expect([stop.mock.calls.length, openCamera.mock.calls.length, phone.resumed.size]).toEqual([2, 2, 0]);
+  expect([stop.mock.calls.length, openCamera.mock.calls.length, phone.resumed.size]).toEqual([3, 3, 0]);
 });
 
 test('who has refused the camera is asked again by a tap alone', async () => {

@@ -55,6 +55,7 @@ export class QrScannerState extends ScreenState {
   readonly isReaderMissing: ReadonlySignal<boolean> = this.#isReaderMissing;
   #isBusy = false;
   #hasLeft = false;
+  #isCovered = false;
   #foreign = { text: '', closedAt: Number.NEGATIVE_INFINITY };
 
   constructor(use: ScannerUse) {
@@ -70,7 +71,7 @@ export class QrScannerState extends ScreenState {
 
   /** Whether codes in the live picture count now. */
   get #isReading(): boolean {
-    return this.isShown && !this.#isBusy && !this.#hasLeft;
+    return this.isShown && !this.#isBusy && !this.#hasLeft && !this.#isCovered;
   }
 
   async load(): Promise<void> {
@@ -88,7 +89,7 @@ export class QrScannerState extends ScreenState {
 
   async startCamera(): Promise<void> {
     const { deps } = this.#use;
-    if (!deps.lifecycle.isInForeground) return;
+    if (!deps.lifecycle.isInForeground || this.#isCovered) return;
     const fault = await this.#camera.start(() => void this.startCamera());
     if (!this.isShown || (!fault && !this.camera.peek())) return;
     const answer = fault === 'denied' ? await deps.queryPermission('camera') : undefined;
@@ -100,6 +101,19 @@ export class QrScannerState extends ScreenState {
     });
   }
 
+  /** A link from another app opens its page over the scanner, which stays behind it. */
+  setCovered(isCovered: boolean): void {
+    if (isCovered === this.#isCovered) return;
+    this.#isCovered = isCovered;
+    if (isCovered) this.#camera.stop();
+    else void this.#resume();
+  }
+
+  /** By a tap; a second one would begin the wait for another app anew. */
+  async tryCameraAgain(): Promise<void> {
+    await this.run(() => this.startCamera());
+  }
+
   /** Who has refused is asked again by a tap alone: browsers take many questions for a nuisance. */
   async #resume(): Promise<void> {
     if (this.#fault.peek() === 'denied' && (await this.#use.deps.queryPermission('camera')) !== 'granted')
@@ -109,7 +123,7 @@ export class QrScannerState extends ScreenState {
 
   /** The user may have allowed the camera meanwhile, or the system may ask again: else only its settings help. */
   async openSettings(): Promise<void> {
-    await this.startCamera();
+    await this.tryCameraAgain();
     if (!this.isShown || this.#fault.peek() !== 'denied' || this.#canAskAgain.peek()) return;
     if (!(await this.#use.deps.openAppSettings().catch(() => false)) && this.isShown)
       showSnackMessage('没能打开设置，请在浏览器的“网站设置”里允许 Tavlo 使用相机。');
@@ -139,7 +153,8 @@ export class QrScannerState extends ScreenState {
     if (!this.#isReading || first === undefined) return;
     const route = this.#routeIn(values);
     if (route) {
-      this.camera.peek()?.keep();
+      // Whoever takes a picture from the album may do so because this camera sees nothing sharply.
+      if (!isFromPicture) this.camera.peek()?.keep();
       this.leave();
       deps.vibrate();
       onRoute(route);
@@ -201,7 +216,7 @@ export class QrScannerState extends ScreenState {
   async #scanPicture(picture: Blob): Promise<readonly string[]> {
     let found: readonly string[] = [];
     for (const side of pictureSides) {
-      const values = await this.#use.reader.scanQrFromImageFile(picture, side);
+      const values = await this.#use.reader.scanQrFromImageFile(picture, side, this.closed);
       if (this.#routeIn(values)) return values;
       // The further look may miss what the first has seen.
       found = values.length > 0 ? values : found;

@@ -1,5 +1,5 @@
 import { decodeImage } from '../../images/pixels/decode-pixels.ts';
-import { drawPart } from '../../images/pixels/draw-part.ts';
+import { drawPart, type PictureSize } from '../../images/pixels/draw-part.ts';
 import { fitLongSide, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import { serveCalls } from '../../images/pixels/serve-calls.ts';
 import { readCodes } from './read-codes.ts';
@@ -9,9 +9,14 @@ import { readCodes } from './read-codes.ts';
 const frameSide = 1280;
 
 /** The whole picture, its longer side made that long at most. */
-function pixelsOf(picture: CanvasImageSource, width: number, height: number, side: number): RgbaPixels {
+function pixelsOf(
+  picture: CanvasImageSource,
+  { width, height }: PictureSize,
+  side: number,
+  ground?: string,
+): RgbaPixels {
   const size = fitLongSide(width, height, side);
-  const canvas = drawPart(picture, { left: 0, top: 0, width, height }, size);
+  const canvas = drawPart(picture, { left: 0, top: 0, width, height }, size, ground);
   const { data } = canvas.getContext('2d')!.getImageData(0, 0, size.width, size.height);
   return { width: size.width, height: size.height, bytes: data as RgbaPixels['bytes'] };
 }
@@ -19,7 +24,8 @@ function pixelsOf(picture: CanvasImageSource, width: number, height: number, sid
 /** Of the camera's live picture. */
 async function readFrame(frame: VideoFrame): Promise<string[]> {
   try {
-    return await readCodes(pixelsOf(frame, frame.displayWidth, frame.displayHeight, frameSide));
+    const size = { width: frame.displayWidth, height: frame.displayHeight };
+    return await readCodes(pixelsOf(frame, size, frameSide));
   } finally {
     frame.close();
   }
@@ -29,7 +35,10 @@ async function readFrame(frame: VideoFrame): Promise<string[]> {
 async function scanQrFromImageFile(file: Blob, side: number): Promise<string[]> {
   const picture = await decodeImage(file);
   try {
-    return await readCodes(pixelsOf(picture, picture.width, picture.height, side));
+    const found = await readCodes(pixelsOf(picture, picture, side));
+    // A white code that was made for dark grounds may have none of its own; photos always have one.
+    if (found.length > 0 || file.type === 'image/jpeg') return found;
+    return await readCodes(pixelsOf(picture, picture, side, 'black'));
   } finally {
     picture.close();
   }

@@ -96,8 +96,15 @@ export abstract class ItemOperations extends QueueState {
 
   /** The service forgets it too. */
   async clearItemLighting(item: UploadQueueItem): Promise<void> {
-    const { draftId, lightingOnDraft } = item.now;
-    if (draftId && lightingOnDraft) await this.api.deleteDraftLighting(draftId, this.work.session.scope);
+    const { draftId, lighting } = item.now;
+    try {
+      // One whose storing or removal got no answer may lie there too.
+      if (draftId) await this.api.deleteDraftLighting(draftId, this.work.session.scope);
+    } catch (error) {
+      // Nobody knows whether it is still there: as long as the picture has it, it goes there again.
+      if (isUnanswered(error) && lighting) item.change({ lightingOnDraft: false });
+      throw error;
+    }
     item.change({ lighting: undefined, lightingOnDraft: false });
   }
 

@@ -177,3 +177,18 @@ test('a diagram whose removal got no answer is published after all, or is remove
     'POST /api/upload-drafts/d2/lighting',
   ]);
 });
+
+test('a picture is not cut while its diagram, which only the service has, is out of reach', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  item!.change({ lightingOnDraft: true });
+  const { source } = item!.now;
+  const cut = () => queue.replaceItemImage(item!, testPhoto('', 60).blob, 'a.png');
+  service.trouble = (what) => (/^GET .*lighting$/.test(what) ? 'cut' : undefined);
+  await expect(cut()).rejects.toThrow();
+  expect(item!.now).toMatchObject({ source, lightingOnDraft: true });
+  service.trouble = (what) =>
+    /^GET .*lighting$/.test(what) ? { text: 'lamp', type: 'image/png' } : undefined;
+  expect(await cut()).toBe(true);
+  expect(await item!.now.lighting?.picture.text()).toBe('lamp');
+});

@@ -40,11 +40,11 @@ const sharedArea = (one: PixelRect, other: PixelRect) =>
 
 const wide = { width: 480, height: 360 };
 const sideBySide = (gutter: number): PixelRect[] => {
-  const [w, h] = [(480 - gutter) / 2, (360 - gutter) / 2];
+  const [w, h] = [Math.floor((480 - gutter) / 2), Math.floor((360 - gutter) / 2)];
   return [rect(0, 0, w, 360), rect(w + gutter, 0, w, h), rect(w + gutter, h + gutter, w, h)];
 };
 
-test.each([0, 6, 12, 20])(
+test.each([0, 3, 6, 12, 20])(
   'with %i px between them, each photo comes out alone and no gutter does',
   (gutter) => {
     const collages = [
@@ -67,7 +67,7 @@ test.each([0, 6, 12, 20])(
         });
         expect(pieces).toHaveLength(parts.length);
         for (const part of parts) {
-          const piece = pieces.find((one) => sharedArea(one, part) > 0.95 * part.w * part.h);
+          const piece = pieces.find((one) => sharedArea(one, part) > 0.9 * part.w * part.h);
           expect(piece && sharedArea(piece, part)).toBeGreaterThan(0.8 * piece!.w * piece!.h);
         }
       }

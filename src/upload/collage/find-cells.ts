@@ -16,7 +16,7 @@ const mostLines = 9;
 const mostCells = 54;
 /** Shares of a line that show an edge: over the whole picture, where one picture ends, and where that line goes on. */
 const weakestLine = 0.25;
-const separates = 0.8;
+const separates = 0.89;
 const goesOn = 0.4;
 const samplesPerLine = 260;
 const samplesPerStretch = 120;

@@ -47,26 +47,38 @@ export function differenceAt({ bytes, across, along }: PixelLines, position: num
 
 /** Smaller changes are the grain of a photo, or what its file has lost. */
 const leastChange = 10;
-/** So many lines further the blur of an edge has ended. */
+/** So many lines further the blur of an edge has ended; a thin gutter has after twice as many. */
 const beside = 3;
 /** How much more it changes at an edge than beside it. */
 const standsOut = 4;
 /** Or by how much more, where everything is lively. */
 const clearly = 90;
 
+function secondLargest(one: number, two: number, three: number, four: number): number {
+  const [first, second] = [Math.max(one, two), Math.max(three, four)];
+  return first > second ? Math.max(Math.min(one, two), second) : Math.max(Math.min(three, four), first);
+}
+
 /**
  * Along which share of a line the picture changes at once, looked at from `first` to `end`. Where pictures meet it
  * does so nearly everywhere; what is lively itself changes beside the line as well.
  */
 export function edgeShare(lines: PixelLines, position: number, first: number, end: number, step: number) {
-  const before = Math.max(1, position - beside);
-  const after = Math.min(lines.count - 1, position + beside);
+  const near = (distance: number) => Math.max(1, Math.min(lines.count - 1, position + distance));
+  const [before, after] = [near(-beside), near(beside)];
+  const [longBefore, longAfter] = [near(-2 * beside), near(2 * beside)];
   let sharp = 0;
   let count = 0;
   for (let place = first; place < end; place += step, count++) {
     const change = differenceAt(lines, position, place);
     if (change < leastChange) continue;
-    const usual = Math.max(differenceAt(lines, before, place), differenceAt(lines, after, place));
+    // One of them may be the other edge of a thin gutter.
+    const usual = secondLargest(
+      differenceAt(lines, before, place),
+      differenceAt(lines, after, place),
+      differenceAt(lines, longBefore, place),
+      differenceAt(lines, longAfter, place),
+    );
     if (change > Math.min(standsOut * usual, usual + clearly)) sharp++;
   }
   return count === 0 ? 0 : sharp / count;

@@ -1,4 +1,5 @@
 import type { AppScope } from '../../app-scope.ts';
+import type { PickedImage } from '../../platform/dependencies.ts';
 import { OutlinedButton, Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
@@ -18,7 +19,10 @@ export async function pickLightingDiagram(
 ): Promise<LightingDiagram | undefined> {
   const source = await showSourceSheet();
   if (source === 'history') return showHistorySheet(used);
-  return source === 'file' ? pickLightingFile(app, tools) : undefined;
+  if (source !== 'file') return undefined;
+  const files = await pickGalleryImages(app, 1);
+  // The phone's own question has used up the tap: its picker opens with the next one.
+  return files ? readLightingFile(files[0], tools) : pickLightingDiagram(app, used, tools);
 }
 
 const showSourceSheet = () =>
@@ -82,11 +86,10 @@ const showHistorySheet = (used: readonly LightingDiagram[]) =>
     { testId: 'lighting-history-sheet' },
   );
 
-async function pickLightingFile(
-  app: Pick<AppScope, 'deps'>,
+async function readLightingFile(
+  file: PickedImage | undefined,
   tools: UploadToolSwitches,
 ): Promise<LightingDiagram | undefined> {
-  const [file] = (await pickGalleryImages(app, 1)) ?? [];
   if (!file) return undefined;
   if (!tools.takesLighting(file.name)) {
     showSnackMessage('请选择有效的图片文件。');

@@ -8,15 +8,21 @@ import css from './pose.module.css';
 interface PoseGuidanceProps {
   readonly pose: JsonObject;
   readonly picture: Blob | undefined;
+  /** As the user has turned the picture, in degrees. */
+  readonly rotation: number;
 }
 
 /** What an AI has found out about the pose in a picture. */
-export function PoseGuidancePanel({ pose, picture }: PoseGuidanceProps) {
+export function PoseGuidancePanel({ pose, picture, rotation }: PoseGuidanceProps) {
   const address = usePictureAddress(picture);
   const text = (key: string) => textOrEmpty(pose[key]);
   return (
     <div class={css.panel} data-testid="upload-pose-panel">
-      {address && <img class={css.photo} src={address} alt="" />}
+      {address && (
+        <div class={rotation % 180 === 0 ? css.upright : css.sideways}>
+          <img class={css.photo} src={address} alt="" style={{ rotate: `${rotation}deg` }} />
+        </div>
+      )}
       <span class={css.badge}>AI 生成</span>
       {text('pose_summary') && <p class={css.summary}>{text('pose_summary')}</p>}
       {text('guidance_start') && <p>{text('guidance_start')}</p>}

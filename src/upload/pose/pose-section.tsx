@@ -25,7 +25,11 @@ export function PoseSection({ screen, item }: ItemViewProps) {
         </div>
       )}
       {tools.isEnabled && pose && (
-        <PoseGuidancePanel pose={pose} picture={item.preview.value ?? item.thumbnail.value} />
+        <PoseGuidancePanel
+          pose={pose}
+          picture={item.preview.value ?? item.thumbnail.value}
+          rotation={item.now.rotationDegrees}
+        />
       )}
     </>
   );

@@ -157,3 +157,38 @@ test('a diagram goes with its picture to the service, also when the work is publ
   expect([...service.works.values()][0]!.form.lighting_from_draft).toBe('1');
   expect(sent(path)).toBeGreaterThan(1);
 });
+
+test('a diagram whose removal got no answer is published after all, or is removed the next time', async () => {
+  const { queue, service } = await testUploads();
+  const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
+  for (const item of [first!, second!]) await queue.setItemLighting(item, lighting);
+  service.trouble = (what) => (/^DELETE .*lighting$/.test(what) ? 'lost' : undefined);
+  for (const item of [first!, second!]) await expect(queue.clearItemLighting(item)).rejects.toThrow();
+  service.trouble = () => undefined;
+  const before = service.requests.length;
+  await queue.clearItemLighting(first!);
+  queue.toggleItemTag(second!, 11);
+  queue.requestSubmit(second!);
+  await until(() => second!.now.stage === 'done');
+  expect(first!.now.lighting).toBeUndefined();
+  expect(service.requests.slice(before).filter((what) => what.endsWith('/lighting'))).toEqual([
+    'DELETE /api/upload-drafts/d1/lighting',
+    'POST /api/upload-drafts/d2/lighting',
+  ]);
+});
+
+test('a picture is not cut while its diagram, which only the service has, is out of reach', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  item!.change({ lightingOnDraft: true });
+  const { source } = item!.now;
+  const cut = () => queue.replaceItemImage(item!, testPhoto('', 60).blob, 'a.png');
+  service.trouble = (what) => (/^GET .*lighting$/.test(what) ? 'cut' : undefined);
+  await expect(cut()).rejects.toThrow();
+  expect(item!.now).toMatchObject({ source, lightingOnDraft: true });
+  service.trouble = (what) =>
+    /^GET .*lighting$/.test(what) ? { text: 'lamp', type: 'image/png' } : undefined;
+  expect(await cut()).toBe(true);
+  expect(await item!.now.lighting?.picture.text()).toBe('lamp');
+});

@@ -96,8 +96,15 @@ export abstract class ItemOperations extends QueueState {
 
   /** The service forgets it too. */
   async clearItemLighting(item: UploadQueueItem): Promise<void> {
-    const { draftId, lightingOnDraft } = item.now;
-    if (draftId && lightingOnDraft) await this.api.deleteDraftLighting(draftId, this.work.session.scope);
+    const { draftId, lighting } = item.now;
+    try {
+      // One whose storing or removal got no answer may lie there too.
+      if (draftId) await this.api.deleteDraftLighting(draftId, this.work.session.scope);
+    } catch (error) {
+      // Nobody knows whether it is still there: as long as the picture has it, it goes there again.
+      if (isUnanswered(error) && lighting) item.change({ lightingOnDraft: false });
+      throw error;
+    }
     item.change({ lighting: undefined, lightingOnDraft: false });
   }
 
@@ -108,11 +115,17 @@ export abstract class ItemOperations extends QueueState {
     void this.work.automaticTags.fetch(item);
   }
 
-  /** False when the picture may no longer change: its new version is dropped then. Fails when that can't be read. */
+  /**
+   * False when the picture may no longer change: its new version is dropped then. Fails when that can't be read, or
+   * while the lighting diagram that lies with the former one is out of reach.
+   */
   async replaceItemImage(item: UploadQueueItem, picture: Blob, name: string): Promise<boolean> {
     const { files, journal } = this.work;
     if (!isReplaceable(item)) return false;
-    await files.readLighting(item).catch(() => {});
+    // It would go with the former version.
+    await files.readLighting(item).catch((error: unknown) => {
+      if (isUnanswered(error)) throw error;
+    });
     const blob = await journal.keepFile(item.keptId, picture);
     if (!isReplaceable(item) || !this.holds(item)) return false;
     const { draftId, replacedDraftId } = item.now;

@@ -90,7 +90,7 @@ export class TestUploadService {
         })),
       });
     }
-    if (what.startsWith('DELETE /api/upload-drafts/')) {
+    if (what.startsWith('DELETE /api/upload-drafts/') && !part) {
       this.drafts.delete(id);
       return ok();
     }

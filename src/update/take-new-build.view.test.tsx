@@ -27,14 +27,17 @@ test('what would be lost is asked about before the app loads its newer build', a
   await expect.element(page.getByText('网络连接失败')).toBeVisible();
 });
 
-test('whoever has left the screen before the host has answered goes on undisturbed', async () => {
-  const { deps } = new TestPhone();
-  const answer = deferred<boolean>();
-  const loadNewBuild = vi.fn(async () => true);
-  const updateService = { ...deps.updateService, hasNewBuild: () => answer.promise, loadNewBuild };
-  const screen = new AbortController();
-  const taking = takeNewBuild({ ...deps, updateService }, screen.signal);
-  screen.abort();
-  answer.resolve(true);
-  expect([await taking, loadNewBuild.mock.calls.length]).toEqual([true, 0]);
-});
+test.each([true, false])(
+  'whoever has left the screen before the host has answered goes on undisturbed: %s',
+  async (hasNewBuild) => {
+    const { deps } = new TestPhone();
+    const answer = deferred<boolean>();
+    const loadNewBuild = vi.fn(async () => true);
+    const updateService = { ...deps.updateService, hasNewBuild: () => answer.promise, loadNewBuild };
+    const screen = new AbortController();
+    const taking = takeNewBuild({ ...deps, updateService }, screen.signal);
+    screen.abort();
+    answer.resolve(hasNewBuild);
+    expect([await taking, loadNewBuild.mock.calls.length]).toEqual([true, 0]);
+  },
+);

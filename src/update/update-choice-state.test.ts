@@ -6,7 +6,7 @@ import { UpdateChoiceState } from './update-choice-state.ts';
 
 test('a host that does not answer is not taken for one without the newer version', async () => {
   const { app } = await testApp();
-  const answers = [undefined, undefined, false];
+  const answers = [undefined, false];
   const updateService = { ...app.deps.updateService, hasNewBuild: async () => answers.shift() };
   const scope = { ...app, deps: { ...app.deps, updateService } } as AppScope;
   const choice = new UpdateChoiceState(scope, parseStartupConfig({ latest_version: '1.01.12' }));

@@ -42,10 +42,11 @@ export class UpdateChoiceState extends ScreenState {
   /** The newest build that the host has goes first: that takes a second, and nothing to install. */
   async begin(): Promise<void> {
     await this.run(async () => {
-      if (await takeNewBuild(this.#app.deps, this.closed)) return;
+      const isTaken = await takeNewBuild(this.#app.deps, this.closed);
+      if (isTaken) return;
       if (this.package) void this.downloader.start(this.package);
       else if (this.#address) await this.#app.openExternalUri(this.#address);
-      else await this.load();
+      else this.#hasNewBuild.value = isTaken ?? 'unknown';
     });
   }
 }

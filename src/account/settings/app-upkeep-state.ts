@@ -58,10 +58,12 @@ export class UpdateCheckState extends ScreenState {
   async checkForUpdate(): Promise<void> {
     await this.run(
       async () => {
-        if (await this.#updates.takeNewBuild(this.closed)) return;
+        const isTaken = await this.#updates.takeNewBuild(this.closed);
+        if (isTaken) return;
         const config = await this.#updates.reloadConfig();
         if (!this.isShown) return;
         if (offersUpdate(config)) await this.#updates.showUpdateSheet(config);
+        else if (isTaken === undefined) showSnackMessage('网络连接失败，请检查网络后重试。');
         else showSnackMessage(`已是最新版本（${appVersion}）`);
       },
       (error) => {

@@ -5,6 +5,7 @@ const named: Readonly<Record<number, string>> = {
   20: 'shift_jis',
   25: 'utf-16be',
   28: 'big5',
+  29: 'gb18030',
   30: 'euc-kr',
 };
 

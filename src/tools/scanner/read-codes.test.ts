@@ -40,6 +40,7 @@ test.each<[string, Sharp, number?, number?]>([
 
 test('texts in older encodings are read too, also where the code names one', () => {
   expect(decodeText(Uint8Array.of(0xa7, 0x41, 0xa6, 0x6e), 28)).toBe('你好');
+  expect(decodeText(Uint8Array.of(0xc4, 0xbf, 0xc2, 0xbc), 29)).toBe('目录');
   expect(decodeText(new TextEncoder().encode('你好'))).toBe('你好');
   expect(decodeText(Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3))).toBe('你好');
 });

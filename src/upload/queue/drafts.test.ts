@@ -184,11 +184,30 @@ test('a picture is not cut while its diagram, which only the service has, is out
   item!.change({ lightingOnDraft: true });
   const { source } = item!.now;
   const cut = () => queue.replaceItemImage(item!, testPhoto('', 60).blob, 'a.png');
-  service.trouble = (what) => (/^GET .*lighting$/.test(what) ? 'cut' : undefined);
-  await expect(cut()).rejects.toThrow();
+  for (const trouble of ['cut', { status: 500, json: {} }] as const) {
+    service.trouble = (what) => (/^GET .*lighting$/.test(what) ? trouble : undefined);
+    await expect(cut()).rejects.toThrow();
+  }
   expect(item!.now).toMatchObject({ source, lightingOnDraft: true });
   service.trouble = (what) =>
     /^GET .*lighting$/.test(what) ? { text: 'lamp', type: 'image/png' } : undefined;
   expect(await cut()).toBe(true);
   expect(await item!.now.lighting?.picture.text()).toBe('lamp');
+});
+
+test('a draft that has gone before its diagram came is stored anew by the next try', async () => {
+  const { queue, service } = await testUploads();
+  const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
+  service.trouble = (what) =>
+    /lighting$/.test(what)
+      ? { status: 404, json: { ok: false, error: 'upload_draft_not_found' } }
+      : undefined;
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg', 60)]));
+  item!.change({ lighting });
+  await until(() => item!.now.stage === 'failed');
+  service.trouble = () => undefined;
+  queue.retryItem(item!);
+  await until(() => item!.now.stage === 'ready');
+  expect(item!.now).toMatchObject({ lighting, lightingOnDraft: true });
+  expect(service.drafts.has(item!.now.draftId!)).toBe(true);
 });

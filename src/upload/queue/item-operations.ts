@@ -1,4 +1,5 @@
 import { batch } from '@preact/signals';
+import { ApiError } from '../../net/api-error.ts';
 import * as itemTags from './item-tags.ts';
 import { QueueState } from './queue-state.ts';
 import { storeLighting } from './stage-item.ts';
@@ -124,7 +125,8 @@ export abstract class ItemOperations extends QueueState {
     if (!isReplaceable(item)) return false;
     // It would go with the former version.
     await files.readLighting(item).catch((error: unknown) => {
-      if (isUnanswered(error)) throw error;
+      const isGone = error instanceof ApiError && error.status === 404;
+      if (!isGone) throw error;
     });
     const blob = await journal.keepFile(item.keptId, picture);
     if (!isReplaceable(item) || !this.holds(item)) return false;

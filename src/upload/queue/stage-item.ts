@@ -4,9 +4,12 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
 import { takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
-import type { UploadQueueItem } from './upload-item.ts';
+import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
+
+/** The service has the draft no longer, or not whole: the file has to go there again. */
+export const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
 
 /**
  * Takes a picture from its file to a draft that the service keeps. What an earlier try has reached stays: the next
@@ -28,7 +31,10 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
     await storeLighting(work, item);
     batch(() => finishStaging(work, item));
   } catch (error) {
-    if (!session.isOver) queue.failItem(item, error instanceof ApiError ? error : unreadableFile(), true);
+    if (session.isOver) return;
+    const failure = error instanceof ApiError ? error : unreadableFile();
+    if (lostDraft.test(failure.code)) item.change(withoutDraft);
+    queue.failItem(item, failure, true);
   }
 }
 

@@ -1,12 +1,10 @@
 import { ApiError } from '../../net/api-error.ts';
 import { draftFields } from './draft-saves.ts';
 import { accept, findPublished, wantedWork } from './published-work.ts';
-import { storeLighting } from './stage-item.ts';
+import { lostDraft, storeLighting } from './stage-item.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
-
-const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
 
 /** Publishes a picture. Its key is written down first: whatever comes between, it becomes one work. */
 export async function submitItem(work: UploadWork, item: UploadQueueItem): Promise<void> {

@@ -55,6 +55,20 @@ test('marks go and come back in any order', async () => {
   expect(await shown(0, third)).toEqual([2, 0, 3, 3]);
 });
 
+test('a colour beside a blur looks the same whether it came later, with it, or again', async () => {
+  const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
+  const blur = maskMarkOf([100, 150, 200, 250], { ...white, effect: 'blur' }, { width: 300, height: 400 })!;
+  const colour = markAt(202, 100, 300, 300);
+  await work.openCopy(file, 400);
+  const shown = async (keep: number, ...added: MaskMark[]) =>
+    [...new Uint8Array(await (await work.mark(keep, added)).drawn.blob.arrayBuffer())].join();
+  const alone = await shown(0, blur);
+  const both = await shown(1, colour);
+  expect(await shown(1)).toBe(alone);
+  expect(await shown(1, colour)).toBe(both);
+  expect(await shown(0, blur, colour)).toBe(both);
+});
+
 test('so many large marks that not all of them can be kept in memory are taken back too', async () => {
   const { file } = await work.open(await uprightPhoto(2800, 2100), 4096, 300);
   await work.openCopy(file, 2800);

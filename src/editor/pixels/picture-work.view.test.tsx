@@ -43,6 +43,18 @@ test('pieces are as sharp as a whole picture, and bear its marks', async () => {
   ]);
 });
 
+test('a photo that comes slowly from the disk is saved with the same pixels', async () => {
+  const photo = await uprightPhoto(1601, 451);
+  const saved = new Set<string>();
+  // What stands behind the picture comes after it.
+  for (const rest of [0, 1e7, 1e7, 1e7]) {
+    const { file } = await work.open(new Blob([photo, new Uint8Array(rest)]), 4096, 300);
+    const png = await (await work.encode(file, 'image/png', 1)).arrayBuffer();
+    saved.add(new Uint8Array(await crypto.subtle.digest('SHA-256', png)).join());
+  }
+  expect(saved.size).toBe(1);
+});
+
 test('marks go and come back in any order', async () => {
   const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
   const [first, second, third] = [markAt(0, 0, 90, 90), markAt(200, 0, 300, 90), markAt(200, 300, 300, 400)];

@@ -10,7 +10,9 @@ test('from works to a text: paid once, copied as it stands, and back asks before
   const works = page.locator('[data-testid^="pa-item-"]');
   await works.nth(1).tap();
   await works.nth(0).tap();
-  await on('pc-next').tap();
+  // The second tap of a double tap is not for the button that the next step has there.
+  const next = (await on('pc-next').boundingBox())!;
+  await Promise.all([1, 2].map(() => page.touchscreen.tap(next.x + 10, next.y + 10)));
   await on('pe-tool-slice').tap();
   await on('pe-loading').waitFor({ state: 'hidden', timeout: 30_000 });
   await on('pe-slice-apply').tap();

@@ -10,9 +10,16 @@ test('from works to a text: paid once, copied as it stands, and back asks before
   const works = page.locator('[data-testid^="pa-item-"]');
   await works.nth(1).tap();
   await works.nth(0).tap();
-  await on('pc-next').tap();
+  // The second tap of a double tap is not for the button that the next step has there.
+  const next = (await on('pc-next').boundingBox())!;
+  await Promise.all([1, 2].map(() => page.touchscreen.tap(next.x + 10, next.y + 10)));
   await on('pe-tool-slice').tap();
   await on('pe-loading').waitFor({ state: 'hidden', timeout: 30_000 });
+  // The keyboard moves the cut lines too.
+  const line = page.locator('[data-testid^="pe-line-"]').first();
+  await line.focus();
+  await page.keyboard.press('ArrowDown');
+  expect(await line.getAttribute('aria-valuenow')).toBe('34');
   await on('pe-slice-apply').tap();
   await expect.poll(() => on('pe-count').textContent()).toBe('4 张');
   await on('pe-next').tap();

@@ -43,9 +43,12 @@ test('one that fails keeps none back, and the next try saves only what is missin
   await exporter.saveAllImages(session);
   expect(album).toEqual(['01.jpg image/jpeg', '04.jpg image/jpeg']);
   expect(exporter.errorText.value).toBe('已保存 2 张，有 2 张保存失败（第 2、3 张）。再点保存只补没保存的。');
-  delete refused['02.jpg'];
-  session.addMark(session.images.peek()[0]!, {} as MaskMark);
+  refused['03.jpg'] = 'failed';
   album.push('meanwhile');
+  await exporter.saveAllImages(session);
+  expect(exporter.errorText.value).toBe('已保存 2 张，有 2 张保存失败（第 2、3 张）。再点保存只补没保存的。');
+  for (const name of ['02.jpg', '03.jpg']) delete refused[name];
+  session.addMark(session.images.peek()[0]!, {} as MaskMark);
   await Promise.all([exporter.saveAllImages(session), exporter.saveAllImages(session)]);
   // The first one has changed since.
   expect(album.slice(3)).toEqual(['01.jpg image/jpeg', '02.jpg image/jpeg', '03.jpg image/jpeg']);

@@ -117,8 +117,15 @@ export class ImageExport extends ScreenState {
         jobs.every(({ key }) => keys.has(key)) ? new Set() : keys;
       const before = this.#saved.type === format ? unlessAll(this.#saved.keys) : new Set();
       const saved = new Set(before);
-      const outcome = { saved: 0, failed: [] as number[], left: 0, isDenied: false, isFallback: false };
       const missing = jobs.filter(({ key }) => !before.has(key));
+      const outcome = {
+        saved: 0,
+        savedBefore: jobs.length - missing.length,
+        failed: [] as number[],
+        left: 0,
+        isDenied: false,
+        isFallback: false,
+      };
       this.#stop = new AbortController();
       const { signal: stop } = this.#stop;
       try {

@@ -3,7 +3,7 @@ import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { paintCollageBackground, paintCollageCell } from '../collage/paint-collage.ts';
 import type { Edges } from './editable-pixels.ts';
-import { applyMaskMark } from './mask-mark.ts';
+import { applyMaskMarks } from './mask-mark.ts';
 import { createPicture, dropPicture, editCanvas, penOf, scaled } from './picture-canvas.ts';
 import {
   type CollagePlan,
@@ -46,9 +46,7 @@ export async function drawPlan(plan: PicturePlan, share?: number): Promise<Offsc
       return drawCollage(plan, share);
     case 'mask': {
       const canvas = await drawPlan(plan.base, share);
-      const picture = editCanvas(canvas);
-      const spread = spreadOfPlan(plan.base) * (share ?? 1);
-      for (const mark of plan.marks) applyMaskMark(picture, mark, spread);
+      applyMaskMarks(editCanvas(canvas), plan.marks, spreadOfPlan(plan.base) * (share ?? 1));
       return canvas;
     }
   }

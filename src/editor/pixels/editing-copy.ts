@@ -1,7 +1,7 @@
 import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import { drawPlan } from './draw-plan.ts';
 import type { EditablePixels } from './editable-pixels.ts';
-import { applyMaskMark, type MaskMark } from './mask-mark.ts';
+import { applyMaskMark, coloursUnder, type MaskMark } from './mask-mark.ts';
 import { dropPicture, editCanvas } from './picture-canvas.ts';
 import { isOpaquePlan, type PicturePlan, spreadOfPlan } from './picture-plan.ts';
 
@@ -33,8 +33,12 @@ export class EditingCopy {
 
   /** Only the first marks stay, and others follow them. */
   async mark(keep: number, added: readonly MaskMark[]) {
-    await this.#takeBack(keep);
-    for (const mark of added) this.#add(mark);
+    const before = this.#marks.map(({ mark }) => mark);
+    const marks = [...before.slice(0, keep), ...added];
+    const [under, wasUnder] = [coloursUnder(marks), coloursUnder(before)];
+    const isAsBefore = under.length === wasUnder.length && under.every((mark, at) => mark === wasUnder[at]);
+    if (isAsBefore && this.#takeBack(keep)) for (const mark of added) this.#add(mark);
+    else await this.#drawAnew(marks, under);
     return { canvas: this.#canvas, isOpaque: isOpaquePlan(this.#base) };
   }
 
@@ -42,17 +46,27 @@ export class EditingCopy {
     dropPicture(this.#canvas);
   }
 
-  async #takeBack(keep: number): Promise<void> {
+  /** False when too little is known of what was there. */
+  #takeBack(keep: number): boolean {
     const picture = editCanvas(this.#canvas);
     while (this.#marks.at(-1)?.patch && this.#marks.length > keep) {
       const { rect, pixels } = this.#marks.pop()!.patch!;
       picture.write(rect, pixels);
     }
-    if (this.#marks.length <= keep) return;
-    const kept = this.#marks.splice(0).slice(0, keep);
+    return this.#marks.length <= keep;
+  }
+
+  async #drawAnew(marks: readonly MaskMark[], under: readonly MaskMark[]): Promise<void> {
+    this.#marks.length = 0;
     this.drop();
     this.#canvas = await drawPlan(this.#base, this.#share);
-    for (const { mark } of kept) this.#add(mark);
+    const picture = editCanvas(this.#canvas);
+    for (const mark of under) applyMaskMark(picture, mark, this.#spread);
+    for (const mark of marks) this.#add(mark);
+  }
+
+  get #spread(): number {
+    return spreadOfPlan(this.#base) * this.#share;
   }
 
   #add(mark: MaskMark): void {
@@ -65,7 +79,7 @@ export class EditingCopy {
         picture.write(rect, pixels);
       },
     };
-    applyMaskMark(recorded, mark, spreadOfPlan(this.#base) * this.#share);
+    applyMaskMark(recorded, mark, this.#spread);
     this.#marks.push({ mark, patch });
     let room = patchBytes;
     for (const step of this.#marks.toReversed()) {

@@ -3,7 +3,7 @@ import { copyRgbaRegion, type RgbaPixels } from '../../images/pixels/pixel-rect.
 import { gaussBoxSizes } from './blur-fill.ts';
 import type { BrushStroke } from './brush-coverage.ts';
 import type { Edges, EditablePixels } from './editable-pixels.ts';
-import { applyMaskMark, type MaskParams, maskMarkOf } from './mask-mark.ts';
+import { applyMaskMark, applyMaskMarks, type MaskParams, maskMarkOf } from './mask-mark.ts';
 
 const solid: MaskParams = { effect: 'solid', block: 24, blur: 20, color: '#102030' };
 const mosaic: MaskParams = { ...solid, effect: 'mosaic' };
@@ -81,6 +81,18 @@ for (const [place, secret] of Object.entries(places)) {
     }
   });
 }
+
+test('what a colour hides is not in the blur and the mosaic that were beside it before', () => {
+  // All black in the one and all white in the other.
+  const pictures = twins(size, [300, 100, 540, 240], 5000);
+  const marks = [
+    maskMarkOf([150, 100, 299, 240], blur, pictures[0])!,
+    maskMarkOf([290, 20, 550, 98], mosaic, pictures[0])!,
+    maskMarkOf([300, 100, 540, 240], solid, pictures[0])!,
+  ];
+  for (const picture of pictures) applyMaskMarks(editPixels(picture), marks);
+  expect(difference(...pictures)).toBe(0);
+});
 
 test('a mark drawn on a small form covers the same place of the large one, and leaves the rest alone', () => {
   const secret: Edges = [1201, 402, 1803, 797];

@@ -43,6 +43,18 @@ test('pieces are as sharp as a whole picture, and bear its marks', async () => {
   ]);
 });
 
+test('a photo that comes slowly from the disk is saved with the same pixels', async () => {
+  const photo = await uprightPhoto(1601, 451);
+  const saved = new Set<string>();
+  // What stands behind the picture comes after it.
+  for (const rest of [0, 1e7, 1e7, 1e7]) {
+    const { file } = await work.open(new Blob([photo, new Uint8Array(rest)]), 4096, 300);
+    const png = await (await work.encode(file, 'image/png', 1)).arrayBuffer();
+    saved.add(new Uint8Array(await crypto.subtle.digest('SHA-256', png)).join());
+  }
+  expect(saved.size).toBe(1);
+});
+
 test('marks go and come back in any order', async () => {
   const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
   const [first, second, third] = [markAt(0, 0, 90, 90), markAt(200, 0, 300, 90), markAt(200, 300, 300, 400)];
@@ -53,6 +65,20 @@ test('marks go and come back in any order', async () => {
   expect(await shown(1, third)).toEqual([3, 0, 3, 3]);
   expect(await shown(0)).toEqual([2, 0, 3, 1]);
   expect(await shown(0, third)).toEqual([2, 0, 3, 3]);
+});
+
+test('a colour beside a blur looks the same whether it came later, with it, or again', async () => {
+  const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
+  const blur = maskMarkOf([100, 150, 200, 250], { ...white, effect: 'blur' }, { width: 300, height: 400 })!;
+  const colour = markAt(202, 100, 300, 300);
+  await work.openCopy(file, 400);
+  const shown = async (keep: number, ...added: MaskMark[]) =>
+    [...new Uint8Array(await (await work.mark(keep, added)).drawn.blob.arrayBuffer())].join();
+  const alone = await shown(0, blur);
+  const both = await shown(1, colour);
+  expect(await shown(1)).toBe(alone);
+  expect(await shown(1, colour)).toBe(both);
+  expect(await shown(0, blur, colour)).toBe(both);
 });
 
 test('so many large marks that not all of them can be kept in memory are taken back too', async () => {

@@ -4,6 +4,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { useBack, useIsSeen, useUnsavedWork } from '../../ui/layers/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { ImageEditor } from '../ui/image-editor.tsx';
 import { BottomBar } from './bottom-bar.tsx';
 import { CaptionStep } from './captions/caption-step.tsx';
@@ -27,6 +28,8 @@ export function PublishAssistantPage() {
 
   const scroller = useRef<HTMLDivElement>(null);
   const step = state.step.value;
+  // Where one step has its way on, the next one has its own.
+  useChangeUnderFinger(step);
   // The other steps begin short, and so at their top.
   useLayoutEffect(() => {
     if (step === 1) scroller.current!.scrollTop = 0;

@@ -119,3 +119,17 @@ test('a mark belongs to the finger that began it, and reaches to the edge of the
   gestures.up(1, true);
   expect(marksOf(editor)).toHaveLength(3);
 });
+
+test('on a canvas that is not quite of the shape of the picture nothing stays bare at the edge', async () => {
+  const { editor } = await testEditor();
+  editor.selectPanel('mask');
+  // 50 × 37.5 pixels, of which the canvas has only whole ones.
+  editor.setRoom({ width: 50, height: 50, pixelRatio: 1 });
+  await ready(editor);
+  stroke(editor, [
+    [30, 20],
+    [60, 60],
+  ]);
+  const [, , right, bottom] = marksOf(editor)[0]!.rect;
+  expect([right >= 1, bottom >= 1]).toEqual([true, true]);
+});

@@ -234,16 +234,19 @@ export class CanvasGestures {
     if (gesture.mode !== 'rect' && gesture.mode !== 'brush') return;
     const shown = stage.shown.peek();
     if (shown?.image !== gesture.image) return;
-    const scale = shown.picture.width / this.#size.width;
+    const { picture } = shown;
+    // The canvas has whole pixels, so that its shape is not quite the picture's: by one scale for both sides a mark
+    // would end before the edge.
+    const [across, down] = [picture.width / this.#size.width, picture.height / this.#size.height];
     if (gesture.mode === 'brush') {
-      const points = gesture.points.map(({ x, y }) => [x * scale, y * scale] as const);
-      mask.apply({ points, width: this.brushWidth * scale }, stage);
+      const points = gesture.points.map(({ x, y }) => [x * across, y * down] as const);
+      mask.apply({ points, width: this.brushWidth * Math.max(across, down) }, stage);
       return;
     }
     const { start, current } = gesture;
     const [left, right] = [Math.min(start.x, current.x), Math.max(start.x, current.x)];
     const [top, bottom] = [Math.min(start.y, current.y), Math.max(start.y, current.y)];
     if (right - left < smallestMark || bottom - top < smallestMark) return;
-    mask.apply([left * scale, top * scale, right * scale, bottom * scale], stage);
+    mask.apply([left * across, top * down, right * across, bottom * down], stage);
   }
 }

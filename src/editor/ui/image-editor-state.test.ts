@@ -91,6 +91,27 @@ test('a mark that cannot be drawn is taken back, so that nobody takes it for hid
   expect(recipe().marks).toHaveLength(1);
 });
 
+test('whoever goes on before a mark has been drawn keeps it, and no worker runs on', async () => {
+  let breakOff = () => {};
+  let running = 0;
+  const mark = async (_keep: number, added: readonly MaskMark[]) => {
+    running++;
+    if (added.length > 0)
+      await new Promise<void>((_, reject) => (breakOff = () => reject(new Error('Ended.'))));
+    return named('');
+  };
+  const { editor, session } = await testEditor(1, { work: { mark, end: () => breakOff() } });
+  editor.selectPanel('mask');
+  await ready(editor);
+  running = 0;
+  stroke(editor, face);
+  await vi.waitFor(() => expect(running).toBe(1));
+  editor.close();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(running).toBe(1);
+  expect((session.images.peek()[0]!.recipe.peek() as MaskRecipe).marks).toHaveLength(1);
+});
+
 test('a mark that was taken back never shows on, even when the picture without it cannot be drawn', async () => {
   let isBroken = false;
   const mark = async () => {

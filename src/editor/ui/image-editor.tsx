@@ -1,8 +1,9 @@
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { SegmentedChoice } from '../../ui/inputs/choices.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
+import { ignoreTaps, useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { EditorSession } from '../session/editor-session.ts';
 import { CollagePanel } from './collage-panel.tsx';
 import css from './image-editor.module.css';
@@ -31,6 +32,16 @@ export function ImageEditor({ session }: { session: EditorSession }) {
   const panel = editor.panel.value;
   const step = useDrawingSteps(3);
   const Panel = panelViews[panel];
+  // The second tap on what has cut, joined or removed a picture would do so to the next one.
+  useChangeUnderFinger(session.images.value.length);
+  const message = useRef<HTMLParagraphElement>(null);
+  const refusal = editor.errorText.value;
+  useEffect(() => {
+    if (!refusal) return;
+    // The button that was pressed may be the last thing on the screen.
+    message.current!.scrollIntoView({ block: 'nearest' });
+    ignoreTaps();
+  }, [refusal]);
   return (
     // While pieces or a collage are made, nothing may change under them.
     <div inert={editor.busy.value}>
@@ -62,7 +73,7 @@ export function ImageEditor({ session }: { session: EditorSession }) {
           <Panel editor={editor} />
         </CardBox>
       )}
-      <p class={css.error} role="alert" data-testid="pe-error">
+      <p ref={message} class={css.error} role="alert" data-testid="pe-error">
         {editor.message.value}
       </p>
     </div>

@@ -55,7 +55,7 @@ function CutLine({ slice, orientation, index, size: { width, height } }: CutLine
     <g
       class={css.cut}
       role="slider"
-      tabIndex={0}
+      tabindex={0}
       aria-label={`第 ${index + 1} 条${isAcross ? '横' : '竖'}切线`}
       aria-orientation={isAcross ? 'vertical' : 'horizontal'}
       aria-valuenow={Math.round(place * 100)}

@@ -56,6 +56,7 @@ export class StagePicture {
   readonly #bare = new BarePictures();
   #isRunning = false;
   #failures = 0;
+  #isClosed = false;
   readonly #side: () => number;
   readonly #stop: () => void;
 
@@ -87,6 +88,7 @@ export class StagePicture {
   }
 
   close(): void {
+    this.#isClosed = true;
     this.#stop();
     this.#release();
   }
@@ -116,7 +118,7 @@ export class StagePicture {
   }
 
   #next(): EditorImage | undefined {
-    const image = this.#wanted.peek();
+    const image = this.#isClosed ? undefined : this.#wanted.peek();
     if (!image) this.#release();
     if (!image || this.#failed.peek()?.image === image) return undefined;
     return this.#isDrawn(image) && this.#copy.peek()?.image === image ? undefined : image;

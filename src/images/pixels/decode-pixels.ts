@@ -30,6 +30,8 @@ export async function decodeNear(
     desiredHeight: Math.ceil(height * share),
   });
   try {
+    // What has not come whole is decoded in another way: the same photo would not always give the same pixels.
+    await decoder.completed;
     const { image } = await decoder.decode();
     // A frame that is drawn stays in the browser's memory for good. Without the size some browsers squash one that
     // was turned.

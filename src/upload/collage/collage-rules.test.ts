@@ -74,6 +74,14 @@ test.each([0, 3, 6, 12, 20])(
   },
 );
 
+test('a strip at the edge of a photo, such as the side of a table, stays with it', () => {
+  const [left, ...others] = sideBySide(12);
+  const table = { ...left!, y: 336, h: 24 };
+  const { cells } = layoutOf(drawCollage({ ...wide, parts: [left!, table, ...others], texture: 0.6 }));
+  expect(cells).toHaveLength(3);
+  expect(cells[0]).toMatchObject({ y: 0, h: 360 });
+});
+
 /** What people take pictures of: sky, sand, leaves, lights in the rain. */
 async function collageOfPhotos(parts: readonly PixelRect[], first: number) {
   const folder = new URL('../../../service/samples/', import.meta.url);

@@ -10,6 +10,7 @@ import {
   stepOver,
   strongestApart,
 } from './pixel-lines.ts';
+import { withoutStrips } from './without-strips.ts';
 
 const leastSide = 120;
 const mostLines = 9;
@@ -22,8 +23,6 @@ const samplesPerLine = 260;
 const samplesPerStretch = 120;
 /** Fewer real edges than this among all stretches: it is no collage. */
 const leastSeparated = 0.18;
-/** Where two pictures have a gutter between them, it comes out as a cell too. None is that wide. */
-const narrowestCell = 0.08;
 
 /** The lines along which pictures may end, be it over a part of their length. */
 function lineCandidates(lines: PixelLines): EdgeSample[] {
@@ -109,15 +108,17 @@ export function findCells(
   );
   const yLines = dividing(rows, yCandidates, xCandidates);
   const xLines = dividing(columns, xCandidates, yLines);
-  const groups = joinCells(columns, rows, xLines, yLines);
+  const cells = joinCells(columns, rows, xLines, yLines).map(({ left, top, right, bottom }): PixelRect => {
+    const [x, y] = [xLines[left]!, yLines[top]!];
+    return { x, y, w: xLines[right]! - x, h: yLines[bottom]! - y };
+  });
   const toFull = (position: number, last: number, full: number) =>
     position === last ? full : roundHalfUp(position / scale);
-  const cells = groups.map(({ left, top, right, bottom }): PixelRect => {
-    const [x, end] = [xLines[left]!, xLines[right]!].map((one) => toFull(one, pixels.width, width));
-    const [y, below] = [yLines[top]!, yLines[bottom]!].map((one) => toFull(one, pixels.height, height));
+  const pictures = withoutStrips(pixels, cells).map((cell): PixelRect => {
+    const [x, end] = [cell.x, cell.x + cell.w].map((one) => toFull(one, pixels.width, width));
+    const [y, below] = [cell.y, cell.y + cell.h].map((one) => toFull(one, pixels.height, height));
     return { x: x!, y: y!, w: end! - x!, h: below! - y! };
   });
-  const pictures = cells.filter(({ w, h }) => w >= narrowestCell * width && h >= narrowestCell * height);
   return pictures.length < 2 ? [] : pictures;
 }
 

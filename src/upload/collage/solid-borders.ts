@@ -28,7 +28,7 @@ function meanColour({ width, height, bytes }: RgbaPixels): Colour {
 }
 
 /** Whether a row or column has one colour, whichever. */
-function isSolidLine(line: RgbaPixels): boolean {
+export function isSolidLine(line: RgbaPixels): boolean {
   const { width, height, bytes } = line;
   const step = stepOver(width * height, samples) * 4;
   const count = Math.ceil(bytes.length / step);
@@ -46,7 +46,7 @@ function isSolidLine(line: RgbaPixels): boolean {
 }
 
 /** Where two pictures meet, their colours run into each other for some pixels. */
-const blur = 3;
+export const blur = 3;
 /** So much a line of the frame may have taken from the picture beside it. */
 const tint = 60;
 

@@ -15,7 +15,7 @@ export function UploadToolButton({ icon, label, ...press }: UploadToolProps) {
   return (
     <Pressable {...press} class={css.tool!}>
       <PathIcon commands={icon} size={16} />
-      <span class={css.label}>{label}</span>
+      {label}
     </Pressable>
   );
 }

@@ -109,6 +109,11 @@ export class QueueState {
     });
   }
 
+  /** The service has ended the session: everything waits until the user has signed in again. */
+  tellEnd(reason: ApiError | undefined): void {
+    if (reason) this.#gateError.value = reason;
+  }
+
   clearGateError(): void {
     this.#gateError.value = undefined;
   }

@@ -233,6 +233,21 @@ test('after signing out nothing goes out for the next user, and the batch waits 
   expect(service.drafts.size).toBe(5);
 });
 
+test('a session that the service ends while pictures are stored is told, and the batch waits for its owner', async () => {
+  const run = await testUploads();
+  const { queue, service, signIn } = run;
+  const ended = { ok: false, code: 'session_revoked', message: '请重新登录' };
+  service.trouble = () => ({ status: 401, json: ended });
+  queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => queue.gateError.value?.message === ended.message);
+
+  service.trouble = () => undefined;
+  await signIn('first');
+  queue.resetAll();
+  expect(queue.gateError.value).toBeUndefined();
+  expect(namesOf(await resume({ ...run, queue }))).toEqual(['a.jpg']);
+});
+
 test('the window that is used takes the uploads over; the other one stops and says so', async () => {
   const first = await testUploads();
   const [item] = await addPhotos(first.queue, 'a.jpg');

@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { ArtworkApi } from '../../artwork/artwork-api.ts';
-import type { TokenStore } from '../../net/token-store.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import type { UploadApi } from '../upload-api.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
@@ -15,11 +14,12 @@ import {
   type SourceFile,
   type UploadQueueItem,
 } from './upload-item.ts';
+import type { SessionKeeper } from './upload-session.ts';
 import { UploadWork } from './upload-work.ts';
 
 export interface UploadSurroundings {
   readonly phone: Pick<AppDependencies, 'journal' | 'lifecycle' | 'network' | 'random'>;
-  readonly tokens: Pick<TokenStore, 'epoch'>;
+  readonly tokens: SessionKeeper;
   /** The id of the account that is signed in; fails while nobody knows it. */
   account(): Promise<string>;
   readonly artworks: ArtworkApi;

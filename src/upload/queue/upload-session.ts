@@ -5,6 +5,7 @@ import type { TransferOptions } from '../upload-api.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
+export type SessionKeeper = Pick<TokenStore, 'endReason' | 'epoch'>;
 
 /** Half a minute in all: a phone in a tunnel says that it has a network. */
 const pausesMs = [0, 1_500, 4_000, 10_000, 15_000];
@@ -25,12 +26,12 @@ export const isUnanswered = (error: unknown): boolean =>
  */
 export class UploadSession {
   readonly #over = new AbortController();
-  readonly #tokens: Pick<TokenStore, 'epoch'>;
+  readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
   /** For each request of this session. */
   readonly scope: { readonly epoch: number; readonly signal: AbortSignal };
 
-  constructor(tokens: Pick<TokenStore, 'epoch'>, phone: Phone) {
+  constructor(tokens: SessionKeeper, phone: Phone) {
     this.#tokens = tokens;
     this.#phone = phone;
     this.scope = { epoch: tokens.epoch, signal: this.#over.signal };
@@ -38,6 +39,11 @@ export class UploadSession {
 
   get isOver(): boolean {
     return this.#over.signal.aborted || this.#tokens.epoch !== this.scope.epoch;
+  }
+
+  /** Why the service has ended it, until the app has left it. */
+  get endReason(): ApiError | undefined {
+    return this.#over.signal.aborted ? undefined : this.#tokens.endReason;
   }
 
   end(): void {

@@ -44,7 +44,10 @@ export class UploadWork {
 
   /** Starts what can be started. Each step's end calls it again. */
   run(): void {
-    if (this.session.isOver) return;
+    if (this.session.isOver) {
+      this.queue.tellEnd(this.session.endReason);
+      return;
+    }
     for (const item of this.queue.items.peek()) {
       if (this.#staging.size >= lanes) break;
       if (item.now.stage === 'staging' && !this.#staging.has(item) && !this.isOnItsWay(item.now.source))

@@ -3,6 +3,8 @@ import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { uploadMultipart } from '../../net/multipart-upload.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import { UploadSession } from '../queue/upload-session.ts';
 import { type VideoAnalysis, videoAnalysisFromJson } from './video-analysis.ts';
 
 const analysisMs = 300_000;
@@ -12,12 +14,12 @@ export class VideoApi {
   readonly #api: ApiClient;
   /** For the analysis, which answers when it is done. */
   readonly #patientApi: ApiClient;
-  readonly #epoch: number;
+  readonly #session: UploadSession;
 
-  constructor(api: ApiClient) {
+  constructor(api: ApiClient, phone: Pick<AppDependencies, 'lifecycle' | 'network'>) {
     this.#api = api;
     this.#patientApi = api.withTimeout(analysisMs);
-    this.#epoch = api.tokens.epoch;
+    this.#session = new UploadSession(api.tokens, phone);
   }
 
   /** Gives the token by which the service knows it. The file goes out piece by piece, never through the memory. */
@@ -27,14 +29,14 @@ export class VideoApi {
     onProgress: (sent: number, total: number) => void,
   ): Promise<string> {
     const files = [{ fieldName: 'video', fileName, content: file }];
-    const options = { files, onProgress, epoch: this.#epoch };
+    const options = { files, onProgress, ...this.#session.scope };
     const token = textOrEmpty((await uploadMultipart(this.#api, '/api/video/upload', options)).upload_token);
     if (!token) throw new ApiError(502, 'video_upload_failed', '视频上传失败，请重新选择视频。');
     return token;
   }
 
   async analyzeVideo(uploadToken: string): Promise<VideoAnalysis> {
-    const options = { body: { upload_token: uploadToken }, epoch: this.#epoch };
+    const options = { body: { upload_token: uploadToken }, ...this.#session.scope };
     return videoAnalysisFromJson(await this.#patientApi.requestJson('POST', '/api/video/analyze', options));
   }
 
@@ -46,10 +48,11 @@ export class VideoApi {
     return this.#delete(`/api/video/upload/${encodeURIComponent(token)}`);
   }
 
-  /** What can't be deleted now the service forgets by itself. */
+  /** Without a network it waits for one. What can't be deleted at all the service forgets by itself. */
   async #delete(path: string): Promise<void> {
     try {
-      await this.#api.requestJson('DELETE', path, { epoch: this.#epoch });
+      const { scope } = this.#session;
+      await this.#session.untilAnswered(() => this.#api.requestJson('DELETE', path, scope));
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
     }

@@ -13,13 +13,13 @@ import { type PickedVideo, VideoFramesState } from './video-frames-state.ts';
 
 /** Pictures out of a video. None: the user wants another video. Nothing when they turn back. */
 export const showVideoFramesPage = (
-  app: Pick<AppScope, 'api'>,
+  { api, deps }: Pick<AppScope, 'api' | 'deps'>,
   video: PickedVideo,
   limits: UploadConfig,
 ): Promise<readonly IncomingImage[] | undefined> =>
   pushPage<readonly IncomingImage[]>((close) => (
     <VideoFramesPage
-      create={() => new VideoFramesState(new VideoApi(app.api), video, limits, close)}
+      create={() => new VideoFramesState(new VideoApi(api, deps), video, limits, close)}
       onClose={close}
     />
   ));

@@ -29,7 +29,7 @@ const part = (w: number) => ({ x: 0, y: 0, w, h: 1 });
 /** A service that keeps one film and what it found in it; `answers` go before its own. */
 async function openVideo(answers: Record<string, TestAnswer | Promise<TestAnswer>> = {}, name = 'a.b.mp4') {
   const kept = new Set<string>();
-  const { client } = await testClient(async ({ method, url }) => {
+  const { client, phone: device } = await testClient(async ({ method, url }) => {
     const what = `${method} ${url.pathname}`;
     const answer = await answers[what];
     if (answer && 'fault' in answer) return answer;
@@ -43,11 +43,16 @@ async function openVideo(answers: Record<string, TestAnswer | Promise<TestAnswer
   });
   const done: (readonly IncomingImage[])[] = [];
   const video = { name, blob: new Blob(['a film']) };
-  const state = new VideoFramesState(new VideoApi(client), video, new UploadConfig(), (pictures) => {
-    done.push(pictures);
-    state.close();
-  });
-  return { state, done, kept };
+  const state = new VideoFramesState(
+    new VideoApi(client, device.deps),
+    video,
+    new UploadConfig(),
+    (pictures) => {
+      done.push(pictures);
+      state.close();
+    },
+  );
+  return { state, done, kept, device };
 }
 
 async function openChoice(answers?: Record<string, TestAnswer | Promise<TestAnswer>>, name?: string) {
@@ -72,6 +77,22 @@ test.each<[string, 'POST /api/video/upload' | 'POST /api/video/analyze']>([
   state.close();
   late.resolve({ json: { ok: true, upload_token: 'film', token: 'frames' } });
   await Promise.all([upload, analysis]);
+  await vi.waitFor(() => expect([...kept]).toEqual([]));
+});
+
+test('who leaves without a network leaves nothing with the service once there is one', async () => {
+  const answers: Record<string, TestAnswer> = {};
+  const { device, done, choice, kept } = await openChoice(answers);
+  await Promise.all(choice.frames.map((frame) => choice.pictures.read(frame)));
+  device.isOnline = false;
+  for (const path of ['analysis/frames', 'upload/film'])
+    answers[`DELETE /api/video/${path}`] = { fault: 'socket' };
+  await choice.load();
+  await vi.waitFor(() => expect(device.networkBack.size).toBe(1));
+  expect([done.length, kept.size]).toEqual([1, 2]);
+  for (const request of Object.keys(answers)) delete answers[request];
+  device.isOnline = true;
+  for (const tell of device.networkBack) tell();
   await vi.waitFor(() => expect([...kept]).toEqual([]));
 });
 

@@ -1,0 +1,46 @@
+import { copyRgbaRegion, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { blur, isSolidLine } from './solid-borders.ts';
+
+/** Where two pictures have a gutter between them, it comes out as a cell too. No picture is that narrow. */
+const narrowestCell = 0.08;
+
+/** Whether the strip runs along a whole side of the cell. */
+function isBeside(cell: PixelRect, strip: PixelRect): boolean {
+  if (cell.x === strip.x && cell.w === strip.w)
+    return cell.y + cell.h === strip.y || strip.y + strip.h === cell.y;
+  if (cell.y !== strip.y || cell.h !== strip.h) return false;
+  return cell.x + cell.w === strip.x || strip.x + strip.w === cell.x;
+}
+
+function joined(one: PixelRect, other: PixelRect): PixelRect {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const right = Math.max(one.x + one.w, other.x + other.w);
+  const bottom = Math.max(one.y + one.h, other.y + other.h);
+  return { x, y, w: right - x, h: bottom - y };
+}
+
+/** One colour from end to end. */
+function isGutter(pixels: RgbaPixels, { x, y, w, h }: PixelRect): boolean {
+  if (Math.max(w, h) <= 3 * blur) return true;
+  const middle =
+    w < h
+      ? { x: x + Math.trunc(w / 2), y: y + blur, w: 1, h: h - 2 * blur }
+      : { x: x + blur, y: y + Math.trunc(h / 2), w: w - 2 * blur, h: 1 };
+  return isSolidLine(copyRgbaRegion(pixels, middle));
+}
+
+/**
+ * The cells that are pictures. Gutters go; any other strip was cut off at a line within a picture, and goes back
+ * to it.
+ */
+export function withoutStrips(pixels: RgbaPixels, cells: readonly PixelRect[]): readonly PixelRect[] {
+  const isNarrow = ({ w, h }: PixelRect) =>
+    w < narrowestCell * pixels.width || h < narrowestCell * pixels.height;
+  const pictures = cells.filter((cell) => !isNarrow(cell));
+  for (const strip of cells) {
+    if (!isNarrow(strip) || isGutter(pixels, strip)) continue;
+    const owner = pictures.findIndex((one) => isBeside(one, strip));
+    if (owner >= 0) pictures[owner] = joined(pictures[owner]!, strip);
+  }
+  return pictures;
+}

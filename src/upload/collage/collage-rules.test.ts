@@ -6,6 +6,7 @@ import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { countsOf, parseRowCounts, rectsOfRow, rowsWithCounts } from './collage-layout.ts';
 import { trimSolidBorders } from './solid-borders.ts';
 import { drawCollage, layoutOf, partsInRows, readerOf } from './test-collage.ts';
+import { withoutStrips } from './without-strips.ts';
 
 const rect = (x: number, y: number, w: number, h: number): PixelRect => ({ x, y, w, h });
 
@@ -80,6 +81,16 @@ test('a strip at the edge of a photo, such as the side of a table, stays with it
   const { cells } = layoutOf(drawCollage({ ...wide, parts: [left!, table, ...others], texture: 0.6 }));
   expect(cells).toHaveLength(3);
   expect(cells[0]).toMatchObject({ y: 0, h: 360 });
+});
+
+test('strips between two photos go to the one that they go on into, however many there are', () => {
+  const [upper, lower] = [rect(0, 0, 480, 200), rect(0, 200, 480, 160)];
+  const strips = [rect(0, 200, 480, 12), rect(0, 212, 480, 14)];
+  const rest = rect(0, 226, 480, 134);
+  // Each is seen along two thirds of the photo's width.
+  const shelves = strips.map((strip) => ({ ...strip, w: 320 }));
+  const pixels = drawCollage({ ...wide, parts: [upper, lower, ...shelves], texture: 0.6 });
+  expect(withoutStrips(pixels, [upper, ...strips, rest])).toEqual([upper, lower]);
 });
 
 /** What people take pictures of: sky, sand, leaves, lights in the rain. */

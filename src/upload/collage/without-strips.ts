@@ -1,4 +1,5 @@
 import { copyRgbaRegion, type PixelRect, type RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { columnsOf, edgeShare, rowsOf, stepOver } from './pixel-lines.ts';
 import { blur, isSolidLine } from './solid-borders.ts';
 
 /** Where two pictures have a gutter between them, it comes out as a cell too. No picture is that narrow. */
@@ -29,6 +30,16 @@ function isGutter(pixels: RgbaPixels, { x, y, w, h }: PixelRect): boolean {
   return isSolidLine(copyRgbaRegion(pixels, middle));
 }
 
+/** How sharply the strip is cut off there: within a photo less than where two of them meet. */
+function edgeBetween(pixels: RgbaPixels, cell: PixelRect, strip: PixelRect): number {
+  const isStacked = cell.x === strip.x && cell.w === strip.w;
+  const lines = isStacked ? rowsOf(pixels) : columnsOf(pixels);
+  const position = isStacked ? Math.max(cell.y, strip.y) : Math.max(cell.x, strip.x);
+  const [from, length] = isStacked ? [strip.x, strip.w] : [strip.y, strip.h];
+  const share = (near: number) => edgeShare(lines, near, from + 1, from + length - 1, stepOver(length, 120));
+  return Math.max(share(position - 1), share(position), share(position + 1));
+}
+
 /**
  * The cells that are pictures. Gutters go; any other strip was cut off at a line within a picture, and goes back
  * to it.
@@ -37,10 +48,15 @@ export function withoutStrips(pixels: RgbaPixels, cells: readonly PixelRect[]): 
   const isNarrow = ({ w, h }: PixelRect) =>
     w < narrowestCell * pixels.width || h < narrowestCell * pixels.height;
   const pictures = cells.filter((cell) => !isNarrow(cell));
-  for (const strip of cells) {
-    if (!isNarrow(strip) || isGutter(pixels, strip)) continue;
-    const owner = pictures.findIndex((one) => isBeside(one, strip));
-    if (owner >= 0) pictures[owner] = joined(pictures[owner]!, strip);
+  const strips = cells.filter((cell) => isNarrow(cell) && !isGutter(pixels, cell));
+  for (;;) {
+    // The surest one first: it may lie between another one and the picture of both.
+    const [surest] = strips
+      .flatMap((strip) => pictures.filter((one) => isBeside(one, strip)).map((owner) => ({ owner, strip })))
+      .map((pair) => ({ ...pair, edge: edgeBetween(pixels, pair.owner, pair.strip) }))
+      .sort((one, other) => one.edge - other.edge);
+    if (!surest) return pictures;
+    pictures[pictures.indexOf(surest.owner)] = joined(surest.owner, surest.strip);
+    strips.splice(strips.indexOf(surest.strip), 1);
   }
-  return pictures;
 }

@@ -129,8 +129,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
-    // What could not be saved is named by its place, and places may change now.
-    if (step < 3) this.exporter.showError('');
+    // What could not be saved is named by its place, and places may have changed.
+    if (step !== this.#step.peek()) this.exporter.showError('');
     batch(() => {
       if (step > 1) session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
@@ -148,8 +148,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
   async saveAllImages(): Promise<void> {
     const session = this.#session.peek();
     if (!session) return;
-    // A work may have been deleted since this step began.
-    session.syncPickedImages(this.choice.entries());
+    // A work may have been deleted since this step began. One that was removed must not come back unseen, and bare.
+    session.dropUnpickedImages(this.choice.entries());
     await this.exporter.saveAllImages(session);
     this.#tellElsewhere();
   }

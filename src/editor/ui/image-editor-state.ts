@@ -42,6 +42,9 @@ export class ImageEditorState extends ScreenState {
   readonly isLoading = computed(() =>
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
   );
+  readonly #refusals = signal(0);
+  /** How often an edit was refused: one that is tried again gets the same words. */
+  readonly refusals: ReadonlySignal<number> = this.#refusals;
   /** What there is to say under the panel. */
   readonly message = computed(() => {
     if (this.errorText.value) return this.errorText.value;
@@ -143,7 +146,9 @@ export class ImageEditorState extends ScreenState {
           if (error instanceof ApiError) throw error;
           return '图片读取失败，请稍后再试。';
         }));
-      if (message) this.showError(message);
+      if (!message) return;
+      this.showError(message);
+      this.#refusals.value++;
     });
   }
 }

@@ -180,3 +180,24 @@ test('a blur has nothing of what a colour hides later on a piece or in a collage
   for (const [files, planOf] of ways) left.push(await differenceOf(files, planOf));
   expect(left).toEqual([0, 0, 0]);
 });
+
+test('no trace of a colour is left beside a mark on a JPEG that has to be made a little smaller', async () => {
+  // The last column and the last row are the first ones of a block of 16 pixels.
+  const place: Edges = [1600, 16, 1921, 49];
+  const files = ['#ff0000', '#00ffff'].map((colour) => {
+    const canvas = new OffscreenCanvas(4688, 96);
+    const pen = canvas.getContext('2d')!;
+    pen.fillStyle = '#808080';
+    pen.fillRect(0, 0, 4688, 96);
+    pen.fillStyle = colour;
+    pen.fillRect(place[0], place[1], place[2] - place[0], place[3] - place[1]);
+    return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 });
+  });
+  const masked = async (file: Blob) => {
+    const base = await open(file);
+    const edges = place.map((edge) => (edge * base.width) / 4688) as unknown as Edges;
+    const params = { effect: 'solid', block: 24, blur: 20, color: '#000000' } as const;
+    return { kind: 'mask', base, marks: [maskMarkOf(edges, params, base)!] } as const;
+  };
+  expect(await differenceOf(await Promise.all(files), masked)).toBe(0);
+});

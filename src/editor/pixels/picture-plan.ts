@@ -118,8 +118,8 @@ export function isBlended(plan: PicturePlan): boolean {
   }
 }
 
-/** A JPEG is made smaller in blocks of up to 16 pixels, in which everything leaves a trace. */
-const reducedSpread = 10;
+/** A JPEG is made smaller in blocks of 16 pixels, of which up to 14 are left: all that was in one leaves a trace there. */
+const reducedSpread = 14;
 
 /**
  * How many pixels beyond its own place something of the picture can show: where a picture was made smaller or larger,

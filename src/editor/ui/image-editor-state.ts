@@ -82,8 +82,12 @@ export class ImageEditorState extends ScreenState {
   }
 
   setRoom(room: StageRoom): void {
+    const before = this.canvasSize.peek();
     this.#room.value = room;
     this.session.previews.setSide(pictureSideFor(room));
+    const now = this.canvasSize.peek();
+    // What a finger has drawn by the time the phone is turned would come to lie elsewhere.
+    if (now?.width !== before?.width || now?.height !== before?.height) this.gestures.forget();
   }
 
   selectPanel(panel: EditorPanel): void {

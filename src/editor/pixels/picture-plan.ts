@@ -118,7 +118,7 @@ export function isBlended(plan: PicturePlan): boolean {
   }
 }
 
-/** A JPEG is made smaller in blocks of 16 pixels, of which up to 14 are left: all that was in one leaves a trace there. */
+/** A JPEG is made smaller in blocks of 16 pixels, of which up to 14 are left, each with a trace of all the others. */
 const reducedSpread = 14;
 
 /**

@@ -238,6 +238,9 @@ test('a picture that was removed is not saved in the place of one that is gone',
   state.choice.works.value[0]!.delete();
   await state.saveAllImages();
   expect(session.images.value).toEqual([]);
+  // Where it comes back its marks can be put on again.
+  state.enterCaptionStep();
+  expect([state.step.value, session.images.value.length]).toEqual([2, 1]);
 });
 
 test('closing the app is asked about while there are edits, and no longer than the assistant is open', async () => {

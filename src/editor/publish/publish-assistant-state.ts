@@ -117,6 +117,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   enterCaptionStep(): void {
     if (!this.#hasPictures.peek() || this.#session.peek()?.isChanging.peek()) return;
     this.#enter(3);
+    if (this.#step.peek() < 3) return;
     const { chosenWorks, devicePicks, count } = this.choice;
     const session = this.#session.peek();
     this.captions.enter({
@@ -132,9 +133,10 @@ export class PublishAssistantState extends PageState<JsonObject> {
     // What could not be saved is named by its place, and places may have changed.
     if (step !== this.#step.peek()) this.exporter.showError('');
     batch(() => {
-      if (step > 1) session?.syncPickedImages(this.choice.entries());
+      const isBack = step > 1 && session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
-      this.#step.value = step;
+      // Whoever had hidden something in a picture that has come back has to do so again.
+      this.#step.value = isBack ? 2 : step;
       if (step > this.#maxStep.peek()) this.#maxStep.value = step;
     });
   }

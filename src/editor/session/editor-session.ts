@@ -196,21 +196,24 @@ export class EditorSession {
     if (kept.length < before.length) this.#setImages(kept);
   }
 
-  /** Follows the user's choice; true when that changed the list. Edited pictures stay in any case. */
+  /**
+   * Follows the user's choice; edited pictures stay in any case. True when some came back that were removed here, as
+   * nothing else was left: they are without their marks now.
+   */
   syncPickedImages(entries: readonly PickedEntry[]): boolean {
-    const before = this.#images.peek();
-    batch(() => {
+    return batch(() => {
       this.dropUnpickedImages(entries);
       const kept = this.#images.peek();
       const unknown = entries.filter(({ source }) => !this.#sourceKeys.has(source.key));
-      // One that was removed here comes back when nothing else is left.
-      const added = kept.length + unknown.length > 0 ? unknown : entries;
-      if (added.length === 0) return;
-      this.#sourceKeys = new Set([...this.#sourceKeys, ...added.map(({ source }) => source.key)]);
-      const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
-      this.#setImages([...kept, ...fresh]);
+      const isBack = kept.length + unknown.length === 0 && entries.length > 0;
+      const added = isBack ? entries : unknown;
+      if (added.length > 0) {
+        this.#sourceKeys = new Set([...this.#sourceKeys, ...added.map(({ source }) => source.key)]);
+        const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
+        this.#setImages([...kept, ...fresh]);
+      }
+      return isBack;
     });
-    return this.#images.peek() !== before;
   }
 
   #setImages(images: readonly EditorImage[]): void {

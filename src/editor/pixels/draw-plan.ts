@@ -3,7 +3,8 @@ import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import { paintCollageBackground, paintCollageCell } from '../collage/paint-collage.ts';
 import type { Edges } from './editable-pixels.ts';
-import { applyMaskMarks } from './mask-mark.ts';
+import { marksBelow, marksInCell } from './later-colours.ts';
+import { applyMaskMark, isColour, type MaskMark, maskSteps } from './mask-mark.ts';
 import { createPicture, dropPicture, editCanvas, penOf, scaled } from './picture-canvas.ts';
 import {
   type CollagePlan,
@@ -31,22 +32,31 @@ const shareOf = ({ width, height }: PictureSize, share: number): PictureSize => 
 /**
  * The picture as its file will have it, or for the screen, at a share of its size. Whoever asked drops it. With a
  * share, also that of 1, no part of a collage is drawn larger than it shows, which takes a fraction of the time.
+ * `later`: colours that are put on it afterwards; nothing that is blurred in it may hold a trace of what they hide.
  */
-export async function drawPlan(plan: PicturePlan, share?: number): Promise<OffscreenCanvas> {
+export async function drawPlan(
+  plan: PicturePlan,
+  share?: number,
+  later: readonly MaskMark[] = [],
+): Promise<OffscreenCanvas> {
   switch (plan.kind) {
     case 'file':
       return drawFile(plan, share);
     case 'slice': {
-      const parent = await drawPlan(plan.parent, share);
+      const { width, height } = sizeOfPlan(plan.parent);
+      const { left, top, ...size } = sliceEdges(plan.rect, { width, height });
+      const whole = { left: -left, top: -top, width, height };
+      const parent = await drawPlan(plan.parent, share, marksBelow(later, size, whole));
       const piece = cutPiece(parent, plan.rect);
       dropPicture(parent);
       return piece;
     }
     case 'collage':
-      return drawCollage(plan, share);
+      return drawCollage(plan, share, later);
     case 'mask': {
-      const canvas = await drawPlan(plan.base, share);
-      applyMaskMarks(editCanvas(canvas), plan.marks, spreadOfPlan(plan.base) * (share ?? 1));
+      const canvas = await drawPlan(plan.base, share, [...plan.marks.filter(isColour), ...later]);
+      const [picture, spread] = [editCanvas(canvas), spreadOfPlan(plan.base) * (share ?? 1)];
+      for (const mark of maskSteps(plan.marks, later)) applyMaskMark(picture, mark, spread);
       return canvas;
     }
   }
@@ -70,16 +80,21 @@ async function drawFile(file: PictureFile, share = 1): Promise<OffscreenCanvas> 
 }
 
 /** One picture after the other, so that no more than one of them is in memory. */
-async function drawCollage(plan: CollagePlan, share?: number): Promise<OffscreenCanvas> {
+async function drawCollage(
+  plan: CollagePlan,
+  share: number | undefined,
+  later: readonly MaskMark[],
+): Promise<OffscreenCanvas> {
   const sizes = plan.inputs.map(sizeOfPlan);
   const drawing = drawingOf(plan, sizes, share);
   const canvas = createPicture(canvasSizeOf(drawing));
   const pen = penOf(canvas);
   pen.imageSmoothingQuality = 'high';
   paintCollageBackground(pen, drawing);
-  for (const { index, input, enlarged } of filledCells(drawing, sizes)) {
+  for (const { index, input, place, whole, enlarged } of filledCells(drawing, sizes)) {
+    const below = marksBelow(marksInCell(later, canvas, place), canvas, whole);
     // In a file marks are put on the whole picture: on a smaller one what they hide would show beside them.
-    const picture = await drawPlan(plan.inputs[input]!, share && Math.min(1, enlarged));
+    const picture = await drawPlan(plan.inputs[input]!, share && Math.min(1, enlarged), below);
     paintCollageCell(pen, drawing, index, picture);
     dropPicture(picture);
   }

@@ -1,9 +1,9 @@
 import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
 import { drawPlan } from './draw-plan.ts';
 import type { EditablePixels } from './editable-pixels.ts';
-import { applyMaskMark, coloursUnder, type MaskMark } from './mask-mark.ts';
+import { applyMaskMark, isColour, type MaskMark, maskSteps } from './mask-mark.ts';
 import { dropPicture, editCanvas } from './picture-canvas.ts';
-import { isOpaquePlan, type PicturePlan, spreadOfPlan } from './picture-plan.ts';
+import { isBlended, isOpaquePlan, type PicturePlan, spreadOfPlan } from './picture-plan.ts';
 
 /** What was there before a mark. */
 interface Patch {
@@ -19,7 +19,9 @@ export class EditingCopy {
   readonly #base: PicturePlan;
   readonly #share: number;
   #canvas: OffscreenCanvas;
-  readonly #marks: { readonly mark: MaskMark; patch?: Patch }[] = [];
+  #marks: readonly MaskMark[] = [];
+  /** What was done for them. */
+  readonly #steps: { readonly mark: MaskMark; patch?: Patch }[] = [];
 
   private constructor(base: PicturePlan, share: number, canvas: OffscreenCanvas) {
     this.#base = base;
@@ -33,12 +35,14 @@ export class EditingCopy {
 
   /** Only the first marks stay, and others follow them. */
   async mark(keep: number, added: readonly MaskMark[]) {
-    const before = this.#marks.map(({ mark }) => mark);
-    const marks = [...before.slice(0, keep), ...added];
-    const [under, wasUnder] = [coloursUnder(marks), coloursUnder(before)];
-    const isAsBefore = under.length === wasUnder.length && under.every((mark, at) => mark === wasUnder[at]);
-    if (isAsBefore && this.#takeBack(keep)) for (const mark of added) this.#add(mark);
-    else await this.#drawAnew(marks, under);
+    const changed = [...this.#marks.slice(keep), ...added];
+    this.#marks = [...this.#marks.slice(0, keep), ...added];
+    const steps = maskSteps(this.#marks);
+    const differs = this.#steps.findIndex(({ mark }, at) => mark !== steps[at]);
+    // What is blurred under all marks looks different beside another colour.
+    const isBaseOld = isBlended(this.#base) && changed.some(isColour);
+    if (isBaseOld || !this.#takeBack(differs < 0 ? this.#steps.length : differs)) await this.#drawBase();
+    for (const mark of steps.slice(this.#steps.length)) this.#add(mark);
     return { canvas: this.#canvas, isOpaque: isOpaquePlan(this.#base) };
   }
 
@@ -49,20 +53,17 @@ export class EditingCopy {
   /** False when too little is known of what was there. */
   #takeBack(keep: number): boolean {
     const picture = editCanvas(this.#canvas);
-    while (this.#marks.at(-1)?.patch && this.#marks.length > keep) {
-      const { rect, pixels } = this.#marks.pop()!.patch!;
+    while (this.#steps.at(-1)?.patch && this.#steps.length > keep) {
+      const { rect, pixels } = this.#steps.pop()!.patch!;
       picture.write(rect, pixels);
     }
-    return this.#marks.length <= keep;
+    return this.#steps.length <= keep;
   }
 
-  async #drawAnew(marks: readonly MaskMark[], under: readonly MaskMark[]): Promise<void> {
-    this.#marks.length = 0;
+  async #drawBase(): Promise<void> {
+    this.#steps.length = 0;
     this.drop();
-    this.#canvas = await drawPlan(this.#base, this.#share);
-    const picture = editCanvas(this.#canvas);
-    for (const mark of under) applyMaskMark(picture, mark, this.#spread);
-    for (const mark of marks) this.#add(mark);
+    this.#canvas = await drawPlan(this.#base, this.#share, this.#marks.filter(isColour));
   }
 
   get #spread(): number {
@@ -80,9 +81,9 @@ export class EditingCopy {
       },
     };
     applyMaskMark(recorded, mark, this.#spread);
-    this.#marks.push({ mark, patch });
+    this.#steps.push({ mark, patch });
     let room = patchBytes;
-    for (const step of this.#marks.toReversed()) {
+    for (const step of this.#steps.toReversed()) {
       room -= step.patch?.pixels.bytes.length ?? 0;
       if (room < 0) step.patch = undefined;
     }

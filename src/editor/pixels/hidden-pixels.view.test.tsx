@@ -14,10 +14,12 @@ interface Secret {
   /** In the picture's own pixels. */
   readonly place: Edges;
   readonly alpha?: number;
+  /** The side of a square. */
+  readonly square?: number;
 }
 
-/** Two PNGs that are each other's negative in one place, in fine squares, and the same everywhere else. */
-function twins({ size: [width, height], place: [left, top, right, bottom], alpha = 1 }: Secret) {
+/** Two PNGs that are each other's negative in one place, in squares, and the same everywhere else. */
+function twins({ size: [width, height], place: [left, top, right, bottom], alpha = 1, square = 8 }: Secret) {
   return Promise.all(
     [0, 1].map(async (side) => {
       const canvas = new OffscreenCanvas(width, height);
@@ -29,12 +31,12 @@ function twins({ size: [width, height], place: [left, top, right, bottom], alpha
       pen.fillStyle = ground;
       pen.fillRect(0, 0, width, height);
       pen.clearRect(left, top, right - left, bottom - top);
-      const tile = new OffscreenCanvas(16, 16);
+      const tile = new OffscreenCanvas(2 * square, 2 * square);
       const tilePen = tile.getContext('2d')!;
-      for (const square of [0, 1, 2, 3]) {
-        const [column, row] = [square % 2, square >> 1];
+      for (const at of [0, 1, 2, 3]) {
+        const [column, row] = [at % 2, at >> 1];
         tilePen.fillStyle = (column + row + side) % 2 ? 'black' : 'white';
-        tilePen.fillRect(column * 8, row * 8, 8, 8);
+        tilePen.fillRect(column * square, row * square, square, square);
       }
       pen.fillStyle = pen.createPattern(tile, 'repeat')!;
       pen.fillRect(left, top, right - left, bottom - top);
@@ -143,4 +145,59 @@ test('nor do slices and collages, marked before or after', async () => {
   const left = [];
   for (const [files, planOf] of ways) left.push(await differenceOf(files, planOf));
   expect(left).toEqual([0, 0, 0, 0]);
+});
+
+test('a blur has nothing of what a colour hides later on a piece or in a collage', async () => {
+  const [strips, photos] = [
+    await twins({ ...large, square: 400 }),
+    await twins({ ...inMiddle, square: 400 }),
+  ];
+  /** From the middle of what will be hidden to beside it. */
+  const blurred = async (file: Blob, [left, top, right, bottom]: Edges) =>
+    markOn(await open(file), [(left + right) / 2, top, right + 0.1, bottom], 'blur');
+  const [place, face] = [share(large), share(inMiddle)];
+  const piece = (parent: PicturePlan) => ({ kind: 'slice', parent, rect: [0.2, 0, 1, 1] }) as const;
+  const onPiece = ([left, top, right, bottom]: Edges): Edges => [
+    (left - 0.2) / 0.8,
+    top,
+    (right - 0.2) / 0.8,
+    bottom,
+  ];
+  const onCanvas = (y: number, cell: number) => (y * 540 - 2 + cell * 544) / 1080;
+  const inCollage: Edges = [face[0], onCanvas(face[1], 1), face[2], onCanvas(face[3], 1)];
+  const ways = [
+    [strips, async (file: Blob) => markOn(piece(await blurred(file, place)), onPiece(place), 'solid')],
+    [photos, async (file: Blob) => markOn(piece(await blurred(file, face)), onPiece(face), 'solid')],
+    [
+      photos,
+      async (file: Blob) => {
+        const masked = await blurred(file, face);
+        return markOn(collageOf(await open(photos[0]!), masked), inCollage, 'solid');
+      },
+    ],
+  ] as const;
+  const left = [];
+  for (const [files, planOf] of ways) left.push(await differenceOf(files, planOf));
+  expect(left).toEqual([0, 0, 0]);
+});
+
+test('no trace of a colour is left beside a mark on a JPEG that has to be made a little smaller', async () => {
+  // The last column and the last row are the first ones of a block of 16 pixels.
+  const place: Edges = [1600, 16, 1921, 49];
+  const files = ['#ff0000', '#00ffff'].map((colour) => {
+    const canvas = new OffscreenCanvas(4688, 96);
+    const pen = canvas.getContext('2d')!;
+    pen.fillStyle = '#808080';
+    pen.fillRect(0, 0, 4688, 96);
+    pen.fillStyle = colour;
+    pen.fillRect(place[0], place[1], place[2] - place[0], place[3] - place[1]);
+    return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 });
+  });
+  const masked = async (file: Blob) => {
+    const base = await open(file);
+    const edges = place.map((edge) => (edge * base.width) / 4688) as unknown as Edges;
+    const params = { effect: 'solid', block: 24, blur: 20, color: '#000000' } as const;
+    return { kind: 'mask', base, marks: [maskMarkOf(edges, params, base)!] } as const;
+  };
+  expect(await differenceOf(await Promise.all(files), masked)).toBe(0);
 });

@@ -48,17 +48,16 @@ export function maskMarkOf(
   return { rect, points, width: (stroke.width + 2) / Math.max(width, height), params };
 }
 
-/**
- * The colours that are put on after a mosaic or a blur. They are laid under them too: those take in what is around
- * them, and would keep a trace of what a colour hides later.
- */
-export function coloursUnder(marks: readonly MaskMark[]): readonly MaskMark[] {
-  const first = marks.findIndex(({ params }) => params.effect !== 'solid');
-  return first < 0 ? [] : marks.slice(first).filter(({ params }) => params.effect === 'solid');
-}
+export const isColour = ({ params }: MaskMark): boolean => params.effect === 'solid';
 
-export function applyMaskMarks(picture: EditablePixels, marks: readonly MaskMark[], spread = 0): void {
-  for (const mark of [...coloursUnder(marks), ...marks]) applyMaskMark(picture, mark, spread);
+/**
+ * What is done for these marks, in order. The colours that are put on after a mosaic or a blur are laid under them
+ * too: those take in what is around them, and would keep a trace of what a colour hides later. `later`: colours that
+ * are put on what is made of the picture.
+ */
+export function maskSteps(marks: readonly MaskMark[], later: readonly MaskMark[] = []): readonly MaskMark[] {
+  const first = marks.findIndex((mark) => !isColour(mark));
+  return first < 0 ? marks : [...marks.slice(first).filter(isColour), ...later, ...marks];
 }
 
 /** `spread`: how many pixels further what is under the mark may show, as in a picture that was made smaller. */

@@ -3,7 +3,7 @@ import { copyRgbaRegion, type RgbaPixels } from '../../images/pixels/pixel-rect.
 import { gaussBoxSizes } from './blur-fill.ts';
 import type { BrushStroke } from './brush-coverage.ts';
 import type { Edges, EditablePixels } from './editable-pixels.ts';
-import { applyMaskMark, applyMaskMarks, type MaskParams, maskMarkOf } from './mask-mark.ts';
+import { applyMaskMark, type MaskParams, maskMarkOf, maskSteps } from './mask-mark.ts';
 
 const solid: MaskParams = { effect: 'solid', block: 24, blur: 20, color: '#102030' };
 const mosaic: MaskParams = { ...solid, effect: 'mosaic' };
@@ -90,7 +90,9 @@ test('what a colour hides is not in the blur and the mosaic that were beside it 
     maskMarkOf([290, 20, 550, 98], mosaic, pictures[0])!,
     maskMarkOf([300, 100, 540, 240], solid, pictures[0])!,
   ];
-  for (const picture of pictures) applyMaskMarks(editPixels(picture), marks);
+  for (const picture of pictures) {
+    for (const mark of maskSteps(marks)) applyMaskMark(editPixels(picture), mark);
+  }
   expect(difference(...pictures)).toBe(0);
 });
 

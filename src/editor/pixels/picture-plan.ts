@@ -10,7 +10,7 @@ import type { CollageSettings } from '../collage/collage-settings.ts';
 import { type CollageDrawing, cellTransform, scaledCell } from '../collage/paint-collage.ts';
 import type { CollageTemplate } from '../session/editor-config.ts';
 import type { Edges } from './editable-pixels.ts';
-import type { MaskMark } from './mask-mark.ts';
+import { isColour, type MaskMark } from './mask-mark.ts';
 
 /** A file that this phone can read, with the size that its picture has in what is saved. */
 export interface PictureFile extends PictureSize {
@@ -72,14 +72,15 @@ export const canvasSizeOf = ({ layout, scale }: CollageDrawing): PictureSize => 
   height: Math.max(1, roundHalfUp(layout.height * scale)),
 });
 
-/** The cells that show a picture, with its place among the inputs and its size in the cell. */
+/** The cells that show a picture, with its place among the inputs and where the whole of it lies on the canvas. */
 export function filledCells(drawing: CollageDrawing, sizes: readonly PictureSize[]) {
   return drawing.layout.cells.flatMap((cell, index) => {
     const input = collageImageIndexForCell(drawing.template, drawing.settings, index);
     const size = sizes[input];
     if (!size) return [];
-    const drawn = coverFitCellImage(scaledCell(cell, drawing.scale), cellTransform(drawing, index), size);
-    return { index, input, enlarged: drawn.width / size.width };
+    const place = scaledCell(cell, drawing.scale);
+    const whole = coverFitCellImage(place, cellTransform(drawing, index), size);
+    return { index, input, place, whole, enlarged: whole.width / size.width };
   });
 }
 
@@ -103,8 +104,22 @@ export function isOpaquePlan(plan: PicturePlan): boolean {
   return plan.kind === 'collage' || isOpaquePlan(plan.kind === 'slice' ? plan.parent : plan.base);
 }
 
-/** A JPEG is made smaller in blocks of up to 16 pixels, in which everything leaves a trace. */
-const reducedSpread = 10;
+/** A mosaic or a blur is in it, and takes in what lies around. */
+export function isBlended(plan: PicturePlan): boolean {
+  switch (plan.kind) {
+    case 'file':
+      return false;
+    case 'slice':
+      return isBlended(plan.parent);
+    case 'collage':
+      return plan.inputs.some(isBlended);
+    case 'mask':
+      return !plan.marks.every(isColour) || isBlended(plan.base);
+  }
+}
+
+/** A JPEG is made smaller in blocks of 16 pixels, of which up to 14 are left, each with a trace of all the others. */
+const reducedSpread = 14;
 
 /**
  * How many pixels beyond its own place something of the picture can show: where a picture was made smaller or larger,

@@ -10,6 +10,10 @@ const white = { effect: 'solid', block: 24, blur: 20, color: '#ffffff' } as cons
 const markAt = (left: number, top: number, right: number, bottom: number) =>
   maskMarkOf([left, top, right, bottom], white, { width: 300, height: 400 }) as MaskMark;
 
+/** The same for the same bytes. */
+const hashOf = async (file: Blob) =>
+  new Uint8Array(await crypto.subtle.digest('SHA-256', await file.arrayBuffer())).join();
+
 const cornersOn = async ({ url }: ScreenPicture) =>
   (await cornersOf(await (await fetch(url)).blob())).corners;
 
@@ -49,8 +53,7 @@ test('a photo that comes slowly from the disk is saved with the same pixels', as
   // What stands behind the picture comes after it.
   for (const rest of [0, 1e7, 1e7, 1e7]) {
     const { file } = await work.open(new Blob([photo, new Uint8Array(rest)]), 4096, 300);
-    const png = await (await work.encode(file, 'image/png', 1)).arrayBuffer();
-    saved.add(new Uint8Array(await crypto.subtle.digest('SHA-256', png)).join());
+    saved.add(await hashOf(await work.encode(file, 'image/png', 1)));
   }
   expect(saved.size).toBe(1);
 });
@@ -73,12 +76,26 @@ test('a colour beside a blur looks the same whether it came later, with it, or a
   const colour = markAt(202, 100, 300, 300);
   await work.openCopy(file, 400);
   const shown = async (keep: number, ...added: MaskMark[]) =>
-    [...new Uint8Array(await (await work.mark(keep, added)).drawn.blob.arrayBuffer())].join();
+    hashOf((await work.mark(keep, added)).drawn.blob);
   const alone = await shown(0, blur);
   const both = await shown(1, colour);
   expect(await shown(1)).toBe(alone);
   expect(await shown(1, colour)).toBe(both);
   expect(await shown(0, blur, colour)).toBe(both);
+});
+
+test('the screen shows a blur that was there before as the file will have it beside a new colour', async () => {
+  const { file } = await work.open(await uprightPhoto(400, 300), 4096, 300);
+  const blur = maskMarkOf([100, 0, 300, 250], { ...white, effect: 'blur' }, { width: 300, height: 400 })!;
+  const parent = { kind: 'mask', base: file, marks: [blur] } as const;
+  const base = { kind: 'slice', parent, rect: [0, 0, 1, 0.5] } as const;
+  const colour = markAt(202, 0, 300, 400);
+  await work.openCopy(base, 300);
+  const shown = async (...marks: MaskMark[]) => hashOf((await work.mark(0, marks)).drawn.blob);
+  const alone = await shown();
+  const { drawn } = await work.preview({ kind: 'mask', base, marks: [colour] }, 300);
+  expect(await shown(colour)).toBe(await hashOf(drawn.blob));
+  expect(await shown()).toBe(alone);
 });
 
 test('so many large marks that not all of them can be kept in memory are taken back too', async () => {

@@ -219,8 +219,28 @@ test('what is saved follows the choice, and what was left unsaved is not said of
   await state.saveAllImages();
   expect(state.session.value?.images.value.map(({ source }) => source.workId)).toEqual(['a']);
   expect(state.exporter.errorText.value).toBe('保存失败，请稍后重试。');
-  state.goToStep(1);
+  const saving = state.saveAllImages();
+  // Here the pictures can change places.
+  state.goToStep(2);
+  await saving;
+  expect(state.exporter.errorText.value).not.toBe('');
+  state.enterCaptionStep();
   expect(state.exporter.errorText.value).toBe('');
+});
+
+test('a picture that was removed is not saved in the place of one that is gone', async () => {
+  const { state, tap } = await openAssistant(() => caption('好'), true);
+  tap(0, 1);
+  state.continueFromPick();
+  const session = state.session.value!;
+  session.removeImage(session.images.value[1]!);
+  state.enterCaptionStep();
+  state.choice.works.value[0]!.delete();
+  await state.saveAllImages();
+  expect(session.images.value).toEqual([]);
+  // Where it comes back its marks can be put on again.
+  state.enterCaptionStep();
+  expect([state.step.value, session.images.value.length]).toEqual([2, 1]);
 });
 
 test('closing the app is asked about while there are edits, and no longer than the assistant is open', async () => {

@@ -117,6 +117,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   enterCaptionStep(): void {
     if (!this.#hasPictures.peek() || this.#session.peek()?.isChanging.peek()) return;
     this.#enter(3);
+    if (this.#step.peek() < 3) return;
     const { chosenWorks, devicePicks, count } = this.choice;
     const session = this.#session.peek();
     this.captions.enter({
@@ -129,12 +130,13 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
-    // What could not be saved is named by its place, and places may change now.
-    if (step < 3) this.exporter.showError('');
+    // What could not be saved is named by its place, and places may have changed.
+    if (step !== this.#step.peek()) this.exporter.showError('');
     batch(() => {
-      if (step > 1) session?.syncPickedImages(this.choice.entries());
+      const isBack = step > 1 && session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
-      this.#step.value = step;
+      // Whoever had hidden something in a picture that has come back has to do so again.
+      this.#step.value = isBack ? 2 : step;
       if (step > this.#maxStep.peek()) this.#maxStep.value = step;
     });
   }
@@ -148,8 +150,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
   async saveAllImages(): Promise<void> {
     const session = this.#session.peek();
     if (!session) return;
-    // A work may have been deleted since this step began.
-    session.syncPickedImages(this.choice.entries());
+    // A work may have been deleted since this step began. One that was removed must not come back unseen, and bare.
+    session.dropUnpickedImages(this.choice.entries());
     await this.exporter.saveAllImages(session);
     this.#tellElsewhere();
   }

@@ -67,8 +67,8 @@ test('a limit below nothing takes nothing back, and ends', () => {
 test('the list follows the choice, and what was edited stays without coming twice', () => {
   const { session } = testSession();
   const [a, b, c] = ['a', 'b', 'c'].map(pickedWork) as [never, never, never];
-  expect(session.syncPickedImages([a, b, c])).toBe(true);
-  expect(session.syncPickedImages([a, b, c])).toBe(false);
+  for (const _ of [1, 2]) session.syncPickedImages([a, b, c]);
+  expect(ids(session)).toEqual(['i1', 'i2', 'i3']);
   session.addMark(session.images.peek()[0]!, markOf(1));
   sliceInTwo(session, 1);
   // Only c goes: of the others something hides or cuts a part.
@@ -78,7 +78,8 @@ test('the list follows the choice, and what was edited stays without coming twic
   expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6']);
   // One that was taken out of the list while it was chosen does not come back by itself.
   session.removeImage(session.images.peek()[3]!);
-  expect(session.syncPickedImages([a, b, c])).toBe(false);
+  session.syncPickedImages([a, b, c]);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5']);
   session.syncPickedImages([a, b]);
   session.syncPickedImages([a, b, c]);
   expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i7']);

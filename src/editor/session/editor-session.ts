@@ -183,8 +183,8 @@ export class EditorSession {
     this.#histories.value = new Map();
   }
 
-  /** Follows the user's choice; true when that changed the list. Edited pictures stay in any case. */
-  syncPickedImages(entries: readonly PickedEntry[]): boolean {
+  /** What is no longer chosen goes, unless it was edited. Nothing comes that nobody has seen here. */
+  dropUnpickedImages(entries: readonly PickedEntry[]): void {
     const before = this.#images.peek();
     const chosen = new Set(entries.map(({ source }) => source.key));
     const kept = before.filter(
@@ -192,15 +192,28 @@ export class EditorSession {
     );
     // One that is still there in another form must not come a second time, without what hides a part of it.
     const present = new Set(kept.flatMap((image) => stemsOf(image.capture())));
-    const known = [...this.#sourceKeys].filter((key) => chosen.has(key) || present.has(key));
-    const unknown = entries.filter(({ source }) => !known.includes(source.key));
-    // One that was removed here comes back when nothing else is left.
-    const added = kept.length + unknown.length > 0 ? unknown : entries;
-    this.#sourceKeys = new Set([...known, ...added.map(({ source }) => source.key)]);
-    const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
-    if (kept.length === before.length && fresh.length === 0) return false;
-    this.#setImages([...kept, ...fresh]);
-    return true;
+    this.#sourceKeys = new Set([...this.#sourceKeys].filter((key) => chosen.has(key) || present.has(key)));
+    if (kept.length < before.length) this.#setImages(kept);
+  }
+
+  /**
+   * Follows the user's choice; edited pictures stay in any case. True when some came back that were removed here, as
+   * nothing else was left: they are without their marks now.
+   */
+  syncPickedImages(entries: readonly PickedEntry[]): boolean {
+    return batch(() => {
+      this.dropUnpickedImages(entries);
+      const kept = this.#images.peek();
+      const unknown = entries.filter(({ source }) => !this.#sourceKeys.has(source.key));
+      const isBack = kept.length + unknown.length === 0 && entries.length > 0;
+      const added = isBack ? entries : unknown;
+      if (added.length > 0) {
+        this.#sourceKeys = new Set([...this.#sourceKeys, ...added.map(({ source }) => source.key)]);
+        const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
+        this.#setImages([...kept, ...fresh]);
+      }
+      return isBack;
+    });
   }
 
   #setImages(images: readonly EditorImage[]): void {

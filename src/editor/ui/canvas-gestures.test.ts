@@ -117,6 +117,10 @@ test('a mark belongs to the finger that began it, and reaches to the edge of the
   // The browser took the touch away.
   gestures.down(1, { x: 10, y: 10 });
   gestures.up(1, true);
+  // The phone is turned, and what was under the finger lies elsewhere.
+  gestures.down(1, { x: 10, y: 10 });
+  editor.setRoom({ width: 800, height: 220, pixelRatio: 1 });
+  gestures.up(1);
   expect(marksOf(editor)).toHaveLength(3);
 });
 

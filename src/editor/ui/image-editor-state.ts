@@ -42,6 +42,9 @@ export class ImageEditorState extends ScreenState {
   readonly isLoading = computed(() =>
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
   );
+  readonly #refusals = signal(0);
+  /** How often an edit was refused: one that is tried again gets the same words. */
+  readonly refusals: ReadonlySignal<number> = this.#refusals;
   /** What there is to say under the panel. */
   readonly message = computed(() => {
     if (this.errorText.value) return this.errorText.value;
@@ -79,8 +82,12 @@ export class ImageEditorState extends ScreenState {
   }
 
   setRoom(room: StageRoom): void {
+    const before = this.canvasSize.peek();
     this.#room.value = room;
     this.session.previews.setSide(pictureSideFor(room));
+    const now = this.canvasSize.peek();
+    // What a finger has drawn by the time the phone is turned would come to lie elsewhere.
+    if (now?.width !== before?.width || now?.height !== before?.height) this.gestures.forget();
   }
 
   selectPanel(panel: EditorPanel): void {
@@ -143,7 +150,9 @@ export class ImageEditorState extends ScreenState {
           if (error instanceof ApiError) throw error;
           return '图片读取失败，请稍后再试。';
         }));
-      if (message) this.showError(message);
+      if (!message) return;
+      this.showError(message);
+      this.#refusals.value++;
     });
   }
 }

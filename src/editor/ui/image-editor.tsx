@@ -35,13 +35,13 @@ export function ImageEditor({ session }: { session: EditorSession }) {
   // The second tap on what has cut, joined or removed a picture would do so to the next one.
   useChangeUnderFinger(session.images.value.length);
   const message = useRef<HTMLParagraphElement>(null);
-  const refusal = editor.errorText.value;
+  const [refusal, refusals] = [editor.errorText.value, editor.refusals.value];
   useEffect(() => {
     if (!refusal) return;
     // The button that was pressed may be the last thing on the screen.
     message.current!.scrollIntoView({ block: 'nearest' });
     ignoreTaps();
-  }, [refusal]);
+  }, [refusal, refusals]);
   return (
     // While pieces or a collage are made, nothing may change under them.
     <div inert={editor.busy.value}>

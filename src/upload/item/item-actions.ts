@@ -126,13 +126,11 @@ export class ItemActions extends ScreenState {
       const file = await this.#readItemBytes(item);
       if (!file || !this.isShown) return;
       const config = this.#config;
-      const { maxDraftsPerUser: most } = config;
       const pictures = await showCollageSplitPage({
         name: item.now.source.name,
         limits: config,
         cutter: createCollageCutter(file),
-        refusalOf: (count) =>
-          most > 0 && most < this.#queue.notDoneCount.peek() + count - 1 ? config.fullBatchText : '',
+        refusalOf: (count) => (count - 1 > this.#queue.room ? config.fullBatchText : ''),
       });
       if (!pictures || !this.isShown) return;
       const added = await this.#queue.replaceWithPieces(item, pictures);

@@ -6,7 +6,7 @@ import type { ItemViewProps } from './item-view-props.ts';
 /** How the picture was lit: a diagram that goes with it. */
 export function ItemLightingSection({ screen, item }: ItemViewProps) {
   const { actions } = screen;
-  const tools = screen.tools.value;
+  const tools = screen.setup.tools.value;
   if (!tools.isSectionOn('lighting')) return null;
   const add = () => void actions.addItemLighting(item, tools);
   return (

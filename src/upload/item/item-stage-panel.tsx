@@ -36,7 +36,7 @@ const pictureTools = [
 
 /** The selected picture, large, with the tools that change it. */
 export function ItemStagePanel({ screen, item }: ItemViewProps) {
-  const { actions, queue, tools } = screen;
+  const { actions, queue, setup } = screen;
   const source = useComputed(() => item.now.source).value;
   const hasLighting = useComputed(() => !!item.now.lighting || item.now.lightingOnDraft).value;
   const preview = item.preview.value;
@@ -45,7 +45,7 @@ export function ItemStagePanel({ screen, item }: ItemViewProps) {
     if (!preview) void queue.loadItemPreview(item);
   }, [item, queue, preview, source]);
   const canChange = picture && actions.isItemEditable(item);
-  const offered = pictureTools.filter(({ name }) => tools.value.isOn(name));
+  const offered = pictureTools.filter(({ name }) => setup.tools.value.isOn(name));
   return (
     <>
       <div class={css.stage} data-testid="upload-stage">

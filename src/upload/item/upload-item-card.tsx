@@ -28,7 +28,7 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
   const isChangeable = useComputed(() => ['staging', 'ready', 'failed'].includes(item.now.stage)).value;
   return (
     <div ref={card} class={css.card} data-testid={`upload-item-${item.id}`}>
-      {screen.tools.value.isEnabled && <ItemStagePanel screen={screen} item={item} />}
+      {screen.setup.tools.value.isEnabled && <ItemStagePanel screen={screen} item={item} />}
       <ItemStatus screen={screen} item={item} />
       {!isChangeable && <ErrorSlot message={screen.notice.value} busy={false} testId="upload-notice" />}
       {isChangeable && (

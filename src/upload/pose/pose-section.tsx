@@ -7,7 +7,7 @@ import { PoseGuidancePanel } from './pose-guidance-panel.tsx';
 /** "AI 动作分析", and what has come of it. */
 export function PoseSection({ screen, item }: ItemViewProps) {
   const { actions } = screen;
-  const tools = screen.tools.value;
+  const tools = screen.setup.tools.value;
   const pose = useComputed(() => item.now.pose).value;
   const canStart = !actions.pose.isRunning.value && actions.isItemEditable(item);
   return (

@@ -59,6 +59,12 @@ export class QueueState {
     this.#tagTree.value = tagTree;
   }
 
+  /** How many more pictures may come in. */
+  get room(): number {
+    const most = this.#config.peek()?.maxDraftsPerUser ?? 0;
+    return most > 0 ? most - this.notDoneCount.peek() : Number.POSITIVE_INFINITY;
+  }
+
   get focusedItem(): UploadQueueItem | undefined {
     return this.#focusedItem;
   }

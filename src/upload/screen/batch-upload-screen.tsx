@@ -44,11 +44,11 @@ const bodies: Record<UploadMode, (screen: BatchUploadState) => ComponentChildren
   loading: () => <LoadErrorView />,
   error: (screen) => (
     <div data-testid="upload-error">
-      <LoadErrorView message={screen.loadError.value} onRetry={() => screen.retrySetup()} />
+      <LoadErrorView message={screen.setup.loadError.value} onRetry={() => screen.retrySetup()} />
     </div>
   ),
   phoneGate: (screen) => <UploadPhoneGateView screen={screen} />,
-  preparing: (screen) => <UploadProgressView batch={screen.preparing} />,
+  preparing: (screen) => <UploadProgressView batch={screen.adding.preparing} />,
   complete: (screen) => <UploadCompleteView screen={screen} />,
   list: (screen) => <UploadList screen={screen} />,
   empty: (screen) => <UploadEmptyState screen={screen} />,
@@ -107,12 +107,16 @@ function UploadEmptyState({ screen }: UploadViewProps) {
     <div class={css.empty} data-testid="upload-empty">
       <PathIcon commands={icons.image} size={56} strokeWidth={1.4} />
       <h2 class={css.emptyTitle}>选择要上传的例图</h2>
-      <FilledButton label="从相册选择" testId="upload-pick-gallery" onTap={() => void screen.pickImages()} />
-      {screen.tools.value.videoEntryOn && (
+      <FilledButton
+        label="从相册选择"
+        testId="upload-pick-gallery"
+        onTap={() => void screen.adding.pickImages()}
+      />
+      {screen.setup.tools.value.videoEntryOn && (
         <OutlinedButton
           label="通过视频上传"
           testId="upload-pick-video"
-          onTap={() => void screen.pickVideoFrames()}
+          onTap={() => void screen.adding.pickVideoFrames()}
         />
       )}
     </div>

@@ -69,7 +69,7 @@ test('a double tap opens one picker', async () => {
   const { opening, page, pickImages } = await openPage();
   await opening;
   pickImages.mockClear();
-  await Promise.all([page.pickImages(), page.pickImages()]);
+  await Promise.all([page.adding.pickImages(), page.adding.pickImages()]);
   expect(pickImages).toHaveBeenCalledOnce();
 });
 
@@ -80,7 +80,7 @@ test('while the phone copies what was picked, the page does not offer to pick ag
   pickImages.mockResolvedValue([photo('a.jpg')]);
   const copied = deferred<readonly PickedImage[]>();
   const keeping = vi.spyOn(queue, 'keepFiles').mockReturnValue(copied.promise);
-  const picking = page.pickImages();
+  const picking = page.adding.pickImages();
   await vi.waitFor(() => expect(keeping).toHaveBeenCalled());
   expect(page.mode.value).toBe('waiting');
   copied.resolve([]);

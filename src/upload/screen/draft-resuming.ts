@@ -27,7 +27,13 @@ export class DraftResuming {
     this.#settings = settings;
   }
 
-  async take({ entries, unavailableCount }: DraftsSummary): Promise<void> {
+  /** From what is known of them before the service is asked. */
+  async takeKnown(): Promise<void> {
+    const { drafts } = this.#settings.setup.peek();
+    if (drafts && !this.hasAny.peek()) await this.#take(drafts);
+  }
+
+  async #take({ entries, unavailableCount }: DraftsSummary): Promise<void> {
     this.#pending.value = await this.#queue.pendingDrafts(entries);
     this.#unavailableCount.value = unavailableCount;
   }
@@ -36,7 +42,7 @@ export class DraftResuming {
   async redetect(): Promise<void> {
     const drafts = await this.#queue.listDrafts();
     this.#settings.update({ drafts });
-    await this.take(drafts);
+    await this.#take(drafts);
   }
 
   /** Of the first ones, as many as are shown. The same ones are asked for once. */

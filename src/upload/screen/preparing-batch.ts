@@ -1,6 +1,8 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { UploadQueueItem } from '../queue/upload-item.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { isRefusedItem, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
+import { showStagingFailure } from './upload-dialogs.tsx';
 
 const storingShare = 90;
 
@@ -42,15 +44,46 @@ export class PreparingBatch {
     return Math.floor(storingShare * (members.length > 0 ? sum / members.length : 1));
   });
 
-  add(items: readonly UploadQueueItem[]): void {
+  /** Gives those that have come in: none once the page has closed. */
+  async prepare(added: readonly UploadQueueItem[], closed: AbortSignal): Promise<readonly UploadQueueItem[]> {
+    const before = this.#queue.items.peek()[this.#queue.orderOf(added[0]!) - 1];
+    const taken = this.#withoutRefused(added);
+    if (taken.length === 0) return [];
     batch(() => {
       if (!this.isRunning.peek()) this.#thumbnailsDone.value = 0;
-      this.#items.value = [...this.#items.peek(), ...items];
+      this.#items.value = [...this.#items.peek(), ...taken];
     });
+    await this.#queue.waitWhileStaging(taken);
+    if (closed.aborted) return [];
+    // A damaged photo shows only now.
+    const items = this.#withoutRefused(taken);
+    const failed = items.find(
+      (item) => this.#queue.holds(item) && item.now.stage === 'failed' && item.now.errorCode !== 'gate',
+    );
+    if (failed) {
+      this.#queue.removeItems(items);
+      this.#end();
+      await showStagingFailure(failed.now);
+      return [];
+    }
+    await this.#waitForThumbnails(items);
+    if (closed.aborted) return [];
+    // A later addition may still be on its way to the service.
+    if (!this.members.peek().some(({ now }) => now.stage === 'staging')) this.#end();
+    if (before && this.#queue.holds(before)) this.#queue.carryOverSceneAndRoleTags(before);
+    return items;
+  }
+
+  /** Photos that can't be uploaded leave alone, with their message. Gives the others. */
+  #withoutRefused(added: readonly UploadQueueItem[]): readonly UploadQueueItem[] {
+    const refused = added.filter(({ now }) => isRefusedItem(now));
+    if (refused.length > 0) showSnackMessage(refused[0]!.now.errorMessage || '有图片不能上传。');
+    this.#queue.removeItems(refused);
+    return added.filter((item) => !refused.includes(item));
   }
 
   /** Until all these have their small copies, or the user no longer waits for them. */
-  async waitForThumbnails(items: readonly UploadQueueItem[]): Promise<void> {
+  async #waitForThumbnails(items: readonly UploadQueueItem[]): Promise<void> {
     const isSkipped = new Promise<void>((resolve) => {
       this.#skip = resolve;
     });
@@ -66,12 +99,7 @@ export class PreparingBatch {
     this.#skip();
   }
 
-  /** Unless a later addition is still being stored. */
-  endUnlessStoring(): void {
-    if (!this.members.peek().some(({ now }) => now.stage === 'staging')) this.end();
-  }
-
-  end(): void {
+  #end(): void {
     batch(() => {
       this.#items.value = [];
       this.#isMakingThumbnails.value = false;

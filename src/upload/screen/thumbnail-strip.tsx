@@ -30,7 +30,7 @@ export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }
         class={css.more!}
         label="添加图片"
         testId="upload-add-more"
-        onTap={() => void screen.addMore()}
+        onTap={() => void screen.adding.addMore()}
       >
         <PathIcon commands={icons.add} size={24} />
       </Pressable>

@@ -6,7 +6,7 @@ import css from './upload-complete-view.module.css';
 
 /** The service publishes only for those who have bound a phone number. */
 export function UploadPhoneGateView({ screen }: { readonly screen: BatchUploadState }) {
-  const { isPhoneVerified = false, maskedPhone = '' } = screen.phoneGate.value ?? {};
+  const { isPhoneVerified = false, maskedPhone = '' } = screen.setup.phoneGate.value ?? {};
   const message =
     isPhoneVerified && maskedPhone
       ? `当前绑定的号码 ${maskedPhone} 不能用于在本站发布，请换绑中国大陆手机号。`

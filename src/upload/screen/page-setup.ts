@@ -1,0 +1,142 @@
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { SettingsApi } from '../../account/settings/settings-api.ts';
+import type { UploadPreferences } from '../../account/settings/upload-preferences.ts';
+import type { AppScope } from '../../app-scope.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { loadTagTree } from '../../state/tag-catalogue.ts';
+import { showUploadSettingsPrompt } from '../gates/upload-settings-prompt.ts';
+import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { type UploadConfig, UploadToolSwitches } from '../upload-config.ts';
+import {
+  fetchPhoneGate,
+  fetchUploadConfig,
+  needsSettingsPrompt,
+  type UploadPhoneGate,
+  uploadSettingsOf,
+} from '../upload-settings-cache.ts';
+import { DraftResuming } from './draft-resuming.ts';
+
+/** What the page has to know of the service and the user before pictures can come in. */
+export class PageSetup extends ScreenState {
+  readonly #app: AppScope;
+  readonly #queue;
+  readonly #settings;
+  readonly drafts: DraftResuming;
+  readonly #phoneGate = signal<UploadPhoneGate | undefined>(undefined);
+  readonly phoneGate: ReadonlySignal<UploadPhoneGate | undefined> = this.#phoneGate;
+  readonly #isLoading = signal(true);
+  readonly isLoading: ReadonlySignal<boolean> = this.#isLoading;
+  readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  #preferences: UploadPreferences | undefined;
+  #lastLoad: Promise<void> = Promise.resolve();
+  #wasAskedForSettings = false;
+
+  constructor(app: AppScope) {
+    super();
+    this.#app = app;
+    this.#queue = uploadQueueOf(app);
+    this.#settings = uploadSettingsOf(app);
+    this.drafts = new DraftResuming(this.#queue, this.#settings);
+    const { phoneGate, preferences } = this.#settings.setup.peek();
+    this.#phoneGate.value = phoneGate;
+    this.#preferences = preferences;
+  }
+
+  readonly tools = computed(() =>
+    this.#toolsOf(this.#queue.config.value ?? this.#settings.setup.value.config),
+  );
+
+  #toolsOf(config: UploadConfig | undefined): UploadToolSwitches {
+    return new UploadToolSwitches(config, this.#app.isNativeFeatureOn('upload_tools'));
+  }
+
+  get isGateClosed(): boolean {
+    return this.#phoneGate.peek()?.isRequired === true;
+  }
+
+  /** `goOn` is part of it: what fails there shows as an error of the page, too. */
+  load(goOn: () => Promise<void>): void {
+    this.#lastLoad = this.#load(goOn);
+  }
+
+  async #load(goOn: () => Promise<void>): Promise<void> {
+    batch(() => {
+      this.#isLoading.value = true;
+      this.#loadError.value = '';
+    });
+    try {
+      await this.#fetch();
+      this.#isLoading.value = false;
+      if (this.isShown) await goOn();
+    } catch (error) {
+      if (!this.isShown) return;
+      batch(() => {
+        this.#isLoading.value = false;
+        this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      });
+      if (!(error instanceof ApiError)) throw error;
+      await this.#app.handleApiErrorWithRecovery(error, { returnTo: '/upload' });
+    }
+  }
+
+  async #fetch(): Promise<void> {
+    const { api } = this.#queue;
+    const settings = new SettingsApi(this.#app.api);
+    const [phoneGate, config, tagTree, preferences] = await Promise.all([
+      fetchPhoneGate(api),
+      fetchUploadConfig(api),
+      loadTagTree(this.#app.api),
+      // Without them nothing is asked before an upload.
+      this.#wasAskedForSettings ? this.#preferences : settings.fetchUploadSettings().catch(() => undefined),
+    ]);
+    // Somebody else may have signed in since.
+    if (!this.isShown) return;
+    if (!this.#wasAskedForSettings) this.#preferences = preferences;
+    this.#settings.update({ phoneGate, config, preferences: this.#preferences });
+    batch(() => {
+      this.#phoneGate.value = phoneGate;
+      this.#queue.prepare(config, tagTree, this.#toolsOf(config).isEnabled);
+    });
+    if (this.tools.peek().isOn('drafts_resume') && !phoneGate.isRequired)
+      await this.drafts.redetect().catch(() => {});
+  }
+
+  /** Until it is there or has failed. */
+  async wait(): Promise<void> {
+    if (this.#isLoading.peek()) await this.#lastLoad;
+  }
+
+  async askForSettings(): Promise<void> {
+    const preferences = this.#preferences;
+    if (this.#wasAskedForSettings || !preferences || !needsSettingsPrompt(preferences)) return;
+    this.#wasAskedForSettings = true;
+    const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
+    this.#settings.update({ preferences: asked });
+    if (!(await showUploadSettingsPrompt(this.#app, preferences, this.closed)) || !this.isShown) return;
+    // Its own last step may be this question.
+    await this.wait();
+    if (!this.isShown) return;
+    // What was chosen there is what new pictures start with.
+    const config = await fetchUploadConfig(this.#queue.api).catch(() => undefined);
+    const tagTree = this.#queue.tagTree.peek();
+    if (config && tagTree) this.#queue.prepare(config, tagTree, this.#queue.toolsOn.peek());
+  }
+
+  get canResume(): boolean {
+    return this.tools.peek().isOn('drafts_resume') && this.drafts.hasAny.peek();
+  }
+
+  /** True unless the service still asks for a phone number. */
+  async checkPhoneGate(): Promise<boolean> {
+    const phoneGate = await fetchPhoneGate(this.#queue.api).catch(() => undefined);
+    if (this.isShown) {
+      this.#settings.update({ phoneGate });
+      this.#phoneGate.value = phoneGate;
+    }
+    // Unknown: the service refuses again if it must.
+    return !phoneGate?.isRequired;
+  }
+}

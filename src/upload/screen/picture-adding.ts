@@ -1,0 +1,205 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { AppScope } from '../../app-scope.ts';
+import type { PickedImage } from '../../platform/dependencies.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { pickGalleryImages } from '../gates/pick-gallery-images.ts';
+import type { UploadQueueItem } from '../queue/upload-item.ts';
+import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { offerSimilarityCheck } from '../similarity/similarity-check-dialog.tsx';
+import { pickVideoFrames, showAddSheet } from '../video/pick-video-frames.tsx';
+import type { PageSetup } from './page-setup.ts';
+import { PreparingBatch } from './preparing-batch.ts';
+import type { SelectedItem } from './selected-item.ts';
+import { showUploadResumeDialog } from './upload-resume-dialog.tsx';
+
+/** How pictures come into the batch: from the gallery, out of a video, or left over from an earlier visit. */
+export class PictureAdding extends ScreenState {
+  readonly #app: AppScope;
+  readonly #queue;
+  readonly #setup: PageSetup;
+  readonly #selected: SelectedItem;
+  readonly #leave: () => void;
+  readonly preparing: PreparingBatch;
+  readonly #isWaiting = signal(false);
+  /** The picker, a question or the way out lies over an empty page. */
+  readonly isWaiting: ReadonlySignal<boolean> = this.#isWaiting;
+  #wereDraftsOffered = false;
+  #wantsDrafts = false;
+  /** The browser would open a second picker behind the first. */
+  #isPicking = false;
+  /** Picked while the page could not take them yet. */
+  #waitingFiles: readonly PickedImage[] = [];
+
+  constructor(app: AppScope, setup: PageSetup, selected: SelectedItem, leave: () => void) {
+    super();
+    this.#app = app;
+    this.#queue = uploadQueueOf(app);
+    this.#setup = setup;
+    this.#selected = selected;
+    this.#leave = leave;
+    this.preparing = new PreparingBatch(this.#queue);
+  }
+
+  get #isQueueEmpty(): boolean {
+    return this.#queue.items.peek().length === 0;
+  }
+
+  /** What was left unfinished is offered before new photos. */
+  async begin(): Promise<void> {
+    if (this.#setup.canResume) await this.#offerDrafts();
+    else await this.pickImages({ leavesWithNothing: true });
+  }
+
+  async pickImages({ leavesWithNothing = false } = {}): Promise<void> {
+    const { room } = this.#queue;
+    if (room <= 0) return showSnackMessage(this.#queue.config.peek()!.fullBatchText);
+    // The browser opens a picker only in answer to a tap: without one, the page offers its button.
+    if (!this.#app.deps.canOpenPicker() || this.#isPicking) return;
+    this.#isWaiting.value ||= leavesWithNothing;
+    try {
+      this.#isPicking = true;
+      const largest = Number.isFinite(room) ? room : undefined;
+      const files = await pickGalleryImages(this.#app, largest).finally(() => {
+        this.#isPicking = false;
+      });
+      if (!files) return;
+      // An empty page with its buttons would look as if nothing had been picked.
+      if (files.length > 0) this.#isWaiting.value ||= this.#isQueueEmpty;
+      // The phone may take its files back at any time.
+      const kept = await this.#queue.keepFiles(files);
+      if (!this.isShown) return this.#queue.dropFiles(kept);
+      if (kept.length > 0) return await this.#accept(kept);
+      // Meanwhile the service may have said that there is another way than photos.
+      const isWanted =
+        !this.#isQueueEmpty || this.preparing.isRunning.peek() || this.#setup.tools.peek().videoEntryOn;
+      if (leavesWithNothing && !isWanted) this.#leave();
+    } finally {
+      this.#isWaiting.value = false;
+    }
+  }
+
+  /** "＋": from the gallery or, where that is offered, out of a video. */
+  async addMore(): Promise<void> {
+    const source = this.#setup.tools.peek().videoEntryOn ? await showAddSheet() : 'gallery';
+    if (!this.isShown) return;
+    if (source === 'video') await this.pickVideoFrames();
+    else if (source) await this.pickImages();
+  }
+
+  async pickVideoFrames(): Promise<void> {
+    const config = this.#queue.config.peek();
+    if (!config || this.#isPicking) return;
+    if (this.#queue.room <= 0) return showSnackMessage(config.fullBatchText);
+    this.#isPicking = true;
+    const frames = await pickVideoFrames(this.#app, this.#setup.tools.peek(), config).finally(() => {
+      this.#isPicking = false;
+    });
+    if (!frames || !this.isShown) return;
+    // Drafts may have come in meanwhile.
+    const taken = frames.slice(0, Math.max(0, this.#queue.room));
+    if (taken.length === 0) return showSnackMessage(config.fullBatchText);
+    this.#isWaiting.value = this.#isQueueEmpty;
+    const added = await this.#queue.addVideoFrames(taken).finally(() => {
+      this.#isWaiting.value = false;
+    });
+    if (added.length === 0) {
+      if (this.isShown) showSnackMessage('图片没有载入，请重新选择视频。');
+      return;
+    }
+    showSnackMessage(
+      taken.length < frames.length
+        ? `一次最多上传 ${config.maxDraftsPerUser} 张，已从视频载入前 ${taken.length} 张。`
+        : `已从视频载入 ${taken.length} 张图片。`,
+    );
+    void this.#prepare(added);
+  }
+
+  async #accept(files: readonly PickedImage[]): Promise<void> {
+    await this.#setup.wait();
+    if (!this.isShown) return this.#queue.dropFiles(files);
+    if (this.#setup.loadError.peek() || this.#setup.isGateClosed) {
+      this.#queue.dropFiles(this.#waitingFiles);
+      this.#waitingFiles = files;
+      return;
+    }
+    await this.#setup.askForSettings();
+    if (this.isShown && this.#setup.canResume && !this.#wereDraftsOffered && this.#isQueueEmpty)
+      await this.#offerDrafts({ whileAdding: true });
+    if (this.isShown) this.#addPickedFiles(files);
+    else this.#queue.dropFiles(files);
+  }
+
+  #addPickedFiles(files: readonly PickedImage[]): void {
+    const room = Math.max(0, this.#queue.room);
+    const taken = files.slice(0, room);
+    this.#queue.dropFiles(files.slice(room));
+    if (taken.length < files.length) {
+      const outcome = taken.length > 0 ? `已加入前 ${taken.length} 张` : '请先上传或移出一些';
+      showSnackMessage(`一次最多上传 ${this.#queue.config.peek()!.maxDraftsPerUser} 张，${outcome}。`);
+    }
+    if (taken.length === 0) return;
+    void this.#prepare(this.#queue.addPickedFiles(taken));
+  }
+
+  async #prepare(added: readonly UploadQueueItem[]): Promise<void> {
+    this.#selected.select(added[0]);
+    const items = await this.preparing.prepare(added, this.closed);
+    await offerSimilarityCheck(this.#app, this.#queue, this.#setup.tools.peek(), items);
+  }
+
+  /** What had to wait for the setup. False when nothing had. */
+  async addWaiting(): Promise<boolean> {
+    const files = this.#waitingFiles;
+    this.#waitingFiles = [];
+    if (files.length > 0) await this.#accept(files);
+    else if (this.#wantsDrafts) await this.#resumeDrafts();
+    else return false;
+    return true;
+  }
+
+  /** Until the user has taken them up, thrown them away or closed the question. */
+  async #offerDrafts({ whileAdding = false } = {}): Promise<void> {
+    const { drafts } = this.#setup;
+    this.#wereDraftsOffered = true;
+    const wasEmpty = this.#isQueueEmpty;
+    let wantsOthers = wasEmpty;
+    let status = '';
+    while (this.isShown && this.#setup.canResume) {
+      this.#isWaiting.value = wasEmpty;
+      const choice = await showUploadResumeDialog(drafts, status);
+      if (!this.isShown) return;
+      if (choice === 'discard') {
+        status = await drafts.discard();
+        wantsOthers = true;
+      } else if (choice && drafts.pending.peek().length === 0) {
+        await drafts.redetect().catch(() => {});
+        const isUnreadable = drafts.hasAny.peek() && drafts.pending.peek().length === 0;
+        status = isUnreadable ? '缓存图片仍然无法读取，请稍后重新检测。' : '';
+      } else {
+        this.#isWaiting.value = false;
+        if (choice) return this.#resumeDrafts();
+        if (!whileAdding && wasEmpty && this.#isQueueEmpty && !this.preparing.isRunning.peek()) this.#leave();
+        return;
+      }
+    }
+    this.#isWaiting.value = false;
+    if (this.isShown && !whileAdding && wantsOthers && !this.#setup.tools.peek().videoEntryOn)
+      await this.pickImages({ leavesWithNothing: wasEmpty });
+  }
+
+  async #resumeDrafts(): Promise<void> {
+    this.#wantsDrafts = true;
+    await this.#setup.wait();
+    // A failed setup is tried again with a tap, and brings them in then.
+    if (!this.isShown || this.#setup.loadError.peek() || !this.#wantsDrafts) return;
+    this.#wantsDrafts = false;
+    const added = this.#setup.drafts.resume();
+    if (added.length > 0) this.#selected.select(added[0]);
+  }
+
+  override close(): void {
+    if (this.isShown) this.#queue.dropFiles(this.#waitingFiles);
+    super.close();
+  }
+}

@@ -6,6 +6,7 @@ import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { TestUploadService } from '../queue/test-uploads.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { BatchUploadState } from './batch-upload-state.ts';
 
 vi.mock('../pictures/previews.ts', () => ({ makePreview: async (file: Blob) => file }));
@@ -150,4 +151,22 @@ test('in a window whose user another window has signed out, no photo is kept for
   await phone.storage.write('draft_owner_v1', '2');
   const [kept] = await uploadQueueOf(app).keepFiles([photo('a.jpg')]);
   expect([kept!.name, await phone.deps.journal.isEmpty('2')]).toEqual(['a.jpg', true]);
+});
+
+test('whoever was asked before the first upload is not asked again at the next visit', async () => {
+  const setup = { 'upload-settings': { first_prompt_needed: true } };
+  const { open, opening, page, settings } = await openPage({ canOpenPicker: false, setup });
+  await opening;
+  page.close();
+  page.app.deps.canOpenPicker = () => true;
+  await uploadSettingsOf(page.app).refresh({ force: true });
+  open.mockClear();
+  for (let visit = 0; visit < 2; visit++) {
+    const next = new BatchUploadState(page.app, () => {});
+    await next.load();
+    await vi.waitFor(() => expect(next.setup.isLoading.value).toBe(false));
+    next.close();
+    settings['upload-settings'] = {};
+  }
+  expect(open).toHaveBeenCalledOnce();
 });

@@ -114,6 +114,7 @@ export class PageSetup extends ScreenState {
     if (this.#wasAskedForSettings || !preferences || !needsSettingsPrompt(preferences)) return;
     this.#wasAskedForSettings = true;
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
+    this.#preferences = asked;
     this.#settings.update({ preferences: asked });
     if (!(await showUploadSettingsPrompt(this.#app, preferences, this.closed)) || !this.isShown) return;
     // Its own last step may be this question.

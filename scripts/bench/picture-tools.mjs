@@ -27,6 +27,8 @@ export async function measure({ openSignedIn, report }) {
     const behind = await dragCorner(page, session, seen('crop-handle-se'));
     report('crop: frames in which the box is not where the finger is', behind, 'frames', 0);
     await session.send('Emulation.setCPUThrottlingRate', { rate: 1 });
+    // No finger gets from the corner to the button at once; the browser takes that for the same touch.
+    await page.waitForTimeout(300);
     await seen('crop-cancel').tap();
 
     began = Date.now();

@@ -83,6 +83,16 @@ test('a strip at the edge of a photo, such as the side of a table, stays with it
   expect(cells[0]).toMatchObject({ y: 0, h: 360 });
 });
 
+test('a gutter goes whole, however restless a small file has made it', async () => {
+  const parts = [rect(0, 0, 234, 360), rect(246, 0, 234, 360)];
+  const { bytes, ...size } = drawCollage({ ...wide, parts, texture: 3 });
+  const file = await sharp(bytes, { raw: { ...size, channels: 4 } })
+    .jpeg({ quality: 80 })
+    .toBuffer();
+  const pixels = { ...size, bytes: new Uint8ClampedArray(await sharp(file).ensureAlpha().raw().toBuffer()) };
+  expect(trimSolidBorders(rect(234, 0, 246, 360), readerOf(pixels))).toMatchObject({ x: 12, w: 234 });
+});
+
 test('strips between two photos go to the one that they go on into, however many there are', () => {
   const [upper, lower] = [rect(0, 0, 480, 200), rect(0, 200, 480, 160)];
   const strips = [rect(0, 200, 480, 12), rect(0, 212, 480, 14)];

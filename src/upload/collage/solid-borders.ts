@@ -50,16 +50,25 @@ export const blur = 3;
 /** So much a line of the frame may have taken from the picture beside it. */
 const tint = 60;
 
+/** Files are kept in squares of that many pixels: one that a photo reaches into is restless as far as its end. */
+const restless = 8;
+
 /** How many lines go on one side, of which so many at most may. */
 function framedLines(most: number, lineAt: (depth: number) => RgbaPixels): number {
+  const begin = Math.min(restless, most);
   let first = 0;
-  while (first < Math.min(blur, most) && !isSolidLine(lineAt(first))) first++;
-  if (first >= Math.min(blur, most)) return 0;
+  while (first < begin && !isSolidLine(lineAt(first))) first++;
+  if (first >= begin) return 0;
   const frame = meanColour(lineAt(first));
-  let depth = first;
-  while (depth < most && isSolidLine(lineAt(depth))) depth++;
+  const isFrame = (depth: number) => distance(frame, meanColour(lineAt(depth))) <= tint;
+  for (let depth = blur; depth < first; depth++) if (!isFrame(depth)) return 0;
+  let depth = first + 1;
+  for (let next = depth; next < most && next < depth + restless; next++) {
+    if (isSolidLine(lineAt(next))) depth = next + 1;
+    else if (!isFrame(next)) break;
+  }
   const last = Math.min(most, depth + blur);
-  while (depth < last && distance(frame, meanColour(lineAt(depth))) <= tint) depth++;
+  while (depth < last && isFrame(depth)) depth++;
   return depth;
 }
 

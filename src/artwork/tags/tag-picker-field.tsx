@@ -4,6 +4,7 @@ import type { Tag } from '../../state/tag-catalogue.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { holdsChips, TagChipArea, type TagChipAreaProps } from './tag-chip-area.tsx';
 import { TagFamilyName, TagLevel } from './tag-family.tsx';
 import css from './tag-picker-field.module.css';
@@ -23,6 +24,9 @@ interface TagPickerProps extends ChipProps, SectionOptions {
   readonly trailing?: ComponentChildren;
 }
 
+/** Of a root's section, in pixels. The page keeps its length while they are drawn, and the place where it was scrolled. */
+const usualHeight = 260;
+
 /**
  * Chooses tags from the catalogue: a section for each root, and in it the levels that the choice has opened.
  * It only shows the owner's selection and reports the taps. Given the same functions each time, a tap
@@ -32,6 +36,10 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
   const [picker] = useState(() => new TagPickerState());
   const { tree, selection } = chips;
   const folded = tree.roots.filter((root) => root.json.fold === true);
+  const open = tree.roots.filter((root) => !folded.includes(root));
+  // A root may hold dozens of tags.
+  const drawn = useDrawingSteps(open.length) + 1;
+  const isComing = drawn <= open.length;
   const isExpanded = picker.isExpanded.value;
   const chosen = folded.filter(
     (root) => root.json.required === true || selection.hasSelectionUnder(tree, root.tagId),
@@ -41,8 +49,9 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
   );
   return (
     <div>
-      {tree.roots.filter((root) => !folded.includes(root)).map(section)}
-      {folded.length > 0 && (
+      {open.slice(0, drawn).map(section)}
+      {isComing && <div style={{ height: `${(open.length + 1 - drawn) * usualHeight}px` }} />}
+      {folded.length > 0 && !isComing && (
         <Pressable class={css.fold!} testId="edit-fold-toggle" onTap={() => picker.toggleFold()}>
           <span>{isExpanded ? '收起' : `更多选项（${folded.length}）`}</span>
           {!isExpanded && chosen.length > 0 && <span class={css.chosen}>已选 {chosen.length}</span>}
@@ -52,7 +61,7 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
         </Pressable>
       )}
       {isExpanded && folded.map(section)}
-      {(isExpanded || folded.length === 0) && trailing}
+      {(isExpanded || folded.length === 0) && !isComing && trailing}
     </div>
   );
 }

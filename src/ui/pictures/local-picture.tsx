@@ -10,10 +10,18 @@ interface LocalPictureProps {
   readonly contain?: boolean;
   /** For what the phone can't show. */
   readonly fallback?: ComponentChildren;
+  /** It is there, or known to be broken. */
+  readonly onSettled?: () => void;
 }
 
 /** A picture that is on this phone. It fills its parent. */
-export function LocalPicture({ picture, rotation = 0, contain, fallback = null }: LocalPictureProps) {
+export function LocalPicture({
+  picture,
+  rotation = 0,
+  contain,
+  fallback = null,
+  onSettled,
+}: LocalPictureProps) {
   const image = useRef<HTMLImageElement>(null);
   const [broken, setBroken] = useState<Blob>();
   const isBroken = broken === picture;
@@ -32,7 +40,11 @@ export function LocalPicture({ picture, rotation = 0, contain, fallback = null }
         alt=""
         class={look.filter(Boolean).join(' ')}
         style={rotation ? { rotate: `${rotation}deg` } : undefined}
-        onError={() => setBroken(picture)}
+        onLoad={onSettled}
+        onError={() => {
+          setBroken(picture);
+          onSettled?.();
+        }}
       />
     </span>
   );

@@ -34,8 +34,13 @@ const pictureTools = [
   },
 ] as const;
 
+interface StagePanelProps extends ItemViewProps {
+  /** The picture shows, or can't. */
+  readonly onSettled: () => void;
+}
+
 /** The selected picture, large, with the tools that change it. */
-export function ItemStagePanel({ screen, item }: ItemViewProps) {
+export function ItemStagePanel({ screen, item, onSettled }: StagePanelProps) {
   const { actions, queue, setup } = screen;
   const source = useComputed(() => item.now.source).value;
   const hasLighting = useComputed(() => !!item.now.lighting || item.now.lightingOnDraft).value;
@@ -49,7 +54,11 @@ export function ItemStagePanel({ screen, item }: ItemViewProps) {
   return (
     <>
       <div class={css.stage} data-testid="upload-stage">
-        {picture ? <StagePicture screen={screen} item={item} picture={picture} /> : <NoPicture />}
+        {picture ? (
+          <StagePicture screen={screen} item={item} picture={picture} onSettled={onSettled} />
+        ) : (
+          <NoPicture />
+        )}
         {hasLighting && <LightingDiagramCard screen={screen} item={item} />}
       </div>
       {offered.length > 0 && (
@@ -73,7 +82,7 @@ const NoPicture = () => (
   </span>
 );
 
-function StagePicture({ screen, item, picture }: ItemViewProps & { readonly picture: Blob }) {
+function StagePicture({ screen, item, picture, onSettled }: StagePanelProps & { readonly picture: Blob }) {
   const rotation = useComputed(() => item.now.rotationDegrees).value;
   const readOriginal = () => screen.queue.readFile(item);
   return (
@@ -83,7 +92,7 @@ function StagePicture({ screen, item, picture }: ItemViewProps & { readonly pict
       testId="upload-preview"
       onTap={() => void showOriginalPicture({ picture, rotation, readOriginal })}
     >
-      <LocalPicture picture={picture} rotation={rotation} contain />
+      <LocalPicture picture={picture} rotation={rotation} contain onSettled={onSettled} />
     </Pressable>
   );
 }

@@ -1,5 +1,5 @@
 import { useComputed } from '@preact/signals';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { ActionPillButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { SwitchRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot } from '../../ui/layers/messages.tsx';
@@ -24,11 +24,16 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
   // It takes the place of the former one's: a second tap was not meant for this picture.
   useLayoutEffect(() => void ignoreTaps(card.current!), []);
   // The picture first: what can be chosen for it takes the phone a moment.
-  const step = useDrawingSteps(2);
+  const [isSettled, setSettled] = useState(false);
+  const hasPicture = useComputed(() => (item.preview.value ?? item.thumbnail.value) !== undefined).value;
+  const showsPicture = screen.setup.tools.value.isEnabled && hasPicture;
+  const step = useDrawingSteps(2, showsPicture && !isSettled);
   const isChangeable = useComputed(() => ['staging', 'ready', 'failed'].includes(item.now.stage)).value;
   return (
     <div ref={card} class={css.card} data-testid={`upload-item-${item.id}`}>
-      {screen.setup.tools.value.isEnabled && <ItemStagePanel screen={screen} item={item} />}
+      {screen.setup.tools.value.isEnabled && (
+        <ItemStagePanel screen={screen} item={item} onSettled={() => setSettled(true)} />
+      )}
       <ItemStatus screen={screen} item={item} />
       {!isChangeable && <ErrorSlot message={screen.notice.value} busy={false} testId="upload-notice" />}
       {isChangeable && (

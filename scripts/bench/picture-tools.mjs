@@ -4,7 +4,7 @@ import { addPhotos } from './uploads.mjs';
 
 /** A collage of 12 megapixels is taken apart, and a part of it chosen by hand. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 1 });
+  const page = await openSignedIn({ slowdown: 1, account: '13800138009' });
   page.on('dialog', (dialog) => void dialog.accept());
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   try {

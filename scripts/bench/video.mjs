@@ -10,7 +10,7 @@ const size = 300 * megabyte;
 /** A video as large as phones make them, and its pictures of 8 megapixels. */
 export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-film-'));
-  const page = await openSignedIn({ slowdown: 1, account: '13800138009' });
+  const page = await openSignedIn({ slowdown: 1, account: '13800138008' });
   const memory = await watchMemory(page);
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
   try {

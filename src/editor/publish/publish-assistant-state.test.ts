@@ -225,7 +225,7 @@ test('what is saved follows the choice, and what was left unsaved is not said of
   await saving;
   expect(state.exporter.errorText.value).not.toBe('');
   state.enterCaptionStep();
-  expect(state.exporter.errorText.value).toBe('');
+  expect(state.exporter.errorText.value).toBe('上次有图片没有保存。再点保存只补没保存的。');
 });
 
 test('a picture that was removed is not saved in the place of one that is gone', async () => {

@@ -130,8 +130,9 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
-    // What could not be saved is named by its place, and places may have changed.
-    if (step !== this.#step.peek()) this.exporter.showError('');
+    // What could not be saved is named by its place, and places may change now.
+    if (step !== this.#step.peek() && this.exporter.errorText.peek())
+      this.exporter.showError('上次有图片没有保存。再点保存只补没保存的。');
     batch(() => {
       const isBack = step > 1 && session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();

@@ -167,6 +167,8 @@ test('a diagram whose removal got no answer is published after all, or is remove
   for (const item of [first!, second!]) await expect(queue.clearItemLighting(item)).rejects.toThrow();
   service.trouble = () => undefined;
   const before = service.requests.length;
+  // The first try has done it.
+  service.trouble = (what) => (what.startsWith('DELETE') ? { status: 404, json: { ok: false } } : undefined);
   await queue.clearItemLighting(first!);
   queue.toggleItemTag(second!, 11);
   queue.requestSubmit(second!);

@@ -20,6 +20,9 @@ import type { UploadWork } from './upload-work.ts';
 export const isReplaceable = ({ now: { stage, submitRequested } }: UploadQueueItem) =>
   !submitRequested && (stage === 'ready' || stage === 'failed');
 
+/** The service has it no longer. */
+const isGone = (error: unknown) => error instanceof ApiError && error.status === 404;
+
 /** What the user does with single pictures of the queue. */
 export abstract class ItemOperations extends QueueState {
   protected abstract readonly work: UploadWork;
@@ -104,7 +107,7 @@ export abstract class ItemOperations extends QueueState {
     } catch (error) {
       // Nobody knows whether it is still there: as long as the picture has it, it goes there again.
       if (isUnanswered(error) && lighting) item.change({ lightingOnDraft: false });
-      throw error;
+      if (!isGone(error)) throw error;
     }
     item.change({ lighting: undefined, lightingOnDraft: false });
   }
@@ -125,8 +128,7 @@ export abstract class ItemOperations extends QueueState {
     if (!isReplaceable(item)) return false;
     // It would go with the former version.
     await files.readLighting(item).catch((error: unknown) => {
-      const isGone = error instanceof ApiError && error.status === 404;
-      if (!isGone) throw error;
+      if (!isGone(error)) throw error;
     });
     const blob = await journal.keepFile(item.keptId, picture);
     if (!isReplaceable(item) || !this.holds(item)) return false;

@@ -47,6 +47,7 @@ export class PictureAdding extends ScreenState {
 
   /** What was left unfinished is offered before new photos. */
   async begin(): Promise<void> {
+    if (!this.isShown) return;
     if (this.#setup.canResume) await this.#offerDrafts();
     else await this.pickImages({ leavesWithNothing: true });
   }

@@ -45,6 +45,8 @@ export async function moveFingers(...steps: readonly (readonly Point[])[]): Prom
     count = points.length;
   }
   await sendTouch('touchEnd', []);
+  // What the view leaves to the browser enlarges the runner's own page, and stays for the next test.
+  await cdp().send('Emulation.resetPageScaleFactor');
 }
 
 const rest = (ms: number) => new Promise((done) => setTimeout(done, ms));

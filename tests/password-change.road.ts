@@ -30,8 +30,10 @@ test('a new password keeps this phone signed in and sends the other one to sign 
   await own.getByText('密码已修改，其他设备已退出登录').waitFor();
   await own.getByTestId('set-devices').getByText('1 台').waitFor();
 
-  await openSettings(other);
-  await other.getByTestId('session-notice').getByText('密码已修改，请重新登录。').waitFor();
+  const notice = other.getByTestId('session-notice');
+  // The bell may have asked before, and heard of it.
+  if (!(await notice.isVisible())) await openSettings(other);
+  await notice.getByText('密码已修改，请重新登录。').waitFor();
   await other.getByTestId('session-notice-ok').click();
   expect(await other.getByTestId('settings-page').count()).toBe(0);
   await other.getByTestId('login-account').fill(demoAccount.account);

@@ -125,6 +125,9 @@ test('without its black border a picture is stored anew; where that can not be, 
   expect(await trim(undefined)).toBe('没有检测到可去除的黑边。');
   expect(await trim({})).toMatch('图片太大');
   expect(item.now.source).toBe(before);
-  expect(await trim({}, new Blob(['new']))).toBe('黑边已去除。');
+  const cut = trim({}, new Blob(['new']));
+  // Till then it must not be published.
+  expect(actions.isBeingCut(item)).toBe(true);
+  expect([await cut, actions.isBeingCut(item)]).toEqual(['黑边已去除。', false]);
   expect([item.now.source.name, item.now.stage, actions.busy.value]).toEqual(['a.png', 'staging', false]);
 });

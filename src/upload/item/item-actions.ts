@@ -35,6 +35,7 @@ export class ItemActions extends ScreenState {
   readonly retagging: Retagging;
   readonly originalArchive: OriginalArchive;
   readonly pose: PoseAnalysis;
+  #cutItem: UploadQueueItem | undefined;
   readonly #isHintOpen = signal(false);
   /** What it means to show the camera's settings to others. */
   readonly isHintOpen: ReadonlySignal<boolean> = this.#isHintOpen;
@@ -73,8 +74,22 @@ export class ItemActions extends ScreenState {
     });
   }
 
+  /** Published now, it would go out as it was before. */
+  isBeingCut(item: UploadQueueItem): boolean {
+    return this.#cutItem === item;
+  }
+
+  async #runCut(item: UploadQueueItem, failureText: string, action: () => Promise<void>): Promise<void> {
+    await this.#runGuardedItemAction(failureText, async () => {
+      this.#cutItem = item;
+      await action().finally(() => {
+        this.#cutItem = undefined;
+      });
+    });
+  }
+
   async trimItemBlackBorder(item: UploadQueueItem): Promise<void> {
-    await this.#runGuardedItemAction('去除黑边失败', async () => {
+    await this.#runCut(item, '去除黑边失败', async () => {
       const file = await this.#readItemBytes(item);
       const rest = file && (await findBlackBorder(file));
       if (!file || !this.isShown) return;
@@ -105,7 +120,7 @@ export class ItemActions extends ScreenState {
   }
 
   async cropItemImage(item: UploadQueueItem): Promise<void> {
-    await this.#runGuardedItemAction('裁剪失败', async () => {
+    await this.#runCut(item, '裁剪失败', async () => {
       const file = await this.#readItemBytes(item);
       if (!file || !this.isShown) return;
       const rect = await showCropPage({
@@ -122,7 +137,7 @@ export class ItemActions extends ScreenState {
 
   /** "分解组图": the pictures of a collage take its place. */
   async splitItem(item: UploadQueueItem): Promise<void> {
-    await this.#runGuardedItemAction('组图分解失败', async () => {
+    await this.#runCut(item, '组图分解失败', async () => {
       const file = await this.#readItemBytes(item);
       if (!file || !this.isShown) return;
       const config = this.#config;

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../platform/test-dependencies.ts';
 import { UploadConfig } from '../upload-config.ts';
 import { addPhotos, testPhoto, testTags, testUploads, until } from './test-uploads.ts';
 import { isRefusedItem } from './upload-item.ts';
@@ -212,4 +213,19 @@ test('a draft that has gone before its diagram came is stored anew by the next t
   await until(() => item!.now.stage === 'ready');
   expect(item!.now).toMatchObject({ lighting, lightingOnDraft: true });
   expect(service.drafts.has(item!.now.draftId!)).toBe(true);
+});
+
+test('a diagram that was on its way while the picture was cut goes to the new draft', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
+  const { promise, resolve } = deferred<undefined>();
+  service.trouble = (what) => (what === 'POST /api/upload-drafts/d1/lighting' ? promise : undefined);
+  const setting = queue.setItemLighting(item!, lighting);
+  expect(await queue.replaceItemImage(item!, testPhoto('', 60).blob, 'a.png')).toBe(true);
+  resolve(undefined);
+  await setting;
+  await until(() => item!.now.stage === 'ready');
+  expect(item!.now).toMatchObject({ draftId: 'd2', lighting, lightingOnDraft: true });
+  expect(service.requests).toContain('POST /api/upload-drafts/d2/lighting');
 });

@@ -128,12 +128,16 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
 }
 
 /** The draft gets the diagram that it lacks. */
-export async function storeLighting({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
+export async function storeLighting(work: UploadWork, item: UploadQueueItem): Promise<void> {
+  const { queue, session } = work;
   const { draftId, lighting, lightingOnDraft } = item.now;
   if (!lighting || lightingOnDraft || !draftId) return;
   const file = { name: lighting.fileName, blob: lighting.picture };
   await session.untilAnswered(() => queue.api.uploadDraftLighting(draftId, file, session.scope));
-  item.change({ lightingOnDraft: true });
+  const { now } = item;
+  // Meanwhile the picture may have been cut, or have got another diagram.
+  if (now.draftId === draftId && now.lighting === lighting) item.change({ lightingOnDraft: true });
+  else await storeLighting(work, item);
 }
 
 function finishStaging({ automaticTags, queue, saves }: UploadWork, item: UploadQueueItem): void {

@@ -5,6 +5,7 @@ import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { bindPhone } from '../gates/bind-phone.tsx';
 import { ItemActions } from '../item/item-actions.ts';
+import { skippedText } from '../queue/stage-item.ts';
 import { isFinishedItem, isOpenItem, isSubmittableItem, type UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';
@@ -123,15 +124,17 @@ export class BatchUploadState extends ScreenState {
     this.selected.select(item);
   }
 
-  /** A work that is published before its pose is known would never get what was paid for. */
-  #waitsForPose(items: readonly UploadQueueItem[]): boolean {
-    const isWaiting = items.some((item) => this.actions.pose.isAbout(item));
-    if (isWaiting) showSnackMessage('动作分析还没有完成，请稍后再上传。');
+  /** A work that is published now would lack what the user has just asked for. */
+  #mustWait(items: readonly UploadQueueItem[]): boolean {
+    const { actions } = this;
+    const isCut = items.some((item) => actions.isBeingCut(item));
+    const isWaiting = isCut || items.some((item) => actions.pose.isAbout(item));
+    if (isWaiting) showSnackMessage(`${isCut ? '图片处理' : '动作分析'}还没有完成，请稍后再上传。`);
     return isWaiting;
   }
 
   async submit(item: UploadQueueItem): Promise<void> {
-    if (this.#waitsForPose([item])) return;
+    if (this.#mustWait([item])) return;
     const missing = this.queue.requestSubmit(item);
     if (missing.length > 0) return showMissingTagsDialog(missing);
     const items = this.queue.items.peek();
@@ -142,9 +145,9 @@ export class BatchUploadState extends ScreenState {
   }
 
   submitAll(): void {
-    if (this.#waitsForPose(this.queue.items.peek())) return;
+    if (this.#mustWait(this.queue.items.peek())) return;
     const skipped = this.queue.requestSubmitAll();
-    this.#notice.value = skipped > 0 ? `有 ${skipped} 张必选 Tag 没选完，先跳过了，选好后再上传。` : '';
+    this.#notice.value = skipped > 0 ? skippedText(skipped) : '';
   }
 
   /** After a batch: the next one, if the user wants. */

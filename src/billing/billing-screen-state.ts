@@ -77,6 +77,8 @@ export class BillingScreenState extends ScreenState {
     this.#wantsCheckout = signal(opensCheckout);
     this.register(billing.documents.reply.subscribe((overview) => overview && this.#keepChoices(overview)));
     this.register(billing.payments.ended.listen(({ isPaid }) => isPaid && this.#showRecords()));
+    // It was about what was done here: the next screen begins without it.
+    this.register(() => billing.message.show(''));
   }
 
   /** What is no longer offered gives way to the first that is. */

@@ -29,17 +29,17 @@ export function QuotaGrid({ quotas, usage, onLink }: QuotaGridProps) {
 }
 
 /** How much of it is used, as far as the phone can tell. */
-export function quotaUsedValue({ usedFrom }: MembershipQuota, usage: QueueCounts | undefined) {
+function quotaUsedValue({ usedFrom }: MembershipQuota, usage: QueueCounts | undefined) {
   return usedFrom !== undefined && usage && Object.hasOwn(usage, usedFrom) ? usage[usedFrom] : undefined;
 }
 
 /** The part of the quota that is used up, from 0 to 1. */
-export function quotaFraction(quota: MembershipQuota, usage: QueueCounts | undefined): number {
+function quotaFraction(quota: MembershipQuota, usage: QueueCounts | undefined): number {
   const { limit = 0 } = quota;
   return limit < 1 ? 0 : Math.min(1, Math.max(0, (quotaUsedValue(quota, usage) ?? 0) / limit));
 }
 
-export const quotaColour = (text: string): string =>
+const quotaColour = (text: string): string =>
   /^#[0-9a-f]{6}$/i.test(text.trim()) ? text.trim() : 'var(--violet)';
 
 function QuotaTile({ quota, usage, onLink }: Omit<QuotaGridProps, 'quotas'> & { quota: MembershipQuota }) {

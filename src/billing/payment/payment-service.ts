@@ -148,7 +148,8 @@ export class PaymentService extends ScreenState {
     const order = this.#awaited;
     this.#endWaiting();
     this.#say('');
-    if (order) await this.#begun.put({ ...order, isGivenUp: true });
+    // Not noted, it is only asked about once more.
+    if (order) await this.#begun.put({ ...order, isGivenUp: true }).catch(() => {});
   }
 
   #endWaiting(): void {
@@ -224,7 +225,7 @@ export class PaymentService extends ScreenState {
       await api.simulateOrder(orderId, state);
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      this.#say(error.message, true);
+      if (!(await this.#recover(error))) this.#say(error.message, true);
       return;
     }
     if (state === 'PAID') {

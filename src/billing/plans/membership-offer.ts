@@ -3,7 +3,7 @@ import type { AutoRenewContract } from '../auto-renew-contract.ts';
 import { formatTimestamp } from '../formats.ts';
 import type { BillingOverview } from '../overview.ts';
 
-export const chargingText = '本期扣款处理中，结果确认前会员不会中断';
+const chargingText = '本期扣款处理中，结果确认前会员不会中断';
 
 /** What a user may buy or end, by their membership and their contract. */
 export function describeOffer(overview: BillingOverview, contract: AutoRenewContract | undefined) {

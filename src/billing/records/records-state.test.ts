@@ -100,3 +100,17 @@ test('a kind that fails says so for itself, and is asked for again with the next
   state.selectKind('ledger');
   await expect.poll(() => state.list.value.items.value?.length).toBe(1);
 });
+
+test('another try repeats what failed of that kind, whatever was asked of the others meanwhile', async () => {
+  const { ids, phone, state } = await openRecords();
+  const { service } = phone;
+  phone.service = () => ({ status: 500, json: { message: '出错了' } });
+  await state.loadMore();
+  state.selectKind('ledger');
+  await expect.poll(() => state.list.value.loadError.value).toBe('出错了');
+  await state.load();
+  state.selectKind('orders');
+  phone.service = service;
+  await state.retry();
+  expect(ids()).toEqual([4, 3, 2, 1]);
+});

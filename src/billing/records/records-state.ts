@@ -28,7 +28,8 @@ export class BillingRecordsState extends ScreenState {
   readonly rangeDays: ReadonlySignal<number> = this.#rangeDays;
   /** How many records the first page has brought. */
   readonly #firstPages = new Map<RecordKind, number>();
-  #failsAtMore = false;
+  /** The lists that were last asked for an older page. */
+  readonly #askedForMore = new Set<RecordList>();
   readonly list = computed(() => this.#lists[this.#kind.value]);
 
   constructor(api: BillingApi, clock: Clock, recover?: ErrorRecovery) {
@@ -61,18 +62,21 @@ export class BillingRecordsState extends ScreenState {
 
   /** The shown kind anew. */
   async load(): Promise<void> {
-    this.#failsAtMore = false;
-    await this.list.peek().load(undefined);
+    const list = this.list.peek();
+    this.#askedForMore.delete(list);
+    await list.load(undefined);
   }
 
   async loadMore(): Promise<void> {
-    this.#failsAtMore = true;
-    await this.list.peek().loadMore(true);
+    const list = this.list.peek();
+    this.#askedForMore.add(list);
+    await list.loadMore(true);
   }
 
   /** What was tried last, once more. */
   retry(): Promise<void> {
-    return this.#failsAtMore && this.list.peek().items.peek() ? this.loadMore() : this.load();
+    const list = this.list.peek();
+    return this.#askedForMore.has(list) && list.items.peek() ? this.loadMore() : this.load();
   }
 
   selectKind(kind: RecordKind): void {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asJsonMapList } from '../../net/json.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import type { CardEditorState } from './card-editor-state.ts';
-import { addedOnce } from './doubts.ts';
+import { addedOnce, doneOnce } from './doubts.ts';
 import { openService } from './test-card.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -148,4 +148,26 @@ test('a block whose answer was lost is added once, also when nobody could look a
   phone.service = service;
   expect(await add()).toEqual({ value: 14 });
   expect(blocks).toHaveLength(5);
+});
+
+test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
+  const { open, blocks, phone } = await openService();
+  const editor = await open();
+  const dress = () =>
+    editor.runAction((api) => api.createBlock('faq', {}).then(() => {}), {
+      once: doneOnce('dress', ({ blocks }) => JSON.stringify(blocks.map(({ config }) => config))),
+      onDone: () => {},
+    });
+  const service = phone.service!;
+  let isCut = false;
+  phone.service = (request) => {
+    isCut ||= request.method === 'POST';
+    return isCut ? { fault: 'socket' } : service(request);
+  };
+  expect(await dress()).toBeUndefined();
+  phone.service = service;
+  editor.queueBlockChange(1, { config: { title: '新' } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect(await dress()).toBeDefined();
+  expect(blocks).toHaveLength(4);
 });

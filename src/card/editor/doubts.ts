@@ -74,8 +74,12 @@ export class Doubts {
       return await lookAgain();
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      // Words that are typed now may belong to what has gone.
-      if (onDone) this.#saves.doubt(async () => void (await lookAgain()));
+      // Words that are typed now may belong to what has gone. If nothing has, they change what `before` is compared with.
+      if (onDone) {
+        this.#saves.doubt(async () => {
+          if (!(await lookAgain())) this.#open.delete(what);
+        });
+      }
       return undefined;
     }
   }

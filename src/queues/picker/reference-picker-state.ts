@@ -99,7 +99,11 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
       fetch: async (query, cursor, signal) => {
         const asked = { ...query, ...(cursor && { cursor }) };
         const page = await this.#api.fetchPickerPage(this.#queueId, asked, signal);
-        if (!signal.aborted) this.#room.value = jsonIntOrNull(asJsonMap(page.queue).remaining);
+        const remaining = jsonIntOrNull(asJsonMap(page.queue).remaining);
+        // Picks that are in the queue already have taken their places there.
+        const held = new Set(this.reply.peek()?.items.map(imageIdOf));
+        const counted = this.picks.ids.peek().filter((id) => held.has(id)).length;
+        if (!signal.aborted) this.#room.value = remaining === undefined ? undefined : remaining + counted;
         const next = page.has_more === true ? textOrEmpty(page.next_cursor) : '';
         return { items: asJsonMapList(page.items), next: next || undefined };
       },

@@ -66,10 +66,6 @@ export class EditingCopy {
     this.#canvas = await drawPlan(this.#base, this.#share, this.#marks.filter(isColour));
   }
 
-  get #spread(): number {
-    return spreadOfPlan(this.#base) * this.#share;
-  }
-
   #add(mark: MaskMark): void {
     const picture = editCanvas(this.#canvas);
     let patch: Patch | undefined;
@@ -80,7 +76,7 @@ export class EditingCopy {
         picture.write(rect, pixels);
       },
     };
-    applyMaskMark(recorded, mark, this.#spread);
+    applyMaskMark(recorded, mark, spreadOfPlan(this.#base) * this.#share);
     this.#steps.push({ mark, patch });
     let room = patchBytes;
     for (const step of this.#steps.toReversed()) {

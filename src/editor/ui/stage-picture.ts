@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
-import type { PicturePlan } from '../pixels/picture-plan.ts';
+import { isBlended, type PicturePlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
@@ -169,8 +169,11 @@ export class StagePicture {
 
   /** False when another picture is wanted meanwhile. */
   async #open(image: EditorImage): Promise<boolean> {
-    const plan = this.#bare.planOf(image) ?? (await this.#basePlan(image));
-    if (!plan) return false;
+    const bare = this.#bare.planOf(image);
+    const base = await this.#basePlan(image);
+    if (!base) return false;
+    // What is blurred in it has to be drawn anew beside each colour, which a small picture can't give.
+    const plan = bare && !isBlended(base) ? bare : base;
     this.#copy.value = undefined;
     await this.#work.openCopy(plan, this.#side());
     this.#copy.value = { image, marks: noMarks };

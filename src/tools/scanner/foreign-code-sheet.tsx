@@ -1,5 +1,6 @@
 import type { Clipboard } from '../../platform/dependencies.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
+import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { copyTextWithSnack } from '../../ui/layers/messages.tsx';
 import { SheetParagraph, SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import css from './foreign-code-sheet.module.css';
@@ -27,15 +28,14 @@ interface ForeignCodeSheetProps {
 }
 
 function ForeignCodeSheet({ text, onCopy, onContinue }: ForeignCodeSheetProps) {
-  const characters = [...text];
-  const isCut = characters.length > longestShown;
+  const shown = firstCharacters(text, longestShown);
   return (
     <div class={css.sheet}>
       <SheetTitle text="这不是 Tavlo 的二维码" />
       <SheetParagraph text="为了安全，App 只打开 Tavlo 站内的地址。下面是二维码里的内容，需要的话可以复制。" />
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: without a finger, keys scroll it. */}
       <p class={css.content} tabIndex={0} data-testid="scan-text">
-        {isCut ? `${characters.slice(0, longestShown).join('')}…` : text}
+        {shown === text ? text : `${shown}…`}
       </p>
       <div class={css.buttons}>
         <FilledButton label="复制文本" testId="scan-copy" onTap={onCopy} />

@@ -31,8 +31,8 @@ test('a new password keeps this phone signed in and sends the other one to sign 
   await own.getByTestId('set-devices').getByText('1 台').waitFor();
 
   const notice = other.getByTestId('session-notice');
-  // The bell may have asked before, and heard of it.
-  if (!(await notice.isVisible())) await openSettings(other);
+  // Or the bell, which asks by itself, hears of it before: then no tap gets through any more.
+  openSettings(other).catch(() => {});
   await notice.getByText('密码已修改，请重新登录。').waitFor();
   await other.getByTestId('session-notice-ok').click();
   expect(await other.getByTestId('settings-page').count()).toBe(0);

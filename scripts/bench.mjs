@@ -41,9 +41,9 @@ const browser = await chromium.launch({ executablePath: findChromium() });
 
 /**
  * A phone of its own at the app's start address, its processor slowed that many times. With `args` it has a browser
- * of its own, which whoever asked closes.
+ * of its own, which whoever asked closes. Only one that follows requests tells of them, or lets them be answered here.
  */
-async function openPage({ slowdown = 4, args, userAgent, permissions } = {}) {
+async function openPage({ slowdown = 4, followsRequests = false, args, userAgent, permissions } = {}) {
   const own = args ? await chromium.launch({ executablePath: findChromium(), args }) : browser;
   const context = await own.newContext({
     userAgent,
@@ -61,7 +61,17 @@ async function openPage({ slowdown = 4, args, userAgent, permissions } = {}) {
   const session = await context.newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
   await page.goto(host.address);
+  if (!followsRequests) await forgetRequests(page);
   return page;
+}
+
+/**
+ * For its developer tools the browser writes each picture that goes out of use down as text, in one long step. No
+ * phone does that.
+ */
+async function forgetRequests(page) {
+  const { delegate } = page._connection.toImpl(page);
+  await delegate._mainFrameSession._client.send('Network.disable');
 }
 
 /** The same, signed in: unless named, with the account whose year holds 2,000 entries. */

@@ -6,7 +6,7 @@ const rows = 3000;
 
 /** Membership and credits: from the reply until they show, and a ledger with very many movements. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 4 });
+  const page = await openSignedIn({ slowdown: 4, followsRequests: true });
   await page.addInitScript(followOverview);
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   const times = [];

@@ -5,7 +5,7 @@ const longCard = 'jiuyue09';
 
 /** How long the longest card takes to be seen once its data are there. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 4 });
+  const page = await openSignedIn({ slowdown: 4, followsRequests: true });
   await page.addInitScript(noteShowing);
   // Until the app's start, which the link goes through, has come to rest.
   await page.route(`**/${longCard}/card`, async (route) => {

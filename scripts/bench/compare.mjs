@@ -7,7 +7,7 @@ const noise = 1.1;
 
 /** Paging through the large pictures of a full queue, held up against the scene: what memory it takes. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 1 });
+  const page = await openSignedIn({ slowdown: 1, followsRequests: true });
   await page.route('**/standard', await giveLargePictures());
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
   for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-306', 'rq-compare'])

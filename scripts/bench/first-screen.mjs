@@ -4,7 +4,7 @@ import { gzipSync } from 'node:zlib';
 /** What a signed-out user's first screen costs. */
 export async function measure({ clientFolder, openPage, report }) {
   const html = readFileSync(`${clientFolder}/index.html`, 'utf8');
-  const page = await openPage({ slowdown: 4 });
+  const page = await openPage({ slowdown: 4, followsRequests: true });
   const scripts = new Set();
   page.on('request', (request) => {
     const name = /\/assets\/([^/]+\.js)$/.exec(request.url())?.[1];
@@ -21,7 +21,7 @@ export async function measure({ clientFolder, openPage, report }) {
 
   // The machine's own speed changes from run to run: a bare page of the same host is the floor.
   const start = new URL(page.url());
-  const bare = await openPage({ slowdown: 4 });
+  const bare = await openPage({ slowdown: 4, followsRequests: true });
   const [floors, times] = [[], []];
   for (let run = 0; run < 5; run++) {
     await bare.goto(new URL('closed.html', start).href);

@@ -5,7 +5,7 @@ const manyTags = 3000;
 
 /** A work's tags in a catalogue where one parent has 3,000 of them. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 4 });
+  const page = await openSignedIn({ slowdown: 4, followsRequests: true });
   const parentId = await growCatalogue(page);
   await page.goto(`${page.url()}?link=https://www.tavlo.test/artwork/202609180028`);
   await page.getByTestId('detail-expand').click();

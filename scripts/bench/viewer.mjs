@@ -5,7 +5,7 @@ const scene = '影棚';
 
 /** Originals in the viewer: how smoothly they open, zoom and move, and what memory they take. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 1 });
+  const page = await openSignedIn({ slowdown: 1, followsRequests: true });
   const session = await page.context().newCDPSession(page);
   const memory = await watchMemory(page);
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();

@@ -147,7 +147,7 @@ async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promis
 
 /** What a finger can reach. The page beneath may have a view of the same name, seen until the upper one has come. */
 export const inFront = (page: Page, id: string): Locator =>
-  page.getByTestId(id).and(page.locator(':not([inert] *)')).filter({ visible: true }).first();
+  page.getByTestId(id).and(page.locator(':not([inert] *, [data-below] *)')).filter({ visible: true }).first();
 
 /** Through the sign-in page, as a person does it. */
 export async function signIn(page: Page, account: string = demoAccount.account): Promise<void> {

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { ChoiceGroup, type Options } from '../ui/inputs/choices.tsx';
+import { liesBelow } from '../ui/layers/lies-below.ts';
 import type { BillingMessage } from './billing-message.ts';
 import css from './billing-pieces.module.css';
 
@@ -31,7 +32,7 @@ export function BillingMessageBox({ message, isElsewhere }: MessageBoxProps) {
   const times = message.times.value;
   useEffect(() => {
     // Behind a sheet, which shows it too, the page stays where it is.
-    if (text && !box.current!.closest('[inert]')) box.current!.scrollIntoView({ block: 'center' });
+    if (text && !liesBelow(box.current!)) box.current!.scrollIntoView({ block: 'center' });
   }, [text, times]);
   const isError = message.isError.value;
   return (

@@ -12,7 +12,10 @@ export async function pickImages(options: {
   });
   return files.map((file) => ({
     name: file.name,
-    size: file.size,
+    // For each file the browser stops and asks the system: fifty at once would hold up the page.
+    get size() {
+      return file.size;
+    },
     blob: file,
     readBytes: async () => new Uint8Array(await file.arrayBuffer()),
   }));

@@ -38,7 +38,7 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
   const folded = tree.roots.filter((root) => root.json.fold === true);
   const open = tree.roots.filter((root) => !folded.includes(root));
   // A root may hold dozens of tags.
-  const drawn = useDrawingSteps(open.length) + 1;
+  const drawn = useDrawingSteps(open.length + 1);
   const isComing = drawn <= open.length;
   const isExpanded = picker.isExpanded.value;
   const chosen = folded.filter(

@@ -104,6 +104,20 @@ export function useReturn(listener: () => void): void {
 
 const titleId = (layer: Layer) => `layer-title-${layer.id}`;
 
+/**
+ * For a layer, or the screen below all: only what lies on top takes part in focus and reading. Each change of `inert`
+ * costs the browser a look at every element within. A page hides what it covers, and does without.
+ */
+function attributesBelow({ id, leaving }: Pick<Layer, 'id' | 'leaving'>) {
+  if (leaving) return { 'data-below': 'leaving' };
+  const above = layers.layers.filter((layer) => layer.id > id && !layer.leaving);
+  const isHidden = above.some(({ kind }) => kind === 'page');
+  return {
+    'data-below': above.length > 0 ? (isHidden ? 'page' : 'layer') : undefined,
+    inert: above.length > 0 && above[0]!.kind !== 'page',
+  };
+}
+
 /** Pushes a full page over everything; resolves to what it was closed with. */
 export function pushPage<T = true>(
   render: (close: (result?: T) => void) => ComponentChildren,
@@ -130,7 +144,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   useOwnFocus(screen, topId === undefined);
   return (
     <div ref={frame} class={css.frame}>
-      <div ref={screen} class={css.screen} inert={topId !== undefined} tabIndex={-1}>
+      <div ref={screen} class={css.screen} {...attributesBelow({ id: 0, leaving: false })} tabIndex={-1}>
         {children}
       </div>
       {layers.layers.map((layer) => (
@@ -154,7 +168,7 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
     <LayerContext.Provider value={layer}>
       <div
         class={`${css.layer} ${css[layer.kind]} ${layer.leaving ? css.leaving : ''}`}
-        inert={!isTop}
+        {...attributesBelow(layer)}
         data-testid={layer.testId}
       >
         {!isPage && (

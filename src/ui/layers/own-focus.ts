@@ -1,5 +1,6 @@
 import type { RefObject } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { liesBelow } from './lies-below.ts';
 
 /**
  * Takes the focus when a layer opens, and puts it back where it was in this layer once those above it
@@ -7,9 +8,13 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
  */
 export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, takesFirst = false): void {
   const last = useRef<Element | null>(null);
+  const isTopNow = useRef(isTop);
+  isTopNow.current = isTop;
   useLayoutEffect(() => {
-    const remember = (event: FocusEvent) => {
-      last.current = event.target as Element;
+    const remember = ({ target, relatedTarget }: FocusEvent) => {
+      last.current = target as Element;
+      // What a page is about to cover, or that is on its way out, could still take it.
+      if (!isTopNow.current && target === document.activeElement) giveBack(last.current, relatedTarget);
     };
     const element = box.current!;
     element.addEventListener('focusin', remember);
@@ -30,6 +35,11 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
     // It may have gone, or lie where nothing takes the focus now.
     if (!home || document.activeElement !== home) element.focus({ preventScroll: true });
   }, [box, isTop]);
+}
+
+function giveBack(taken: Element, before: EventTarget | null): void {
+  if (before && !liesBelow(before as Element)) (before as HTMLElement).focus({ preventScroll: true });
+  else (taken as HTMLElement).blur();
 }
 
 const scrollKeys = new Set(['PageDown', 'PageUp', 'End', 'Home', 'ArrowDown', 'ArrowUp', ' ']);

@@ -1,5 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { liesBelow } from '../layers/lies-below.ts';
 import { ignoreTaps } from '../touch/ignore-taps.ts';
 import { scrollerOf } from '../touch/scroller-of.ts';
 import css from './arriving-content.module.css';
@@ -18,7 +19,8 @@ export function ArrivingContent({ children }: { children: ComponentChildren }) {
   const place = useRef<HTMLDivElement>(null);
   const begin = useRef(performance.now());
   // Read while the page still is as it was. Behind another screen nobody aims at anything.
-  const before = place.current?.closest('[inert]') ? undefined : place.current?.getBoundingClientRect();
+  const before =
+    place.current && !liesBelow(place.current) ? place.current.getBoundingClientRect() : undefined;
   useLayoutEffect(() => {
     const isFresh = performance.now() - begin.current < freshMs;
     if (before) settle(place.current!, before, isFresh);

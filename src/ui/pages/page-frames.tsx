@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
 import { usePageTitleId, useReturn } from '../layers/layers.tsx';
+import { liesBelow } from '../layers/lies-below.ts';
 import { InlineMessageBox } from '../layers/messages.tsx';
 import { icons } from '../look/icons.tsx';
 import { Spinner } from '../look/spinner.tsx';
@@ -129,7 +130,7 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
   latest.current = onRetry;
   // A screen that lies behind another one must not raise its questions there.
   const retry = () => {
-    if (!box.current!.closest('[inert]')) latest.current?.();
+    if (!liesBelow(box.current!)) latest.current?.();
   };
   useEffect(() => onNetworkBack(retry), []);
   useReturn(retry);

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import css from './local-picture.module.css';
+import { holdPictureAddress, letPictureAddressGo } from './picture-address.ts';
 
 interface LocalPictureProps {
   readonly picture: Blob;
@@ -27,14 +28,14 @@ export function LocalPicture({
   const isBroken = broken === picture;
   useLayoutEffect(() => {
     if (isBroken) return;
-    const address = URL.createObjectURL(picture);
-    image.current!.src = address;
-    return () => URL.revokeObjectURL(address);
+    image.current!.src = holdPictureAddress(picture);
+    return () => letPictureAddressGo(picture);
   }, [picture, isBroken]);
   if (isBroken) return <>{fallback}</>;
-  const look = [css.picture, contain && css.contain, rotation % 180 !== 0 && css.sideways];
+  const isSideways = rotation % 180 !== 0;
+  const look = [css.picture, contain && css.contain, isSideways && css.sideways];
   return (
-    <span class={css.box}>
+    <span class={`${css.box} ${isSideways ? css.measured : ''}`}>
       <img
         ref={image}
         alt=""

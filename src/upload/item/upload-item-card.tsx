@@ -18,6 +18,9 @@ import type { ItemViewProps } from './item-view-props.ts';
 import { ShootingParamsRow } from './shooting-params-row.tsx';
 import css from './upload-item-card.module.css';
 
+/** In so many frames the first families of tags are drawn. What stands below them is further down than the screen. */
+const tagSteps = 5;
+
 /** The picture that is selected: what becomes of it, and what the user may still change. */
 export function UploadItemCard({ screen, item }: ItemViewProps) {
   const card = useRef<HTMLDivElement>(null);
@@ -27,7 +30,7 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
   const [isSettled, setSettled] = useState(false);
   const hasPicture = useComputed(() => (item.preview.value ?? item.thumbnail.value) !== undefined).value;
   const showsPicture = screen.setup.tools.value.isEnabled && hasPicture;
-  const step = useDrawingSteps(2, showsPicture && !isSettled);
+  const step = useDrawingSteps(tagSteps + 1, showsPicture && !isSettled);
   const isChangeable = useComputed(() => ['staging', 'ready', 'failed'].includes(item.now.stage)).value;
   return (
     <div ref={card} class={css.card} data-testid={`upload-item-${item.id}`}>
@@ -42,7 +45,7 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
           <div class={step < 1 ? css.coming : ''}>
             {step > 0 && <ItemTagSection screen={screen} item={item} />}
           </div>
-          {step > 1 && (
+          {step > tagSteps && (
             <>
               <ItemPlaceSection screen={screen} item={item} />
               <ItemLightingSection screen={screen} item={item} />

@@ -1,13 +1,13 @@
 import { useLayoutEffect, useState } from 'preact/hooks';
+import { holdPictureAddress, letPictureAddressGo } from '../../ui/pictures/picture-address.ts';
 
 /** Where pages find a picture that is on this phone, for as long as the view stands. */
 export function usePictureAddress(picture: Blob | undefined): string | undefined {
   const [address, setAddress] = useState<string>();
   useLayoutEffect(() => {
     if (!picture) return;
-    const made = URL.createObjectURL(picture);
-    setAddress(made);
-    return () => URL.revokeObjectURL(made);
+    setAddress(holdPictureAddress(picture));
+    return () => letPictureAddressGo(picture);
   }, [picture]);
   return address;
 }

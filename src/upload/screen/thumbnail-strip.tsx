@@ -1,18 +1,35 @@
-import { useComputed } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { type ReadonlySignal, useComputed, useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { LocalPicture } from '../../ui/pictures/local-picture.tsx';
 import { isItemInFlight, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { BatchUploadState } from './batch-upload-state.ts';
 import css from './thumbnail-strip.module.css';
 
+/** As many pictures come in one go: for each the browser stops a moment. */
+const picturesAtOnce = 5;
 /** Between the selected tile and the edge of the screen. */
 const margin = 16;
 
 /** All pictures of the batch in a row, and the way to more. The selected one stays in sight. */
 export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }) {
   const strip = useRef<HTMLDivElement>(null);
+  const items = screen.queue.items.value;
+  const step = useDrawingSteps(Math.ceil(items.length / picturesAtOnce));
+  const drawn = useSignal(0);
+  useLayoutEffect(() => {
+    drawn.value = step * picturesAtOnce;
+  }, [step, drawn]);
+  // The same each time: of fifty tiles only those that change are drawn anew.
+  const tiles = useMemo(
+    () =>
+      items.map((item, index) => (
+        <UploadThumbTile key={item.id} screen={screen} item={item} index={index} drawn={drawn} />
+      )),
+    [items, screen, drawn],
+  );
   const index = screen.selected.index.value;
   useEffect(() => {
     const row = strip.current!;
@@ -23,9 +40,7 @@ export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }
   }, [index]);
   return (
     <div ref={strip} class={css.strip}>
-      {screen.queue.items.value.map((item, index) => (
-        <UploadThumbTile key={item.id} screen={screen} item={item} index={index} />
-      ))}
+      {tiles}
       <Pressable
         class={css.more!}
         label="添加图片"
@@ -42,9 +57,12 @@ interface ThumbTileProps {
   readonly screen: BatchUploadState;
   readonly item: UploadQueueItem;
   readonly index: number;
+  /** How many show their pictures by now. */
+  readonly drawn: ReadonlySignal<number>;
 }
 
-function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
+function UploadThumbTile({ screen, item, index, drawn }: ThumbTileProps) {
+  const showsPicture = useComputed(() => index < drawn.value).value;
   const isSelected = useComputed(() => screen.selected.item.value === item).value;
   const { stage, rotationDegrees } = item.now;
   const picture = item.preview.value ?? item.thumbnail.value;
@@ -57,11 +75,12 @@ function UploadThumbTile({ screen, item, index }: ThumbTileProps) {
       testId={`upload-thumb-${index}`}
       onTap={() => screen.select(item)}
     >
-      {picture ? (
-        <LocalPicture picture={picture} rotation={rotationDegrees} />
-      ) : (
-        <PathIcon commands={icons.image} size={24} />
-      )}
+      {showsPicture &&
+        (picture ? (
+          <LocalPicture picture={picture} rotation={rotationDegrees} />
+        ) : (
+          <PathIcon commands={icons.image} size={24} />
+        ))}
       {isItemInFlight(item.now) && <ItemProgress item={item} />}
       {stage === 'done' && (
         <span class={`${css.mark} ${css.done}`}>

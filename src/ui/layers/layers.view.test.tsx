@@ -189,6 +189,27 @@ test('the focus moves into a layer and back to the button that opened it', async
   await expect.element(opener).toHaveFocus();
 });
 
+test('what a page covers can no longer take the focus, is hidden, and has both again once that has closed', async () => {
+  showView(
+    <LayerHost>
+      <input aria-label="备注" />
+    </LayerHost>,
+  );
+  const field = page.getByLabelText('备注').element() as HTMLInputElement;
+  field.focus();
+  void pushPage(() => <button type="button">下一步</button>);
+  const next = page.getByRole('button', { name: '下一步' });
+  await expect.element(next).toBeVisible();
+  next.element().focus();
+  // The page still slides in.
+  field.focus();
+  await expect.element(next).toHaveFocus();
+  await vi.waitFor(() => expect(field.checkVisibility()).toBe(false));
+  layers.closeAll();
+  await expect.element(field).toHaveFocus();
+  expect(field.checkVisibility()).toBe(true);
+});
+
 test('a layer that has just opened scrolls by keys before anything in it is chosen', async () => {
   showView(<LayerHost>.</LayerHost>);
   const list = (

@@ -57,6 +57,7 @@ function TileMarks({ work, index, onLike, overlay, selectedIds }: TileMarksProps
   // Of its own: a pick draws no other tile again.
   const isPicked = useComputed(() => selectedIds?.value?.has(work.imageId)).value;
   const pickMark = isPicked !== undefined && <PickMark id={work.imageId} isPicked={isPicked} />;
+  // Who deletes works for good sees all that are picked.
   if (work.takenDown.value) return pickMark;
   return (
     <>

@@ -69,6 +69,6 @@ test.each([
   };
   const created = await state.submit(place);
   expect([phone.requests.length, created?.placeId]).toEqual([requests, placeId]);
-  if (answer === 'new') expect(created?.cityCode).toBe('HZ');
+  if (created) expect(created.cityCode).toBe('HZ');
   open.mockRestore();
 });

@@ -36,7 +36,8 @@ export async function submitNewPlace(
     });
     const choice = await showSimilarPlacesDialog(candidates);
     if (!choice || closed?.aborted) return undefined;
-    return choice === 'new' ? create(true).catch(tellFailure) : choice;
+    if (choice === 'new') return create(true).catch(tellFailure);
+    return { ...choice, cityCode: choice.cityCode || place.cityCode };
   }
 }
 

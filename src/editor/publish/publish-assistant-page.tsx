@@ -52,7 +52,7 @@ export function PublishAssistantPage() {
 
 const confirmDropEdits = (): Promise<boolean> =>
   showConfirmDialog({
-    message: '离开后，还没有保存到相册的图片就没有了。要离开吗？',
+    message: '离开后，这里的修图就没有了。要离开吗？',
     confirmLabel: '离开',
     cancelLabel: '留下',
     danger: true,

@@ -65,7 +65,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   /** All there is lies in this page: the phone may end it once the screen is dark, and closing it ends it too. */
   #guardWork({ unfinishedWork }: Pick<AppDependencies, 'unfinishedWork'>): void {
-    const loss = '现在更新，发布助手里还没有保存到相册的图片就没有了。';
+    const loss = '现在更新，发布助手里的修图就没有了。';
     this.register(() => {
       unfinishedWork.keepAwake(this, false);
       unfinishedWork.askBeforeLeaving(this, '');

@@ -100,9 +100,9 @@ test('recommended works go on in another order when one ends, and rest when that
   await recommended.loadMore();
   expect(asked()).toHaveLength(1);
 
-  // An order that the service refuses to go on with has ended as well.
+  // An order with which the service doesn't go on has ended as well.
   await recommended.reshuffle();
-  service.answer = (query) => (query.has('cursor') ? { status: 400, json: { ok: false } } : undefined);
+  service.answer = (query) => (query.has('cursor') ? { status: 500, json: { ok: false } } : undefined);
   await recommended.loadMore();
   await recommended.loadMore();
   expect([shown(), said]).toEqual([names('w', 21, 3), []]);

@@ -71,14 +71,16 @@ export class RecommendedWorks extends WorkList<number, Onward> {
     return { items, next: { seed, cursor: items.length > 0 ? page.nextCursor : '', firstPage } };
   }
 
-  /** An order that the service refuses to go on with has ended; nobody needs to hear of it. */
+  /** An order with which the service does not go on has ended; nobody needs to hear of it. */
   async #fetchNext(query: FeedQuery, cursor: string, signal: AbortSignal) {
     const ended: Pick<ImagePage, 'items' | 'nextCursor'> = { items: [], nextCursor: '' };
     try {
       return await new ContentApi(this.#app.api).fetchImagePage(query, cursor, signal);
     } catch (error) {
-      if (error instanceof ApiError && !error.isOutage && !error.isSessionEnded) return ended;
-      throw error;
+      if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
+      // Without a network the order goes on later; a new one that fails is tried again.
+      if (cursor ? error.status === 0 : error.isOutage) throw error;
+      return ended;
     }
   }
 }

@@ -1,6 +1,7 @@
 import type { Signal } from '@preact/signals';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { followOf, tellFollowsChanged } from '../../artwork/follows.ts';
+import { tellWorksPublished } from '../../artwork/published-works.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -137,4 +138,18 @@ test('what changed elsewhere shows without touching the works, and whoever signs
   }
   for (const isGuest of [true, false]) (app.isGuest as Signal).value = isGuest;
   await vi.waitFor(() => expect(asked().at(-1)).toBe('GET /api/p/works?lang=zh'));
+});
+
+test('works that were published show up with the next reply, however late that comes', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { answers, asked } = await openProfile();
+  const profile = answers['/api/app/v1/profile/7']!;
+  answers['/api/app/v1/profile/7'] = { fault: 'socket' };
+  tellWorksPublished();
+  await vi.advanceTimersByTimeAsync(5_000);
+  answers['/api/app/v1/profile/7'] = profile;
+  asked();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(asked()).toContain('GET /api/p/works?lang=zh');
 });

@@ -52,6 +52,8 @@ export class ProfileState extends PageState<ProfileRecord> {
   readonly #api: ProfileApi;
   readonly #userId: number | undefined;
   readonly #tabs: ProfileTab[] = [];
+  /** There are more works than the list shows: it loads anew with the next reply, whichever brings it. */
+  #lacksWorks = false;
   readonly #shown: Signal<ProfileTab>;
   readonly shown: ReadonlySignal<ProfileTab>;
   /** Also behind another tab: the page's head is made of them. */
@@ -81,7 +83,12 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.register(app.account.subscribe(() => this.#renewOwn()));
     this.register(onMembershipChange(app.billingAccount, () => this.#renewOwn()));
     this.register(onFollowsChanged(() => this.#renewOwn()));
-    this.register(onWorksPublished(() => void this.#renewOwn()?.then(() => this.#renewList())));
+    this.register(
+      onWorksPublished(() => {
+        this.#lacksWorks = true;
+        void this.#renewOwn();
+      }),
+    );
   }
 
   /** The user has changed something that only their own page tells; the works stay as they are. */
@@ -106,6 +113,8 @@ export class ProfileState extends PageState<ProfileRecord> {
 
   protected override accept({ tabs }: ProfileRecord): void {
     if (!tabs.includes(this.shown.peek().name)) this.selectTab('works');
+    else if (this.#lacksWorks) void this.#renewList();
+    this.#lacksWorks = false;
   }
 
   /** The page, and the works of the tab that is shown. */

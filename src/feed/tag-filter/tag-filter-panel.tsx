@@ -5,6 +5,7 @@ import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChip } from '../../ui/inputs/choices.tsx';
 import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
@@ -64,7 +65,9 @@ export function TagFilterPanel(props: TagFilterPanelProps) {
         <SwitchRow
           label="省流量"
           value={lowDataMode.value}
-          onChange={(isOn) => void setLowDataMode(isOn)}
+          onChange={(isOn) =>
+            void setLowDataMode(isOn).catch((error: Error) => showSnackMessage(error.message))
+          }
           testId="filter-lowdata"
         />
       </div>

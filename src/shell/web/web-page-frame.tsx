@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useIsInFront } from '../../ui/layers/layers.tsx';
 import { OfflineNotice } from '../../ui/pages/notice-page.tsx';
 import type { ShellWebPage } from '../navigation/shell-web-page.ts';
 import { FeedSkeleton } from '../startup/start-up-pages.tsx';
@@ -14,12 +15,14 @@ interface WebPageFrameProps {
 export function WebPageFrame({ page, isCovered = false }: WebPageFrameProps) {
   const { isLoading, isArriving, hasLoaded, error } = page.state.value;
   const place = useRef<HTMLDivElement>(null);
+  const isInFront = useIsInFront();
   useLayoutEffect(() => place.current!.append(page.element), [page]);
   // Behind a native screen the cover is there already: it never uncovers a page that is to be replaced.
   const hidesPage = isCovered || (isArriving && !error);
   return (
     <div class={css.frame}>
-      <div ref={place} class={css.page} />
+      {/* Nothing outside hears of a focus that a page takes within its frame. */}
+      <div ref={place} class={css.page} inert={!isInFront} />
       {hidesPage && (hasLoaded ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}
       {!isCovered && isLoading && (
         <div class={css.progress} role="progressbar" aria-label="正在加载" data-testid="web-progress" />

@@ -67,13 +67,19 @@ interface PictureProps {
 export function RemoteImage({ url, ...props }: PictureProps & { readonly url: URL }) {
   const { address, isFresh, refuse } = usePicture(url, props);
   const [drawn, setDrawn] = useState<string>();
+  /** It lies there in full: until then its placeholder shows through. */
+  const [covering, setCovering] = useState<string>();
+  const cover = () => {
+    setCovering(address);
+    props.onShown?.();
+  };
   return (
     <span
       class={css.picture}
       style={{ width: size(props.width), height: size(props.height) }}
       data-testid={props.testId}
     >
-      {(!address || drawn !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
+      {(!address || covering !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
       {address && (
         <img
           class={`${css.image} ${isFresh ? css.fading : ''} ${drawn === address ? css.drawn : ''}`}
@@ -86,9 +92,11 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
             // Behind another screen nothing fades. Asking also gives the picture the style from which it does.
             const fades = isFresh && currentTarget.checkVisibility();
             setDrawn(address);
-            if (!fades) props.onShown?.();
+            if (!fades) cover();
           }}
-          onTransitionEnd={props.onShown}
+          onTransitionEnd={cover}
+          // Broken off, as when another screen comes over it: it is there all the same.
+          onTransitionCancel={() => setCovering(address)}
           onError={refuse}
         />
       )}

@@ -36,6 +36,7 @@ export class ItemActions extends ScreenState {
   readonly originalArchive: OriginalArchive;
   readonly pose: PoseAnalysis;
   #cutItem: UploadQueueItem | undefined;
+  readonly #wishes = new Set<{ readonly item: UploadQueueItem }>();
   readonly #isHintOpen = signal(false);
   /** What it means to show the camera's settings to others. */
   readonly isHintOpen: ReadonlySignal<boolean> = this.#isHintOpen;
@@ -180,7 +181,10 @@ export class ItemActions extends ScreenState {
     if (!suggestion.isNew) return this.#setPlace(item, suggestion);
     await this.run(async () => {
       const { cityCode, cityName, raw } = suggestion;
-      const place = await submitNewPlace(this.#app.api, readOutsidePlace(raw), this.closed);
+      const place = await this.#awaitFor(
+        item,
+        submitNewPlace(this.#app.api, readOutsidePlace(raw), this.closed),
+      );
       if (place?.placeId === undefined || !this.isShown) return;
       this.#setPlace(item, place.cityCode && place.cityName ? place : { ...place, cityCode, cityName });
     });
@@ -206,7 +210,7 @@ export class ItemActions extends ScreenState {
     const tree = this.#queue.tagTree.peek();
     const policy = this.#queue.config.peek()?.tagAddPolicy;
     if (!tree || !policy) return tagNotCreated;
-    return createTagWithSimilarCheck({
+    const making = createTagWithSimilarCheck({
       app: this.#app,
       policy,
       tree,
@@ -219,5 +223,17 @@ export class ItemActions extends ScreenState {
         if (!item.tags.ids.peek().has(tagId)) this.#queue.toggleItemTag(item, tagId);
       },
     });
+    return this.#awaitFor(item, making);
+  }
+
+  /** The service is still making a tag or a place that the user wants for it. */
+  isAwaiting(item: UploadQueueItem): boolean {
+    return [...this.#wishes].some((wish) => wish.item === item);
+  }
+
+  #awaitFor<T>(item: UploadQueueItem, making: Promise<T>): Promise<T> {
+    const wish = { item };
+    this.#wishes.add(wish);
+    return making.finally(() => this.#wishes.delete(wish));
   }
 }

@@ -229,3 +229,13 @@ test('a diagram that was on its way while the picture was cut goes to the new dr
   expect(item!.now).toMatchObject({ draftId: 'd2', lighting, lightingOnDraft: true });
   expect(service.requests).toContain('POST /api/upload-drafts/d2/lighting');
 });
+
+test('without a network the user hears at once that a lighting diagram was not stored', async () => {
+  const { queue, service, phone } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  phone.isOnline = false;
+  service.trouble = () => 'cut';
+  const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
+  await expect(queue.setItemLighting(item!, lighting)).rejects.toThrow();
+  expect(item!.now.lighting).toBeUndefined();
+});

@@ -73,7 +73,7 @@ export abstract class ItemOperations extends QueueState {
     // A work that is published meanwhile takes it along.
     item.change({ lighting, lightingOnDraft: false });
     try {
-      if (stage !== 'staging') await storeLighting(this.work, item);
+      if (stage !== 'staging') await storeLighting(this.work, item, true);
     } catch (error) {
       // Publishing may have stored this very diagram meanwhile.
       if (item.now.lighting !== lighting || !item.now.lightingOnDraft) {

@@ -180,3 +180,16 @@ test('nothing is called done without an answer', async () => {
   service.trouble = () => undefined;
   await until(() => item!.now.stage === 'done');
 });
+
+test('a picture in the queue whose answer was lost is not offered beside itself', async () => {
+  const { queue, service } = await testUploads();
+  let isListed = true;
+  service.trouble = (what) => {
+    if (what === 'POST /api/upload-drafts') isListed = false;
+    return isListed ? undefined : 'lost';
+  };
+  await addPhotos(queue, 'a.jpg');
+  service.trouble = () => undefined;
+  const { entries } = await queue.listDrafts();
+  expect([entries.length, await queue.pendingDrafts(entries)]).toEqual([1, []]);
+});

@@ -19,7 +19,7 @@ const refused = (errorCode: string, errorMessage: string): Partial<UploadItemFie
 });
 
 const endingOf = (name: string) => (/\.([^.]*)$/.exec(name)?.[1] ?? '').toLowerCase();
-const otherNames: Readonly<Record<string, string>> = { jpeg: 'jpg', tif: 'tiff' };
+const otherNames: Readonly<Record<string, string>> = { jpeg: 'jpg', tif: 'tiff', heif: 'heic' };
 const usualEnding = (suffix: string) => otherNames[suffix] ?? suffix;
 
 /** Why the service would not take this file; nothing when it would. */
@@ -29,8 +29,8 @@ export function refusalOf(file: SourceFile, config = new UploadConfig()): Partia
   const isListed = (one: string) => imageSuffixes.some((listed) => usualEnding(listed) === usualEnding(one));
   const unsupported = (one: string) => refused('unsupported_type', `不支持这种图片格式（.${one}）。`);
   if (imageSuffixes.length > 0 && !imageSuffixes.includes(suffix)) return unsupported(suffix);
-  // A phone may hand out a picture under the name of another kind.
-  if (file.trueSuffix && imageSuffixes.length > 0 && !isListed(file.trueSuffix))
+  // A phone may hand out a picture under the name of another kind. A camera's raw file only begins like a TIFF.
+  if (file.trueSuffix && imageSuffixes.length > 0 && knownKinds.test(suffix) && !isListed(file.trueSuffix))
     return unsupported(file.trueSuffix);
   const isBroken =
     file.isUnreadable || file.size === 0 || (file.trueSuffix === '' && knownKinds.test(suffix));

@@ -54,6 +54,11 @@ export class QueueState {
     });
   }
 
+  /** Known from before the page has asked: the first picker keeps to its limit. */
+  takeKnownConfig(config: UploadConfig | undefined): void {
+    if (!this.#config.peek()) this.#config.value = config;
+  }
+
   /** The tags after a new one has joined them. */
   setTagTree(tagTree: TagTree): void {
     this.#tagTree.value = tagTree;

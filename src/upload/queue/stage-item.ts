@@ -60,7 +60,10 @@ async function storeFile(work: UploadWork, item: UploadQueueItem, file: Blob): P
   let tries = draftsBefore ? 1 : 0;
   const draft = await session.untilAnswered(async () => {
     const [found] = tries > 0 ? await drafts.fetchLost(lost) : [];
-    if (found) return asStored(found);
+    if (found) {
+      takePlaceOf(item, found);
+      return asStored(found);
+    }
     if (tries === 0) {
       lost.draftsBefore = await drafts.idsNow();
       item.change({ draftsBefore: lost.draftsBefore });
@@ -82,6 +85,13 @@ const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
   autoPlace: undefined,
   placeSuggestions: [],
 });
+
+/** Where the photo was taken, as the service has filled it in: its list names only the number. */
+function takePlaceOf(item: UploadQueueItem, { placeId }: DraftEntry): void {
+  if (placeId === undefined || item.now.place) return;
+  const place = { placeId, name: '', cityName: '', cityCode: '', isPending: false };
+  item.change({ place, placeAutoSet: true });
+}
 
 async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
   const { drafts, queue, session } = work;
@@ -127,17 +137,23 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
   }
 }
 
-/** The draft gets the diagram that it lacks. */
-export async function storeLighting(work: UploadWork, item: UploadQueueItem): Promise<void> {
+/** The draft gets the diagram that it lacks. A user who waits for it hears at once when no answer comes. */
+export async function storeLighting(
+  work: UploadWork,
+  item: UploadQueueItem,
+  isWaitedFor = false,
+): Promise<void> {
   const { queue, session } = work;
   const { draftId, lighting, lightingOnDraft } = item.now;
   if (!lighting || lightingOnDraft || !draftId) return;
   const file = { name: lighting.fileName, blob: lighting.picture };
-  await session.untilAnswered(() => queue.api.uploadDraftLighting(draftId, file, session.scope));
+  const send = () => queue.api.uploadDraftLighting(draftId, file, session.scope);
+  await (isWaitedFor ? send() : session.untilAnswered(send));
+  session.scope.signal.throwIfAborted();
   const { now } = item;
   // Meanwhile the picture may have been cut, or have got another diagram.
   if (now.draftId === draftId && now.lighting === lighting) item.change({ lightingOnDraft: true });
-  else await storeLighting(work, item);
+  else await storeLighting(work, item, isWaitedFor);
 }
 
 function finishStaging({ automaticTags, queue, saves }: UploadWork, item: UploadQueueItem): void {

@@ -23,6 +23,10 @@ const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
   draftsBefore: fields.draftsBefore,
 });
 
+/** Nobody knows yet whether the service has this one. */
+const lostFilesOf = ({ now: { draftId, draftsBefore, source } }: UploadQueueItem): LostFile[] =>
+  !draftId && draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
+
 /**
  * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
  * takes it up again or throws it away.
@@ -69,8 +73,8 @@ export class UnfinishedUploads {
   }
 
   /** The picture is removed, or has become another one, while nobody knows whether it arrived. */
-  giveUpLost({ now: { draftId, draftsBefore, source } }: UploadQueueItem): void {
-    if (!draftId && draftsBefore) this.giveUp({ name: source.name, size: source.size, draftsBefore });
+  giveUpLost(item: UploadQueueItem): void {
+    for (const file of lostFilesOf(item)) this.giveUp(file);
   }
 
   async #settle(takesOver: boolean): Promise<void> {
@@ -192,7 +196,8 @@ export class UnfinishedUploads {
     const { drafts, queue } = this.#work;
     const inQueue = queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
     // While nobody knows what has come of a try, any draft like it may be that.
-    const unclear = [...this.#unsettled.map(fileOf), ...this.#givenUp].flatMap((file) =>
+    const inQueueToo = queue.items.peek().flatMap(lostFilesOf);
+    const unclear = [...this.#unsettled.map(fileOf), ...inQueueToo, ...this.#givenUp].flatMap((file) =>
       drafts.findLost(file, listed).map(({ draftId }) => draftId),
     );
     const known = [...inQueue, ...this.#knownDraftIds, ...unclear];

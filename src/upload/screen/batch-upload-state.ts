@@ -127,10 +127,14 @@ export class BatchUploadState extends ScreenState {
   /** A work that is published now would lack what the user has just asked for. */
   #mustWait(items: readonly UploadQueueItem[]): boolean {
     const { actions } = this;
-    const isCut = items.some((item) => actions.isBeingCut(item));
-    const isWaiting = isCut || items.some((item) => actions.pose.isAbout(item));
-    if (isWaiting) showSnackMessage(`${isCut ? '图片处理' : '动作分析'}还没有完成，请稍后再上传。`);
-    return isWaiting;
+    const steps: [name: string, isOpen: (item: UploadQueueItem) => boolean][] = [
+      ['图片处理', (item) => actions.isBeingCut(item)],
+      ['动作分析', (item) => actions.pose.isAbout(item)],
+      ['新 Tag 或新地点的添加', (item) => actions.isAwaiting(item)],
+    ];
+    const open = steps.find(([, isOpen]) => items.some(isOpen));
+    if (open) showSnackMessage(`${open[0]}还没有完成，请稍后再上传。`);
+    return open !== undefined;
   }
 
   async submit(item: UploadQueueItem): Promise<void> {
@@ -160,11 +164,11 @@ export class BatchUploadState extends ScreenState {
     if (this.#isHandlingGate) return;
     this.#isHandlingGate = true;
     try {
-      if (error.code !== 'phone_verification_required') {
-        await this.app.handleApiErrorWithRecovery(error, { returnTo: '/upload' });
-        this.queue.clearGateError();
-      } else if (await this.bindPhone(error.message)) this.queue.retryGateFailures();
+      if (error.code === 'phone_verification_required') await this.bindPhone(error.message);
+      else await this.app.handleApiErrorWithRecovery(error, { returnTo: '/upload' });
     } finally {
+      // Asked once: what is refused again comes as a new error.
+      this.queue.clearGateError();
       this.#isHandlingGate = false;
     }
   }
@@ -173,6 +177,7 @@ export class BatchUploadState extends ScreenState {
   async bindPhone(lead = ''): Promise<boolean> {
     if (!(await bindPhone(lead)) || !this.isShown) return false;
     const isOpen = await this.setup.checkPhoneGate();
+    if (isOpen) this.queue.retryGateFailures();
     if (isOpen && this.isShown) void this.adding.addWaiting();
     return isOpen;
   }

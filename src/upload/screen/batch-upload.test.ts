@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
+import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -54,7 +55,7 @@ async function openPage(given: Opening = {}) {
   const page = new BatchUploadState(app, leave);
   const queue = uploadQueueOf(app);
   const opening = page.load();
-  return { page, queue, leave, pickImages, open, opening, settings, service };
+  return { app, page, queue, leave, pickImages, open, opening, settings, service };
 }
 
 const settled = (mode: string, page: BatchUploadState) =>
@@ -169,4 +170,18 @@ test('whoever was asked before the first upload is not asked again at the next v
     settings['upload-settings'] = {};
   }
   expect(open).toHaveBeenCalledOnce();
+});
+
+test('who has turned down the question for a phone number is not asked again at the next visit', async () => {
+  const { app, open, opening, page, queue } = await openPage({ canOpenPicker: false });
+  await opening;
+  open.mockClear();
+  queue.tellEnd(new ApiError(403, 'phone_verification_required', '请绑定手机号'));
+  await vi.waitFor(() => expect(queue.gateError.value).toBeUndefined());
+  expect(open).toHaveBeenCalledOnce();
+  page.close();
+  const next = new BatchUploadState(app, () => {});
+  await next.load();
+  expect(open).toHaveBeenCalledOnce();
+  next.close();
 });

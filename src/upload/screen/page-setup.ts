@@ -40,7 +40,8 @@ export class PageSetup extends ScreenState {
     this.#queue = uploadQueueOf(app);
     this.#settings = uploadSettingsOf(app);
     this.drafts = new DraftResuming(this.#queue, this.#settings);
-    const { phoneGate, preferences } = this.#settings.setup.peek();
+    const { config, phoneGate, preferences } = this.#settings.setup.peek();
+    this.#queue.takeKnownConfig(config);
     this.#phoneGate.value = phoneGate;
     this.#preferences = preferences;
   }

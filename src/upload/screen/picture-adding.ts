@@ -164,7 +164,7 @@ export class PictureAdding extends ScreenState {
     const { drafts } = this.#setup;
     this.#wereDraftsOffered = true;
     const wasEmpty = this.#isQueueEmpty;
-    let wantsOthers = wasEmpty;
+    let wereDiscarded = false;
     let status = '';
     while (this.isShown && this.#setup.canResume) {
       this.#isWaiting.value = wasEmpty;
@@ -172,7 +172,7 @@ export class PictureAdding extends ScreenState {
       if (!this.isShown) return;
       if (choice === 'discard') {
         status = await drafts.discard();
-        wantsOthers = true;
+        wereDiscarded = true;
       } else if (choice && drafts.pending.peek().length === 0) {
         await drafts.redetect().catch(() => {});
         const isUnreadable = drafts.hasAny.peek() && drafts.pending.peek().length === 0;
@@ -185,8 +185,10 @@ export class PictureAdding extends ScreenState {
       }
     }
     this.#isWaiting.value = false;
-    if (this.isShown && !whileAdding && wantsOthers && !this.#setup.tools.peek().videoEntryOn)
-      await this.pickImages({ leavesWithNothing: wasEmpty });
+    if (!this.isShown || whileAdding) return;
+    if (!this.#setup.tools.peek().videoEntryOn) {
+      if (wasEmpty || wereDiscarded) await this.pickImages({ leavesWithNothing: wasEmpty });
+    } else if (wereDiscarded) await this.addMore();
   }
 
   async #resumeDrafts(): Promise<void> {

@@ -1,4 +1,4 @@
-import { type ReadonlySignal, useComputed, useSignal } from '@preact/signals';
+import { computed, type ReadonlySignal, useComputed, useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -62,7 +62,7 @@ interface ThumbTileProps {
 }
 
 function UploadThumbTile({ screen, item, index, drawn }: ThumbTileProps) {
-  const showsPicture = useComputed(() => index < drawn.value).value;
+  const showsPicture = useMemo(() => computed(() => index < drawn.value), [index, drawn]).value;
   const isSelected = useComputed(() => screen.selected.item.value === item).value;
   const { stage, rotationDegrees } = item.now;
   const picture = item.preview.value ?? item.thumbnail.value;

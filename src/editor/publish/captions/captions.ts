@@ -88,7 +88,9 @@ export class Captions extends ScreenState {
     }
     if (pictures.works.length === 0) this.settings.choose({ kind: 'caption' });
     void this.#loadEstimate();
-    void this.#texts.peek()!.checkTags();
+    const texts = this.#texts.peek()!;
+    // What is being written waits for a check of its own, which another one would overtake.
+    if (!texts.busy.peek()) void texts.checkTags();
     void this.focus.load();
   }
 

@@ -208,3 +208,11 @@ test('only GET goes out without a session, and "clear" can be turned off', async
   await signedIn.client.requestJson('GET', '/api/x').catch(() => {});
   expect(await signedIn.tokens.read()).toBeUndefined();
 });
+
+test('a window does not bring back the session that its user has ended in another one', async () => {
+  const { phone, client } = await testClient(() => renewed('back'));
+  await new TokenStore(phone.storage).clear();
+  phone.advance(3_600_000);
+  await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ isSessionEnded: true });
+  expect(phone.storage.values.size).toBe(0);
+});

@@ -24,6 +24,8 @@ export class TokenStore {
   #loaded = false;
   #firstRead: Promise<void> | undefined;
   #refreshInFlight: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
+  /** The phone has it written down: once it is gone there, the user has signed out in another window. */
+  #isKept = false;
   #epoch = 0;
   #endReason: ApiError | undefined;
 
@@ -65,6 +67,7 @@ export class TokenStore {
     // A sign-in or a clearing during the wait is newer than what was read.
     if (this.#loaded) return;
     this.#current = stored;
+    this.#isKept = stored !== undefined;
     this.#loaded = true;
   }
 
@@ -76,10 +79,13 @@ export class TokenStore {
   }
 
   /** New tokens of the account that is signed in. */
-  renew(tokens: SessionTokens): Promise<void> {
+  async renew(tokens: SessionTokens): Promise<void> {
     this.#current = tokens;
     this.#loaded = true;
-    return this.#storage.write(storageKey, storedForm(tokens)).catch(() => {});
+    this.#isKept = await this.#storage.write(storageKey, storedForm(tokens)).then(
+      () => true,
+      () => false,
+    );
   }
 
   /** The user signs out, and the phone forgets whoever is signed in. */
@@ -128,6 +134,7 @@ export class TokenStore {
     // A refresh token counts once: the new session's must not be spent for the former one.
     if (epoch !== this.#epoch) throw this.lateAnswer;
     if (!tokens) throw this.#endReason ?? loginRequired();
+    if (!stored && this.#isKept) throw loginRequired();
     if (stored && stored.refreshToken !== tokens.refreshToken) {
       // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
       if (!isSameSession(stored, tokens)) throw loginRequired();

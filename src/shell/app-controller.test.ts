@@ -170,3 +170,17 @@ test('a link from outside is kept over what the service asks for first, reloads 
   await controller.adoptSignIn({ nextPath: '/' });
   expect(controller.takePendingPath()).toBeUndefined();
 });
+
+test('whoever goes on as a guest while signing in takes long stays one', async () => {
+  const { phone, controller } = app(() => bootstrap({ guest_browse: true }));
+  await controller.start();
+  const cleared = deferred<void>();
+  Object.assign(phone.deps, { clearWebCookies: () => cleared.promise });
+  await controller.api.tokens.startSession(testTokens(phone, 'new'));
+  const account = { uid: 1, displayName: '甲', handle: '' };
+  const entering = controller.adoptSignIn({ account, nextPath: '/' });
+  controller.browseAsGuest();
+  cleared.resolve();
+  await entering;
+  expect(controller.isGuest.value).toBe(true);
+});

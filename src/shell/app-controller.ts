@@ -10,7 +10,7 @@ import { ServiceHosts } from '../net/service-hosts.ts';
 import { offersUpdate, parseStartupConfig, type StartupConfig } from '../net/startup-config.ts';
 import { TokenStore } from '../net/token-store.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
-import { dropDraftsOfOthers } from '../state/draft-store.ts';
+import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
 
@@ -119,6 +119,7 @@ export class AppController {
         return;
       }
       const isSignedIn = (await this.api.tokens.read()) !== undefined;
+      if (isSignedIn) await rememberDraftOwner(this.deps.secureStorage);
       if (!isSignedIn && this.guestBrowseEnabled) this.browseAsGuest();
       else {
         batch(() => {
@@ -200,9 +201,12 @@ export class AppController {
   async adoptSignIn({ account, nextPath }: SignInResult): Promise<void> {
     this.#signOutNotice = '';
     this.#pendingPath = nextPath === '/' ? undefined : nextPath;
+    const { epoch } = this.api.tokens;
     await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
     await this.clearWebCookies();
+    // Meanwhile the user may have gone on as a guest.
+    if (epoch !== this.api.tokens.epoch) return;
     this.#enterSession('main', account);
   }
 

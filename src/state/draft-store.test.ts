@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { TestPhone } from '../platform/test-dependencies.ts';
+import { TestPhone, TestStorage } from '../platform/test-dependencies.ts';
 import { dropDraftsOfOthers, lastPlaceKey, MiniAppDraftStore } from './draft-store.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -73,4 +73,17 @@ test('the place that the calendar showed last is not told to whoever signs in ne
   expect(phone.storage.values.has(lastPlaceKey)).toBe(true);
   await dropDraftsOfOthers(phone.deps, 2);
   expect(phone.storage.values.has(lastPlaceKey)).toBe(false);
+});
+
+test('a window in which the former user is still signed in leaves the next one no draft', async () => {
+  const phone = new TestPhone();
+  await dropDraftsOfOthers(phone.deps, 1);
+  const left = new MiniAppDraftStore(phone.deps, 'booking', 7);
+  const secureStorage = Object.assign(new TestStorage(), { values: phone.storage.values });
+  const otherWindow = { ...phone.deps, secureStorage };
+  await dropDraftsOfOthers(otherWindow, 2);
+  left.saveSoon({ client: '小白' });
+  await left.flush();
+  expect(phone.storage.values.get(key)).toContain('小白');
+  expect(await new MiniAppDraftStore(otherWindow, 'booking', 7).load()).toBeUndefined();
 });

@@ -8,6 +8,17 @@ const pauseMs = 400;
 
 const keyOf = (kind: string, id: string | number) => `${draftKeyPrefix}${kind}_${id}`;
 
+const ownerKey = 'draft_owner_v1';
+
+/** Who is signed in in this window. In another one it may be somebody else by now. */
+const owners = new WeakMap<SecureStorage, string>();
+
+/** For a start with a stored session. */
+export async function rememberDraftOwner(storage: SecureStorage): Promise<void> {
+  const owner = await storage.read(ownerKey).catch(() => undefined);
+  if (owner) owners.set(storage, owner);
+}
+
 /** How often the drafts of a phone went because somebody else signed in. */
 const changesOfOwner = new WeakMap<SecureStorage, number>();
 
@@ -53,7 +64,7 @@ export class MiniAppDraftStore {
     const data = this.#waiting;
     this.#waiting = undefined;
     if (!data || this.#isOver) return;
-    const value = JSON.stringify({ version: this.version, data });
+    const value = JSON.stringify({ version: this.version, data, owner: owners.get(this.#storage) });
     await this.#storage.write(this.#key, value).catch(() => {});
   }
 
@@ -63,6 +74,9 @@ export class MiniAppDraftStore {
       const text = await this.#storage.read(this.#key);
       if (!text) return undefined;
       const stored = asJsonMap(JSON.parse(text));
+      const owner = owners.get(this.#storage);
+      // Written in a window in which somebody else was still signed in.
+      if (owner && stored.owner !== undefined && stored.owner !== owner) return undefined;
       if (textOrEmpty(stored.version) === this.version) return asJsonMap(stored.data);
       await this.#storage.delete(this.#key);
     } catch {
@@ -97,8 +111,6 @@ export class MiniAppDraftStore {
   }
 }
 
-const ownerKey = 'draft_owner_v1';
-
 /** The place that the photo calendar showed last: it may be where somebody lives. */
 export const lastPlaceKey = 'photo_calendar_v1';
 
@@ -110,6 +122,7 @@ export async function dropDraftsOfOthers(
   { journal, secureStorage: storage }: Pick<AppDependencies, 'journal' | 'secureStorage'>,
   uid: number | undefined,
 ): Promise<void> {
+  owners.set(storage, String(uid));
   try {
     if (uid !== undefined && (await storage.read(ownerKey)) === String(uid)) return;
     changesOfOwner.set(storage, (changesOfOwner.get(storage) ?? 0) + 1);

@@ -6,7 +6,7 @@ import { FirstSave } from './first-save.ts';
 class Records {
   readonly rows = new Map<number, string>();
   /** Changes with the user. */
-  readonly tokens = { epoch: 1 };
+  readonly tokens = { epoch: 1, lateAnswer: connectionFailed() };
   lose: 'before' | 'after' | undefined;
 
   #write(id: number, { title }: JsonObject): number {
@@ -77,4 +77,12 @@ test("the records of one who was signed in before say nothing of the present use
   await form.send(place).catch(() => {});
   await form.send({ title: '小白' });
   expect([...records.rows.values()]).toEqual(['小白']);
+});
+
+test('a record whose user signs out before it goes out is not added for the next one', async () => {
+  const records = new Records();
+  const saving = records.form().send(place);
+  records.tokens.epoch++;
+  await expect(saving).rejects.toThrow();
+  expect(records.rows.size).toBe(0);
 });

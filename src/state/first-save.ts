@@ -3,7 +3,7 @@ import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
 
 /** Another user signs in with the same client, and may have records with the same ids. */
 interface SignedInClient {
-  readonly tokens: { readonly epoch: number };
+  readonly tokens: { readonly epoch: number; readonly lateAnswer: ApiError };
 }
 
 interface FirstSaveOptions<Saved> {
@@ -75,10 +75,13 @@ export class FirstSave<Saved> {
   }
 
   async send(body: JsonObject): Promise<Saved> {
-    const { add, change, findEqual } = this.#options;
+    const { add, change, client, findEqual } = this.#options;
+    const { epoch } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
     const known = id === undefined ? await findEqual(body) : [];
+    // Somebody else may have signed in since: it is no record of theirs.
+    if (client.tokens.epoch !== epoch) throw client.tokens.lateAnswer;
     this.#sent = { body, known, id };
     this.onSending?.();
     try {

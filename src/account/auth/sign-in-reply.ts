@@ -35,9 +35,10 @@ export async function passwordLogin(
   account: string,
   dialCode: string,
   password: string,
+  signal?: AbortSignal,
 ): Promise<SignInResult> {
   const body = { ...accountFields(account, dialCode), password, ...signInDeviceFields };
-  return readSignInReply(api, await api.sendJson('POST', '/api/app/v1/auth/login', { body }));
+  return readSignInReply(api, await api.sendJson('POST', '/api/app/v1/auth/login', { body, signal }));
 }
 
 /** This version is too old: the app's update page takes over, and no message is shown. */

@@ -44,7 +44,8 @@ export class SignInState extends ScreenState {
     }
     await this.run(
       async () => {
-        const result = await passwordLogin(this.#app.api, account, this.dialCode.value, password);
+        const { closed } = this;
+        const result = await passwordLogin(this.#app.api, account, this.dialCode.value, password, closed);
         await this.#app.adoptSignIn(result);
       },
       (error) => {

@@ -306,3 +306,17 @@ test.each([
   [1_073_741_823, '1024.0 MB'],
   [1_073_741_824, '1.00 GB'],
 ])('%i bytes are %s', (bytes, text) => expect(formatByteSize(bytes)).toBe(text));
+
+test('new tokens that come after signing out sign nobody in again', async () => {
+  const reply = deferred<TestAnswer>();
+  const { app, phone, tokens } = await testSettingsApp(() => reply.promise);
+  const page = new PasswordChangeState(app, () => {});
+  page.current.value = 'old';
+  page.password.value = page.repeated.value = 'neu-2026';
+  const saving = page.save();
+  await expect.poll(() => phone.requests.length).toBe(1);
+  await tokens.clear();
+  reply.resolve({ json: { ok: true, tokens: { access_token: 'fresh', refresh_token: 'r' } } });
+  await saving;
+  expect(await tokens.read()).toBeUndefined();
+});

@@ -163,7 +163,7 @@ export class SettingsApi {
   /** Every other session ends; this one goes on with new tokens. */
   async changePassword(current: string, password: string): Promise<void> {
     const body = { old_password: current, new_password: password };
-    await this.#adoptReturnedTokens(await this.#send('POST', `${root}/password`, body));
+    await this.#adoptReturnedTokens(() => this.#send('POST', `${root}/password`, body));
   }
 
   async fetchContactSettings(): Promise<ContactSettings> {
@@ -186,7 +186,7 @@ export class SettingsApi {
   }
 
   async verifyContact(kind: 'phone' | 'email', code: string): Promise<void> {
-    await this.#adoptReturnedTokens(await this.#send('POST', `${root}/${kind}/verify`, { code }));
+    await this.#adoptReturnedTokens(() => this.#send('POST', `${root}/${kind}/verify`, { code }));
   }
 
   async fetchDeletionStatus(): Promise<DeletionStatus> {
@@ -207,9 +207,13 @@ export class SettingsApi {
     await this.#send('POST', `${root}/deletion/code`);
   }
 
-  /** A reply without usable tokens leaves the session as it is. */
-  async #adoptReturnedTokens({ tokens }: JsonObject): Promise<void> {
+  /** A reply without usable tokens leaves the session as it is, and so does one that its user no longer waits for. */
+  async #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
     const { clock, tokens: store } = this.#client;
+    const { epoch } = store;
+    const { tokens } = await change();
+    // The change itself may have ended the old tokens; whoever has signed out stays so.
+    if (store.epoch !== epoch && !store.endReason) return;
     let fresh: ReturnType<typeof parseSessionTokens>;
     try {
       fresh = parseSessionTokens(asJsonMap(tokens), clock.now());

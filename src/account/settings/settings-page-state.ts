@@ -23,6 +23,7 @@ type RecordLoads = Readonly<
 /** All that the settings show of the account. What could not be read is none, and its controls rest. */
 export class SettingsPageState extends SettingsFrameState {
   readonly #api: SettingsApi;
+  readonly #tokens: SettingsApp['api']['tokens'];
   readonly #profileSettings = signal<ProfileSettings | undefined>(undefined);
   readonly #handleStatus = signal<HandleStatus | undefined>(undefined);
   readonly #regionSettings = signal<RegionSettings | undefined>(undefined);
@@ -74,6 +75,7 @@ export class SettingsPageState extends SettingsFrameState {
   constructor(app: SettingsApp, onClose: (result: SettingsResult) => void) {
     super(app, onClose);
     this.#api = new SettingsApi(app.api);
+    this.#tokens = app.api.tokens;
     this.displayName = computed(() => this.#newName.value ?? app.account.value?.displayName ?? '');
   }
 
@@ -178,7 +180,12 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   #inTurn(request: () => Promise<void>): Promise<void> {
-    const answer = this.#lastSave.then(request);
+    const { epoch } = this.#tokens;
+    const answer = this.#lastSave.then(() => {
+      // Somebody else may have signed in since.
+      if (this.#tokens.epoch !== epoch) throw this.#tokens.lateAnswer;
+      return request();
+    });
     this.#lastSave = answer.catch(() => {});
     return answer;
   }

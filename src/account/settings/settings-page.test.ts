@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { SettingsPageState } from './settings-page-state.ts';
 import { refused, testSettingsApp } from './test-app.ts';
@@ -141,4 +142,16 @@ test('consents and upload settings send their one value and keep the texts they 
     settings: { watermark: 'id' },
     texts: { saved: '存好了' },
   });
+});
+
+test('a switch that waits for its turn is not saved for whoever signs in meanwhile', async () => {
+  const first = deferred<TestAnswer>();
+  const { page, phone, tokens, changes } = await settingsPage(() => first.promise);
+  const saves = [page.setConsent('training', true), page.setConsent('overseas', true)];
+  await expect.poll(() => changes().length).toBe(1);
+  page.close();
+  await tokens.startSession(testTokens(phone, 'other'));
+  first.resolve({ json: { ok: true } });
+  await Promise.all(saves);
+  expect(changes()).toHaveLength(1);
 });

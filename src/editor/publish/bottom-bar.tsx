@@ -50,7 +50,8 @@ function EditBar({ state, session }: BarProps & { session: EditorSession }) {
         primary
         compact
         testId="pe-next"
-        onTap={ifReady(() => state.enterCaptionStep())}
+        // The editor takes a moment to clear away: first the phone shows that it was tapped.
+        onTap={ifReady(() => void setTimeout(() => state.enterCaptionStep()))}
       />
     </div>
   );

@@ -56,6 +56,7 @@ export class DraftSaves {
     const fields = draftFields(item, this.#queue.items.peek().indexOf(item));
     // It arrives although the page may be closed in a moment.
     const keepalive = !this.#phone.lifecycle.isInForeground;
+    if (item.now.pose) item.change({ poseOnDraft: true });
     await this.#queue.api.saveDraft(item.now.draftId!, fields, { ...this.#session.scope, keepalive });
     if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
   }

@@ -239,3 +239,30 @@ test('without a network the user hears at once that a lighting diagram was not s
   await expect(queue.setItemLighting(item!, lighting)).rejects.toThrow();
   expect(item!.now.lighting).toBeUndefined();
 });
+
+test('a picture that is turned and published at once goes out without its former pose', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  queue.editItem(item!, { pose: { pose_summary: '站立' } });
+  await until(() => item!.now.isDraftSaved);
+  let pose: unknown;
+  service.trouble = (what) => {
+    if (what === 'POST /api/upload') pose = service.drafts.get(item!.now.draftId!)!.fields.pose;
+    return undefined;
+  };
+  queue.rotateItem(item!, 90);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'done');
+  expect(pose).toBeNull();
+});
+
+test('without room for copies a collage goes once the service has all its parts', async () => {
+  const { queue, journal, service } = await testUploads();
+  journal.fault = 'full';
+  const [whole] = await addPhotos(queue, 'a.jpg');
+  const pieces = [80, 81].map((size) => ({ name: `a${size}.png`, picture: testPhoto('', size).blob }));
+  const parts = await queue.replaceWithPieces(whole!, pieces);
+  await until(() => parts.every(({ now }) => now.draftId));
+  await until(() => service.drafts.size === 2);
+});

@@ -10,18 +10,18 @@ import type { UploadWork } from './upload-work.ts';
  */
 export async function sendLateEdits(work: UploadWork, item: UploadQueueItem): Promise<boolean> {
   const { queue, session } = work;
-  try {
-    for (const edit of lateEdits(work, item)) {
-      if (session.isOver) return false;
+  for (const edit of lateEdits(work, item)) {
+    if (session.isOver) return false;
+    try {
       await edit();
+    } catch (error) {
+      if (session.isOver || isUnanswered(error)) return false;
+      if (!(error instanceof ApiError)) throw error;
+      // The others count all the same.
+      queue.say(error.message);
     }
-    return !session.isOver;
-  } catch (error) {
-    if (session.isOver || isUnanswered(error)) return false;
-    if (!(error instanceof ApiError)) throw error;
-    queue.say(error.message);
-    return true;
   }
+  return !session.isOver;
 }
 
 function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unknown>)[] {

@@ -114,7 +114,10 @@ test('a refusal fails at once, and a retry goes on from there', async () => {
   await until(() => item!.now.stage === 'ready');
 });
 
-test('changes after a lost answer reach the work', async () => {
+test.each([
+  ['all that is accepted', false, { tags: [12, 21], watermark: false, public: false }],
+  ['also when one of them is refused', true, { public: false }],
+])('changes after a lost answer reach the work: %s', async (_, isRefused, wanted) => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
   queue.toggleItemTag(item!, 11);
@@ -124,11 +127,12 @@ test('changes after a lost answer reach the work', async () => {
   await until(() => item!.now.stage === 'failed');
   queue.toggleItemTag(item!, 12);
   queue.editItem(item!, { watermark: false, shootingParamsPublic: false });
-  service.trouble = () => undefined;
+  const refusal = { status: 400, json: { ok: false, message: '请选好必选 Tag' } };
+  service.trouble = (what) => (isRefused && /^PUT \/api\/image\/[^/]+$/.test(what) ? refusal : undefined);
   queue.retryItem(item!);
   await until(() => item!.now.stage === 'done');
   const [published, ...others] = [...service.works.values()];
-  expect(published!.edits).toMatchObject({ tags: [12, 21], watermark: false, public: false });
+  expect(published!.edits).toMatchObject(wanted);
   expect(others).toEqual([]);
 });
 
@@ -192,4 +196,18 @@ test('a picture in the queue whose answer was lost is not offered beside itself'
   service.trouble = () => undefined;
   const { entries } = await queue.listDrafts();
   expect([entries.length, await queue.pendingDrafts(entries)]).toEqual([1, []]);
+});
+
+test('a picture that had become a work before it was removed comes back', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.trouble = (what) =>
+    what === 'POST /api/upload' ? 'lost' : what.includes('idempotency') ? 'cut' : undefined;
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  service.trouble = () => undefined;
+  queue.removeItem(item!);
+  await until(() => item!.now.stage === 'done');
+  expect(queue.holds(item!)).toBe(true);
 });

@@ -1,3 +1,4 @@
+import type { ImagePlace } from '../../images/image-place.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { UploadConfig } from '../upload-config.ts';
 import type { DraftEntry } from '../upload-draft.ts';
@@ -118,6 +119,7 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
       ...kept?.fields,
       ...(isSaved && saved),
       draftId,
+      poseOnDraft: draft.pose !== undefined,
       source: {
         name: draft.name,
         size: draft.sizeBytes,
@@ -139,7 +141,7 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
 }
 
 /** Of a draft's place the service names only the number. */
-function placeOf({ placeId }: DraftEntry, kept: KeptUpload | undefined) {
+export function placeOf({ placeId }: DraftEntry, kept?: KeptUpload): ImagePlace | undefined {
   const known = kept?.fields.place;
   if (placeId === undefined || known?.placeId === placeId) return placeId === undefined ? undefined : known;
   return { placeId, name: '', cityName: '', cityCode: '', isPending: false };

@@ -352,3 +352,21 @@ test('closed while a picture is being cut: what the phone shows is what the serv
   }
   expect([...outcomes]).toEqual(['a.jpg false a.jpg false', 'a.png true a.png true']);
 });
+
+test('closed while a part of a collage was being answered: it stays as the whole was described', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [whole] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(whole!, 11);
+  queue.editItem(whole!, { isAiArtwork: true, watermark: false });
+  await until(() => whole!.now.isDraftSaved);
+  run.phone.service = async (request) => {
+    const reply = await service.answer(request);
+    return request.method === 'POST' ? new Promise(() => {}) : reply;
+  };
+  await queue.replaceWithPieces(whole!, [{ name: 'a1.png', picture: testPhoto('', 90).blob }]);
+  await until(() => service.drafts.size === 2);
+  const [part] = await resume(await restart(run));
+  expect([...part!.tags.ids.value]).toEqual([21, 11]);
+  expect(part!.now).toMatchObject({ isAiArtwork: true, watermark: false });
+});

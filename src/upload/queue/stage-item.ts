@@ -2,6 +2,7 @@ import { batch } from '@preact/signals';
 import { readPictureSuffix } from '../../images/picture-kind.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
+import { placeOf } from './new-items.ts';
 import { takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
@@ -87,10 +88,9 @@ const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
 });
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */
-function takePlaceOf(item: UploadQueueItem, { placeId }: DraftEntry): void {
-  if (placeId === undefined || item.now.place) return;
-  const place = { placeId, name: '', cityName: '', cityCode: '', isPending: false };
-  item.change({ place, placeAutoSet: true });
+function takePlaceOf(item: UploadQueueItem, found: DraftEntry): void {
+  if (found.placeId === undefined || item.now.place) return;
+  item.change({ place: placeOf(found), placeAutoSet: true });
 }
 
 async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {
@@ -119,6 +119,7 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
     draftId,
+    isDraftSaved: false,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,
     // One that nobody has proposed yet can't be a work's place: it is only offered.

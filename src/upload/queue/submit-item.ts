@@ -45,8 +45,9 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
 
 /** A work gets its pose from the draft alone, and what is being published is no longer saved by itself. */
 async function storePose({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
-  const { draftId, isDraftSaved, pose } = item.now;
-  if (!pose || !draftId || isDraftSaved) return;
+  const { draftId, isDraftSaved, pose, poseOnDraft } = item.now;
+  if ((!pose && !poseOnDraft) || !draftId || isDraftSaved) return;
+  item.change({ poseOnDraft: true });
   await queue.api.saveDraft(draftId, draftFields(item, queue.orderOf(item)), session.scope);
   item.change({ isDraftSaved: true });
 }

@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
-import { itemOfDraft } from './new-items.ts';
+import { itemOfDraft, placeOf } from './new-items.ts';
 import { accept, findPublished } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
@@ -26,6 +26,17 @@ const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
 /** Nobody knows yet whether the service has this one. */
 const lostFilesOf = ({ now: { draftId, draftsBefore, source } }: UploadQueueItem): LostFile[] =>
   !draftId && draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
+
+/** Its answer never came: what the service found is new here, and what was decided here is new to the service. */
+function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
+  const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
+  return {
+    isDraftSaved: false,
+    aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
+    isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
+    place: place ?? placeOf(draft, kept),
+  };
+}
 
 /**
  * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
@@ -159,7 +170,7 @@ export class UnfinishedUploads {
         // The service has the new version: the former one goes.
         if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, draftsBefore: undefined, replacedDraftId: undefined };
-        const fields = { ...kept.fields, ...found };
+        const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
         return [{ kept: { ...kept, fields }, draft }];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.

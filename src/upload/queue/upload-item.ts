@@ -102,6 +102,8 @@ export interface UploadItemFields {
   /** From the upright photo; above -180, at most 180. */
   readonly rotationDegrees: number;
   readonly pose: JsonObject | undefined;
+  /** The service has a pose with the draft, be it a former one. */
+  readonly poseOnDraft: boolean;
   readonly place: ImagePlace | undefined;
   readonly placeAutoSet: boolean;
   readonly placeSuggestions: readonly PlaceSuggestion[];
@@ -198,6 +200,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   shootingParamsPublic: true,
   rotationDegrees: 0,
   pose: undefined,
+  poseOnDraft: false,
   place: undefined,
   placeAutoSet: false,
   placeSuggestions: [],
@@ -211,7 +214,12 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
 };
 
 /** What was saved with the former draft has to be saved with the next one. */
-export const withoutDraft = { draftId: undefined, isDraftSaved: false, lightingOnDraft: false } as const;
+export const withoutDraft = {
+  draftId: undefined,
+  isDraftSaved: false,
+  lightingOnDraft: false,
+  poseOnDraft: false,
+} as const;
 
 /** No retry would help: the service takes no such files, or a part of this one is missing. */
 export const isRefusedItem = ({ errorCode, restageOnRetry }: UploadItemFields) =>

@@ -7,6 +7,7 @@ import type { MakePreview } from './item-files.ts';
 import { ItemOperations, isReplaceable } from './item-operations.ts';
 import { makeItem, newItem } from './new-items.ts';
 import { keepPicked } from './picked-files.ts';
+import { takePublished } from './published-work.ts';
 import {
   type IncomingImage,
   isFinishedItem,
@@ -95,11 +96,19 @@ export class UploadQueue extends ItemOperations {
     return this.#insert(files.map((file) => newItem(this, file)));
   }
 
+  /** Those that the phone can't give out any more, as when it is full, stay away. */
   async addVideoFrames(frames: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
     const { work } = this;
-    const items = frames.map((frame) => makeItem(this, frame));
-    // Nobody else has them.
-    for (const item of items) await work.files.keepFile(item, item.now.source.blob!);
+    const items: UploadQueueItem[] = [];
+    for (const frame of frames) {
+      const item = makeItem(this, frame);
+      // Nobody else has them.
+      const isReadable = await work.files.keepFile(item, frame.picture).then(
+        () => true,
+        () => false,
+      );
+      if (isReadable) items.push(item);
+    }
     if (work !== this.work) return [];
     this.addLightingDiagrams(frames);
     return this.#insert(items);
@@ -129,7 +138,18 @@ export class UploadQueue extends ItemOperations {
     else journal.forget(item);
     unfinished.giveUpLost(item);
     this.addLightingDiagrams(pieces);
-    return this.#insert(parts, item);
+    const added = this.#insert(parts, item);
+    const whole = draftId ?? replacedDraftId;
+    if (!isSafe && whole) void this.#dropOnceStored(whole, parts);
+    return added;
+  }
+
+  /** The phone has no copies of the parts: the whole stays until the service has them all. */
+  async #dropOnceStored(draftId: string, parts: readonly UploadQueueItem[]): Promise<void> {
+    const { work } = this;
+    await this.waitWhileStaging(parts);
+    if (work === this.work && parts.every(({ now }) => now.draftId))
+      await work.drafts.deleteDraftQuietly(draftId);
   }
 
   protected addLightingDiagrams(images: readonly Pick<IncomingImage, 'lighting'>[]): void {
@@ -213,11 +233,23 @@ export class UploadQueue extends ItemOperations {
     for (const item of removed) {
       journal.forget(item);
       unfinished.giveUpLost(item);
-      const { draftId, replacedDraftId, stage } = item.now;
+      const { draftId, replacedDraftId, sent, stage } = item.now;
+      if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
       for (const id of [draftId, replacedDraftId])
         if (id && stage !== 'done') void drafts.deleteDraftQuietly(id);
     }
     this.#saveOrderFrom(first);
+  }
+
+  /** The answer to a try was lost: a work that is public may not pass for a removed picture. */
+  async #tellIfPublished(item: UploadQueueItem): Promise<void> {
+    const { work } = this;
+    const isPublished = await takePublished(work, item).catch(() => undefined);
+    if (work !== this.work || isPublished === false) return;
+    if (isPublished) this.bringBack(item);
+    this.say(
+      isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
+    );
   }
 
   /** The accepted ones go; one whose storing still fails comes back. */

@@ -110,8 +110,8 @@ export class PictureAdding extends ScreenState {
     }
     showSnackMessage(
       taken.length < frames.length
-        ? `一次最多上传 ${config.maxDraftsPerUser} 张，已从视频载入前 ${taken.length} 张。`
-        : `已从视频载入 ${taken.length} 张图片。`,
+        ? `一次最多上传 ${config.maxDraftsPerUser} 张，已从视频载入前 ${added.length} 张。`
+        : `已从视频载入 ${added.length} 张图片。`,
     );
     void this.#prepare(added);
   }

@@ -48,7 +48,7 @@ const alwaysOpen = [
 ];
 
 const restrictedPaths: Record<string, readonly string[]> = {
-  upload: ['/api/upload', '/api/app/v1/upload/'],
+  upload: ['/api/upload', '/api/app/v1/upload/', '/upload'],
   report: ['/api/reports'],
 };
 

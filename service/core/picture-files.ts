@@ -30,6 +30,21 @@ export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type:
   return { type: `image/${format}`, ending };
 }
 
+/** A picture that others will see: drawn anew it no longer says where it was taken. */
+export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Array; ending: string }> {
+  const { ending } = await typeOfPicture(file);
+  if (ending === 'gif') return { bytes: await readFile(file.path), ending };
+  const bytes = await sharp(file.path)
+    .autoOrient()
+    .jpeg({ quality: 92, force: false })
+    .webp({ quality: 92, force: false })
+    .toBuffer()
+    .catch(() => {
+      throw badRequest('这张图片不完整或已损坏，请重新选择。');
+    });
+  return { bytes, ending };
+}
+
 /** Where files lie that everybody may see. */
 const openFolder = '/images/files/';
 

@@ -42,10 +42,17 @@ export async function readBody(request: IncomingMessage, folder: string): Promis
   }
 }
 
+/** What is nested deeper could be read, but never written down again with the rest of the data. */
+const mostLevels = 100;
+const isWithin = (levels: number, value: unknown): boolean =>
+  typeof value !== 'object' ||
+  value === null ||
+  (levels > 0 && Object.values(value).every((one) => isWithin(levels - 1, one)));
+
 function readJson(bytes: Buffer): Json {
   if (bytes.length === 0) return {};
   const value = decodeJson(bytes);
-  if (!isJsonObject(value)) throw badRequest('请求格式不正确。');
+  if (!isJsonObject(value) || !isWithin(mostLevels, value)) throw badRequest('请求格式不正确。');
   return value;
 }
 

@@ -11,7 +11,7 @@ import {
   remove,
   type StoredFile,
 } from '../core/area.ts';
-import { shownTypeOf, typeOfPicture } from '../core/picture-files.ts';
+import { shownTypeOf, withoutTraces } from '../core/picture-files.ts';
 import type { UploadDesk } from './desk.ts';
 import type { Draft } from './drafts.ts';
 import { placesNear } from './nearby-places.ts';
@@ -114,8 +114,8 @@ export const draftRoutes = (desk: UploadDesk): Route[] => {
     post(`${base}/:id/lighting`, async (call) => {
       const file = call.files.find((one) => one.field === 'file');
       if (!file) throw badRequest('请选择一张灯位图。');
-      const { ending } = await typeOfPicture(file);
-      drafts.setLighting(draftOf(call), store.keepFile(file, ending));
+      const { bytes, ending } = await withoutTraces(file);
+      drafts.setLighting(draftOf(call), store.keepBytes(bytes, ending));
       return { lighting_url: call.path };
     }),
     get(`${base}/:id/lighting`, (call) => {

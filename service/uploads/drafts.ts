@@ -67,6 +67,11 @@ export class Drafts {
     return this.#all.filter((one) => one.userId === userId);
   }
 
+  /** Those of users who are not among these. */
+  ofOthersThan(users: ReadonlySet<number>): Draft[] {
+    return this.#all.filter(({ userId }) => !users.has(userId));
+  }
+
   /** Those whose pictures can still be read. */
   readable(userId: number): Draft[] {
     return this.of(userId).filter((one) => this.#context.store.findFile(one.file)?.size === one.size);

@@ -1,10 +1,11 @@
+import { checkGates } from '../accounts/gates.ts';
 import { type Handler, openGet, openPost, type Route } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, sitePage } from '../pages/site-page.ts';
 import { WorkDesk } from '../works/desk.ts';
 import { Library } from '../works/library.ts';
-import { newPictureId } from '../works/picture.ts';
+import { markOf, newPictureId } from '../works/picture.ts';
 import type { Work } from '../works/work.ts';
 import type { UploadDesk } from './desk.ts';
 import { readPhoto } from './read-photo.ts';
@@ -31,6 +32,10 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
 
   const take: Handler = async (call) => {
     desk.admit(call);
+    const account = desk.accounts.get(call.userId);
+    checkGates(account, call, context.now().getTime());
+    const { watermark, training, shootingParamsPublic } = account.preferences;
+    const mark = watermark === 'none' ? '' : markOf(account, watermark);
     const files = call.files.filter(({ field }) => field === 'files');
     const photos = await Promise.all(files.map(readPhoto));
     library.admit(call.userId);
@@ -42,12 +47,13 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
         createdAt: nextMoment(context),
         title: '未命名',
         state: 'private',
-        picture: { id: newPictureId(), width, height, hasOriginal: true },
+        picture: { id: newPictureId(), width, height, mark, hasOriginal: true },
         tags: [],
         placeId: null,
         lightingUrl: '',
         params,
-        areParamsPublic: true,
+        areParamsPublic: shootingParamsPublic,
+        isKeptFromTraining: !training,
         pose: null,
         isAi: hasAiLabel,
         hasAiLabel,

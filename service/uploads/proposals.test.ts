@@ -181,3 +181,22 @@ test('what is said of a pose follows from the tags; the same picture is charged 
   expect((await analyze('奔跑')).pose).not.toEqual(pose);
   expect(await credits()).toBeLessThan(after);
 });
+
+test('the page for the library keeps to the upload settings and to the gates', async () => {
+  const { access_token: token } = await tavlo.service.signIn('13800138009');
+  const call = (method: string, path: string, body?: Json | FormData) =>
+    tavlo.service.call(method, path, { token, body });
+  const settings = { source: 'settings', shooting_params_public: false, watermark: 'nickname' };
+  await call('POST', '/api/account/upload-settings', settings);
+  const photo = await takePhoto({ exif: { IFD0: { Make: 'SONY', Model: 'ILCE-7M4' } } });
+  const send = () => call('POST', '/upload?dest=library', formWith('files', photo));
+  await send();
+  const [work] = (await call('GET', '/api/library')).json.items as Json[];
+  await call('POST', '/api/library/release', { image_ids: [work?.image_id] });
+  const { image } = await tavlo.get('other', `/api/image/${work?.image_id}/detail`);
+  expect(image).toMatchObject({ shooting_params: null, watermark: true });
+
+  const leaving = { password: 'tavlo-demo-2026', confirm: true };
+  await call('POST', '/api/app/v1/settings/deletion', leaving);
+  expect((await send()).status).toBe(403);
+});

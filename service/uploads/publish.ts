@@ -112,7 +112,8 @@ function readPose(pose: Json): Pose {
   const steps = Array.isArray(pose.guidance_steps) ? pose.guidance_steps : [];
   return {
     summary: textOf(pose.pose_summary),
-    steps: steps.map((step) => textOrEmpty(asJsonMap(step).text ?? step)),
+    // Whoever shows them numbers them.
+    steps: steps.map((step) => textOrEmpty(asJsonMap(step).text ?? step).replace(/^\s*\d+\s*[.、．]\s*/, '')),
     start: textOf(pose.guidance_start),
     note: textOf(pose.photographer_note),
     warning: textOf(pose.warning),

@@ -81,7 +81,9 @@ test('a published draft stands everywhere with all that was chosen for it, and i
   expect(await detailOf('demo', id)).toMatchObject({
     shooting_params: { camera: 'SONY ILCE-7M4', lines: ['SONY ILCE-7M4', '1/200s · f/2.8'] },
   });
-  expect(await fetchPicture(work.lighting_url)).toEqual(diagram);
+  // Others see it: it must not say where it was taken.
+  const shownDiagram = await sharp(await fetchPicture(work.lighting_url)).metadata();
+  expect([shownDiagram.width, shownDiagram.exif]).toEqual([300, undefined]);
 
   // Upright red was above; turned by half, blue is.
   const { thumb, standard, high } = work.media_sources as Json;
@@ -216,5 +218,31 @@ test('what can not be stored is told, and appears nowhere', async () => {
   const [id] = (await tavlo.publish('demo', draft_id)).json.image_ids as string[];
   expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'failed', error_code: 'image_unreadable' });
   expect((await tavlo.call('demo', 'GET', `/api/image/${id}/detail`)).status).toBe(404);
+  expect(storedFiles()).toEqual([]);
+});
+
+test('what can not be written down is refused, and others go on', async () => {
+  const { draft_id } = await tavlo.stage('demo', await takePhoto());
+  const { access_token } = await tavlo.service.signIn();
+  const reply = await fetch(`${tavlo.service.base}${drafts}/${draft_id}`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${access_token}`, 'content-type': 'application/json' },
+    body: `{"pose":${'{"a":'.repeat(50_000)}1${'}'.repeat(50_000)}}`,
+  });
+  expect(reply.status).toBe(400);
+  expect((await tavlo.call('other', 'POST', '/api/image/202609180009/like')).json.ok).toBe(true);
+});
+
+test('whoever has left for good leaves no file behind', async () => {
+  const photo = await takePhoto();
+  await tavlo.stage('other', photo);
+  const { draft_id } = await tavlo.stage('other', photo);
+  const [id] = (await tavlo.publish('other', draft_id)).json.image_ids as string[];
+  await tavlo.settled('other', id);
+  const { thumb_url } = await detailOf('demo', id);
+  const body = { password: 'tavlo-demo-2026', confirm: true };
+  await tavlo.call('other', 'POST', '/api/app/v1/settings/deletion', body);
+  tavlo.service.pass(15 * 24 * 60 + 1);
+  expect((await fetch(`${tavlo.service.base}${thumb_url}`)).status).toBe(404);
   expect(storedFiles()).toEqual([]);
 });

@@ -17,6 +17,7 @@ export const createUploads: CreateArea = (context) => {
   const finished = new FinishedUploads(context);
   return {
     switches: { native_upload: true, native_upload_tools: true },
+    catchUp: () => desk.clearAfterLeavers(),
     routes: [
       get('/api/app/v1/upload/config', ({ userId }) => uploadConfig(desk, userId)),
       get('/api/upload/original-archive/eligibility', ({ userId }) => archiveFor(desk.members, userId)),

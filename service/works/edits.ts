@@ -1,5 +1,5 @@
 import { badRequest, type Call, get, type Json, post, put, type Route, remove } from '../core/area.ts';
-import { publishFile, typeOfPicture, withdrawFile } from '../core/picture-files.ts';
+import { openAddress, withdrawFile, withoutTraces } from '../core/picture-files.ts';
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import { describePose } from './describe-work.ts';
 import type { WorkDesk } from './desk.ts';
@@ -61,8 +61,8 @@ export const editRoutes = (desk: WorkDesk): Route[] => {
     post('/api/image/:id/lighting', async (call) => {
       const file = call.files.find((one) => one.field === 'file');
       if (!file) throw badRequest('请选择一张灯位图。');
-      const { ending } = await typeOfPicture(file);
-      return setLighting(edited(call), publishFile(store, file, ending));
+      const { bytes, ending } = await withoutTraces(file);
+      return setLighting(edited(call), openAddress(store.keepBytes(bytes, ending)));
     }),
     remove('/api/image/:id/lighting', (call) => setLighting(edited(call), '')),
 

@@ -32,8 +32,9 @@ export const systemServices: SystemServices = {
     if (!navigator.share) return false;
     return navigator.share({ text }).then(
       () => true,
-      // The user looked at the choices and went back: that is no failure.
-      (error: unknown) => error instanceof DOMException && error.name === 'AbortError',
+      // The user went back, or a second tap found the choices open already: that is no failure.
+      (error: unknown) =>
+        error instanceof DOMException && ['AbortError', 'InvalidStateError'].includes(error.name),
     );
   },
   async encodeImage(bytes, format, quality) {

@@ -7,7 +7,7 @@ import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
-import { ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
+import { ignoreTapsOnGrowth, useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { StatusLine } from '../status-line.tsx';
 import css from './place-picker-row.module.css';
 import { PlacePickerState } from './place-picker-state.ts';
@@ -53,6 +53,7 @@ export function PlacePickerRow({ work }: { work: Work }) {
 }
 
 function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => void }) {
+  useChangeUnderFinger(state.found.value);
   return (
     <>
       <AppTextInput

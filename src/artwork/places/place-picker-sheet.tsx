@@ -6,6 +6,7 @@ import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { placeLabel } from './place-label.ts';
 import css from './place-picker-sheet.module.css';
 import { type FoundPlace, isKnownPlace, PlaceSheetState } from './place-sheet-state.ts';
@@ -40,6 +41,7 @@ export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
 }
 
 function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<PlacePickerProps, 'onClose'>) {
+  useChangeUnderFinger(state.found.value);
   const city = state.reply.value;
   const loadError = state.loadError.value;
   if (loadError) return <LoadErrorView message={loadError} onRetry={() => void state.load()} />;

@@ -44,7 +44,7 @@ function Suggestions({ state }: { state: ExampleGalleryState }) {
     if (isOpen) state.suggestions.clear();
     return isOpen;
   });
-  useChangeUnderFinger(!!found.value?.length);
+  useChangeUnderFinger(found.value?.length ? found.value : undefined);
   if (!found.value?.length) return null;
   return (
     <>

@@ -204,3 +204,16 @@ test('a guest meets the limits, signs in with the tap on a work, and sees it the
   await vi.waitFor(() => expect(gallery.works.value).toHaveLength(3));
   expect([opened, seen(), searches().length]).toEqual([['web /artwork/b'], [true, false, 'likes'], 2]);
 });
+
+test('a keyword that is answered late takes back no tag chosen meanwhile', async () => {
+  const slow = deferred<TestAnswer>();
+  const { gallery } = await openGallery('', (path) =>
+    path.endsWith('/keywords') ? slow.promise : undefined,
+  );
+  await gallery.load();
+  const searching = gallery.submitKeyword('精卫');
+  await gallery.applyTagSelection(21);
+  slow.resolve({ json: { ok: true, matched: [], best_tag_id: 21 } });
+  await searching;
+  expect([...gallery.filter.selectedTagIds.value]).toEqual([21]);
+});

@@ -211,6 +211,7 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
   async #followKeyword(): Promise<ApiError | undefined> {
     const keyword = this.#keyword;
     if (!keyword) return undefined;
+    const before = this.filter.selectedTagIds.peek();
     try {
       const found = await this.newest('keyword', (signal) =>
         this.#lookingUp(async () => {
@@ -221,9 +222,12 @@ export class ExampleGalleryState extends WorkList<FeedQuery> implements SearchBa
         }),
       );
       if (!found) return undefined;
-      if (found.bestTagId === undefined) showSnackMessage(nothingMatches);
-      else this.#toggleFound(found.bestTagId);
-      if (found.bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
+      const { bestTagId } = found;
+      if (bestTagId === undefined) showSnackMessage(nothingMatches);
+      // Who has chosen it or taken it back meanwhile has had the last word.
+      else if (before.has(bestTagId) === this.filter.selectedTagIds.peek().has(bestTagId))
+        this.#toggleFound(bestTagId);
+      if (bestTagId === undefined || this.filter.tree.peek()) this.#keyword = '';
       return undefined;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;

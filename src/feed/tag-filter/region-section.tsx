@@ -6,6 +6,7 @@ import { useScreenState } from '../../state/use-screen-state.ts';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { ContentApi } from '../content-api.ts';
 import { anyRegion, type RegionChoice } from './region-choice.ts';
 import css from './region-section.module.css';
@@ -58,6 +59,7 @@ function CitySearch({ onFound }: { onFound: (city: Region) => void }) {
   const search = useScreenState(
     () => new LiveSearch({ find: (text, signal) => new ContentApi(api).fetchRegions(text, signal) }),
   );
+  useChangeUnderFinger(search.found.value);
   const [text, setText] = useState('');
   return (
     <div class={css.search}>

@@ -102,6 +102,17 @@ test('tags that are recognised anew replace those chosen by hand', async () => {
   expect([actions.retagging.statusText.value, [...item.now.tagSuggestion.guesses]]).toEqual(['', [[2, 21]]]);
 });
 
+test('what is chosen while tags are being recognised anew stays', async () => {
+  const answer = deferred<TestAnswer>();
+  const { actions, item, queue, service } = await openItem({ '/api/ai-local-tag': answer.promise }, [true]);
+  const retagging = actions.retagging.runLocalRetag(item);
+  await vi.waitFor(() => expect(service.requests.at(-1)).toContain('ai-local-tag'));
+  queue.toggleItemTag(item, 11);
+  answer.resolve(json(recognised));
+  await retagging;
+  expect([...item.tags.ids.value].sort()).toEqual([11, 21, 31]);
+});
+
 test('a picture that is on its way to the public gets no other tags any more', async () => {
   const answer = deferred<TestAnswer>();
   const { actions, item, queue, service } = await openItem({ '/api/ai-local-tag': answer.promise }, [true]);

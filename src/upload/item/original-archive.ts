@@ -14,9 +14,16 @@ export class OriginalArchive extends ScreenState {
   /** Members may. */
   readonly offersMembership: ReadonlySignal<boolean> = this.#offersMembership;
 
+  #asksFor: UploadQueueItem | undefined;
+
   constructor(queue: UploadQueue) {
     super();
     this.#queue = queue;
+  }
+
+  /** Published now, the picture would go without what was just asked for. */
+  isAbout(item: UploadQueueItem): boolean {
+    return this.busy.peek() && this.#asksFor === item;
   }
 
   async toggleOriginalArchive(item: UploadQueueItem, isOn: boolean): Promise<void> {
@@ -29,6 +36,7 @@ export class OriginalArchive extends ScreenState {
   }
 
   async #ask(item: UploadQueueItem): Promise<void> {
+    this.#asksFor = item;
     this.#offersMembership.value = false;
     const reply = await this.#queue.api.fetchOriginalArchiveEligibility();
     // Without its tick it may have been published meanwhile.

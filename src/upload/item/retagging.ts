@@ -1,5 +1,6 @@
 import { computed } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { suggestionFromReply } from '../queue/tag-suggestion.ts';
@@ -35,10 +36,12 @@ export class Retagging extends ScreenState {
 
   async #recognise(item: UploadQueueItem, draftId: string): Promise<void> {
     const { api, config, tagTree } = this.#queue;
+    const before = new TagSelection(item.tags.ids.peek());
     const reply = await api.localModelTags(draftId);
     const { now } = item;
     // It was asked for another picture, or comes too late to be seen before the work is published.
     if (!this.#queue.holds(item) || now.draftId !== draftId || now.submitRequested) return;
-    this.#queue.applyLocalModelTags(item, suggestionFromReply(reply, config.peek(), tagTree.peek()));
+    const suggestion = suggestionFromReply(reply, config.peek(), tagTree.peek());
+    this.#queue.applyLocalModelTags(item, suggestion, before);
   }
 }

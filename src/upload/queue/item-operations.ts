@@ -1,4 +1,5 @@
 import { batch } from '@preact/signals';
+import type { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import { ApiError } from '../../net/api-error.ts';
 import * as itemTags from './item-tags.ts';
 import { QueueState } from './queue-state.ts';
@@ -57,8 +58,8 @@ export abstract class ItemOperations extends QueueState {
   }
 
   /** Tags that the user has asked for anew: they replace the chosen ones. */
-  applyLocalModelTags(item: UploadQueueItem, suggestion: AutoTagSuggestion): void {
-    batch(() => applyAskedSuggestion(item, suggestion, this.tagTree.peek()));
+  applyLocalModelTags(item: UploadQueueItem, suggestion: AutoTagSuggestion, before: TagSelection): void {
+    batch(() => applyAskedSuggestion(item, suggestion, this.tagTree.peek(), before));
     this.scheduleDraftSync(item);
   }
 

@@ -1,3 +1,4 @@
+import type { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
@@ -76,13 +77,17 @@ export function applySuggestion(
     if (!item.tags.hasSelectionUnder(tree, rootId)) replaceFamily(tree, item, rootId, ids);
 }
 
-/** The user has asked for them: they come in place of what was chosen. */
+/** The user has asked for them: they come in place of what was chosen `before`. What was chosen since stays. */
 export function applyAskedSuggestion(
   item: UploadQueueItem,
   suggestion: AutoTagSuggestion,
   tree: TagTree | undefined,
+  before: TagSelection,
 ): void {
   item.change({ tagSuggestion: suggestion, handledGuesses: new Set() });
   if (!tree) return;
-  for (const [rootId, ids] of tagsByRoot(tree, suggestion)) replaceFamily(tree, item, rootId, ids);
+  const untouched = tagsByRoot(tree, suggestion).filter(
+    ([rootId]) => String(before.idsUnder(tree, rootId)) === String(item.tags.idsUnder(tree, rootId)),
+  );
+  for (const [rootId, ids] of untouched) replaceFamily(tree, item, rootId, ids);
 }

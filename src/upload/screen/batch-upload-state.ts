@@ -131,6 +131,7 @@ export class BatchUploadState extends ScreenState {
       ['图片处理', (item) => actions.isBeingCut(item)],
       ['动作分析', (item) => actions.pose.isAbout(item)],
       ['新 Tag 或新地点的添加', (item) => actions.isAwaiting(item)],
+      ['无损原图的确认', (item) => actions.originalArchive.isAbout(item)],
     ];
     const open = steps.find(([, isOpen]) => items.some(isOpen));
     if (open) showSnackMessage(`${open[0]}还没有完成，请稍后再上传。`);

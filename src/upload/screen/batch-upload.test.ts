@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -184,4 +184,19 @@ test('who has turned down the question for a phone number is not asked again at 
   await next.load();
   expect(open).toHaveBeenCalledOnce();
   next.close();
+});
+
+test('a picture is not published before it is known whether its original is kept', async () => {
+  const { page, queue } = await openPage({ picked: [photo('a.jpg')] });
+  await settled('list', page);
+  const item = queue.items.value[0]!;
+  const answer = deferred<JsonObject>();
+  vi.spyOn(queue.api, 'fetchOriginalArchiveEligibility').mockReturnValue(answer.promise);
+  const asking = page.actions.originalArchive.toggleOriginalArchive(item, true);
+  await page.submit(item);
+  expect(item.now.submitRequested).toBe(false);
+  answer.resolve({ allowed: true });
+  await asking;
+  await page.submit(item);
+  expect(item.now).toMatchObject({ submitRequested: true, originalArchive: true });
 });

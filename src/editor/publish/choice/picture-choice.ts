@@ -46,6 +46,8 @@ export class PictureChoice extends ScreenState {
   readonly devicePicks: ReadonlySignal<readonly DevicePick[]> = this.#devicePicks;
   readonly count = computed(() => this.chosenWorks.value.length + this.devicePicks.value.length);
   #deviceCounter = 0;
+  /** The browser would open a second picker behind the first. */
+  #isPicking = false;
 
   constructor({ api, phone, maxImages, recover }: ChoiceOptions) {
     super();
@@ -70,7 +72,11 @@ export class PictureChoice extends ScreenState {
   }
 
   async addDeviceImages(): Promise<void> {
-    const files = await this.#phone.pickImages({ fromCamera: false });
+    if (this.#isPicking) return;
+    this.#isPicking = true;
+    const files = await this.#phone.pickImages({ fromCamera: false }).finally(() => {
+      this.#isPicking = false;
+    });
     for (const { name, blob } of this.isShown ? files : []) {
       if (!this.#hasRoom()) return;
       const thumb = signal<Blob | undefined>(undefined);

@@ -9,6 +9,18 @@ function firstTimes(times: number, what: string, trouble: Trouble) {
   return (request: string) => (request === what && left-- > 0 ? trouble : undefined);
 }
 
+/** A picture of whose publishing nobody has heard, nor could find out. */
+async function publishUnanswered(trouble: Trouble) {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.trouble = (what) =>
+    what === 'POST /api/upload' ? trouble : what.includes('idempotency') ? 'cut' : undefined;
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  return { item: item!, queue, service };
+}
+
 test.each([
   ['POST /api/upload-drafts', 'lost'],
   ['POST /api/upload-drafts', 'cut'],
@@ -118,19 +130,13 @@ test.each([
   ['all that is accepted', false, { tags: [12, 21], watermark: false, public: false }],
   ['also when one of them is refused', true, { public: false }],
 ])('changes after a lost answer reach the work: %s', async (_, isRefused, wanted) => {
-  const { queue, service } = await testUploads();
-  const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
-  service.trouble = (what) =>
-    what === 'POST /api/upload' ? 'lost' : what.includes('idempotency') ? 'cut' : undefined;
-  queue.requestSubmit(item!);
-  await until(() => item!.now.stage === 'failed');
-  queue.toggleItemTag(item!, 12);
-  queue.editItem(item!, { watermark: false, shootingParamsPublic: false });
+  const { item, queue, service } = await publishUnanswered('lost');
+  queue.toggleItemTag(item, 12);
+  queue.editItem(item, { watermark: false, shootingParamsPublic: false });
   const refusal = { status: 400, json: { ok: false, message: '请选好必选 Tag' } };
   service.trouble = (what) => (isRefused && /^PUT \/api\/image\/[^/]+$/.test(what) ? refusal : undefined);
-  queue.retryItem(item!);
-  await until(() => item!.now.stage === 'done');
+  queue.retryItem(item);
+  await until(() => item.now.stage === 'done');
   const [published, ...others] = [...service.works.values()];
   expect(published!.edits).toMatchObject(wanted);
   expect(others).toEqual([]);
@@ -140,17 +146,11 @@ test.each<[string, Trouble, number]>([
   ['did not arrive: it is published as it stands now', 'cut', 0],
   ['arrived: the work is turned', 'lost', 1],
 ])('a picture turned after a first try that %s', async (_, trouble, turns) => {
-  const { queue, service } = await testUploads();
-  const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
-  service.trouble = (what) =>
-    what === 'POST /api/upload' ? trouble : what.includes('idempotency') ? 'cut' : undefined;
-  queue.requestSubmit(item!);
-  await until(() => item!.now.stage === 'failed');
-  queue.rotateItem(item!, 90);
+  const { item, queue, service } = await publishUnanswered(trouble);
+  queue.rotateItem(item, 90);
   service.trouble = () => undefined;
-  queue.retryItem(item!);
-  await until(() => item!.now.stage === 'done');
+  queue.retryItem(item);
+  await until(() => item.now.stage === 'done');
   expect(service.requests.filter((request) => request.includes('rotate'))).toHaveLength(turns);
 });
 
@@ -199,15 +199,9 @@ test('a picture in the queue whose answer was lost is not offered beside itself'
 });
 
 test('a picture that had become a work before it was removed comes back', async () => {
-  const { queue, service } = await testUploads();
-  const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
-  service.trouble = (what) =>
-    what === 'POST /api/upload' ? 'lost' : what.includes('idempotency') ? 'cut' : undefined;
-  queue.requestSubmit(item!);
-  await until(() => item!.now.stage === 'failed');
+  const { item, queue, service } = await publishUnanswered('lost');
   service.trouble = () => undefined;
-  queue.removeItem(item!);
-  await until(() => item!.now.stage === 'done');
-  expect(queue.holds(item!)).toBe(true);
+  queue.removeItem(item);
+  await until(() => item.now.stage === 'done');
+  expect(queue.holds(item)).toBe(true);
 });

@@ -33,8 +33,11 @@ test('a collage becomes two works, one with its lighting diagram and an analysed
   await on('upload-lighting-card').waitFor();
   expect(await on(/^upload-thumb-\d/).count()).toBe(2);
 
+  await on('upload-tool-crop').tap({ trial: true });
+  await page.context().setOffline(true);
   await on('upload-tool-crop').tap();
   await on('crop-handle-se').press('ArrowUp');
+  await page.context().setOffline(false);
   const cropped = await on('crop-size').textContent();
   await on('crop-apply').tap();
   expect(cropped).toMatch(/^裁切尺寸：115\d × 4\d\d$/);

@@ -7,6 +7,7 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { UploadItemCard } from '../item/upload-item-card.tsx';
+import { ToolCode } from '../pictures/tool-code.tsx';
 import { isSubmittableItem } from '../queue/upload-item.ts';
 import css from './batch-upload-screen.module.css';
 import { BatchUploadState, type UploadMode } from './batch-upload-state.ts';
@@ -35,6 +36,7 @@ export function BatchUploadScreen({ onClose }: { readonly onClose: () => void })
       }
     >
       {bodies[screen.mode.value](screen)}
+      <ToolCode />
     </FeaturePage>
   );
 }

@@ -153,21 +153,29 @@ function useSteadyView(
   places: readonly TilePlace[],
 ): void {
   const before = useRef({ items, places });
+  const former = before.current;
+  const isSameWidth = former.places[0]?.width === places[0]?.width;
+  const isSteady =
+    former.places.length === 0 || (isSameWidth && former.items.every((item, i) => item === items[i]));
+  // Read while the grid still is as it was: where it gets shorter, the browser scrolls up by itself.
+  const top = isSteady ? 0 : scrolledInto(element.current!);
   useLayoutEffect(() => {
-    const former = before.current;
     before.current = { items, places };
-    const isFirst = former.places.length === 0;
-    const isSameWidth = former.places[0]?.width === places[0]?.width;
-    if (isFirst || (isSameWidth && former.items.every((item, i) => item === items[i]))) return;
-    const scroller = scrollerOf(element.current!);
-    if (scroller.scrollTop === 0) return;
-    const top = scroller.getBoundingClientRect().top - element.current!.getBoundingClientRect().top;
     const seen = former.places.findIndex(
       (place, index) => place.top + place.height > top && items.includes(former.items[index]!),
     );
     // Above the grid nothing moves, and without a tile in sight there is nothing to keep.
     if (top <= 0 || seen < 0) return;
+    const then = former.places[seen]!;
     const now = places[items.indexOf(former.items[seen]!)];
-    if (now) scroller.scrollTop += now.top - former.places[seen]!.top;
+    if (!now) return;
+    // Of a tile that is cut off, the same part stays in sight.
+    const cut = top - then.top;
+    const wanted = now.top + (cut > 0 ? (cut * now.height) / then.height : cut);
+    scrollerOf(element.current!).scrollTop += wanted - scrolledInto(element.current!);
   }, [element, items, places]);
 }
+
+/** How much of the grid lies above what is seen. */
+const scrolledInto = (grid: HTMLElement) =>
+  scrollerOf(grid).getBoundingClientRect().top - grid.getBoundingClientRect().top;

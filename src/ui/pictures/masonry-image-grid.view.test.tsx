@@ -73,6 +73,25 @@ test('what is looked at stays in its place when a tile far above it goes', async
   expect(Math.abs(tile(seen).getBoundingClientRect().top - top)).toBeLessThan(2);
 });
 
+test('what is looked at stays in sight when the grid gets another width, also near its end', async () => {
+  const { scroller, tile, findTile } = await showGrid(signal(numbers(200)));
+  const { top: edge } = scroller.getBoundingClientRect();
+  const turnTo = async (width: string) => {
+    const { scrollHeight } = scroller;
+    (scroller as HTMLElement).style.width = width;
+    await vi.waitFor(() => expect(scroller.scrollHeight).not.toBe(scrollHeight));
+  };
+  await turnTo('800px');
+  scroller.scrollTop = scroller.scrollHeight - 1500;
+  await vi.waitFor(() => expect(findTile(190)).not.toBeNull());
+  const isSeen = (id: number) => (findTile(id)?.getBoundingClientRect().bottom ?? 0) > edge + 1;
+  const seen = numbers(200).find(isSeen)!;
+  await turnTo('300px');
+  await vi.waitFor(() => expect(findTile(seen)).not.toBeNull());
+  const { top, bottom } = tile(seen).getBoundingClientRect();
+  expect([top < edge + 700, bottom > edge]).toEqual([true, true]);
+});
+
 test('only what is near the screen is drawn, with its picture, and stays so behind another screen', async () => {
   const { scroller, view, findTile } = await showGrid(signal(numbers(300)));
   const held = () =>

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { ApiError } from '../net/api-error.ts';
 import { ChromiumCacheFolder } from '../platform/cache-folder.ts';
 import { showView } from '../ui/layers/show-view.ts';
 import { connectImages, RemoteImage } from '../ui/pictures/images.tsx';
@@ -42,6 +43,22 @@ test('an error page in place of a picture is fetched once more, and again by the
   const next = view();
   await expect.poll(() => next.querySelector('img')?.naturalWidth).toBe(3);
   expect(fetched).toBe(4);
+  await loader.clearAll();
+});
+
+test('a picture that the service could not give for a moment comes without being scrolled away', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let fetched = 0;
+  const loader = connectLoader(async () => {
+    if (fetched++ === 0) throw new ApiError(502, 'http_502', '图片加载失败。');
+    return drawPicture();
+  });
+  const view = showView(<RemoteImage url={new URL('https://tavlo.test/c.jpg')} />);
+  await vi.waitFor(() => {
+    vi.advanceTimersByTime(1_000);
+    expect(view.querySelector('img')?.naturalWidth).toBe(3);
+  });
   await loader.clearAll();
 });
 

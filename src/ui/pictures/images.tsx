@@ -58,7 +58,10 @@ interface PictureProps {
   readonly priority?: boolean;
   /** Nothing of what lies under the picture is to be seen any more. */
   readonly onShown?: () => void;
-  /** It cannot be had at present. It is asked for again by `retry`, and once there is a network. */
+  /**
+   * It cannot be had at present. It is asked for again by `retry`, and once there is a network. Without a listener
+   * it is also tried again by itself.
+   */
   readonly onFailure?: (retry: () => void) => void;
   readonly testId?: string;
 }
@@ -144,6 +147,9 @@ interface Picture {
   readonly refuse: () => void;
 }
 
+/** Twice as long after each further failure. */
+const firstRetryMs = 5_000;
+
 function usePicture(url: URL | undefined, { priority = false, onFailure }: PictureWishes): Picture {
   const href = url?.href ?? '';
   const [loaded, setLoaded] = useState<{ href: string; address?: string }>();
@@ -168,11 +174,17 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
       () => {
         if (isWanted) setLoaded({ href, address: source?.addressInMemory(wanted) });
       },
-      // Its placeholder stays until there is a network again.
-      () => {
+      // Its placeholder stays until there is a network again, or what may pass has passed.
+      (error: { isOutage?: boolean }) => {
         if (!isWanted) return;
         const retry = () => setAttempt(attempt + 1);
-        stopWaiting = onNetworkBack(retry);
+        const stopFollowing = onNetworkBack(retry);
+        const later =
+          error.isOutage && !onFailure ? setTimeout(retry, firstRetryMs * 2 ** attempt) : undefined;
+        stopWaiting = () => {
+          stopFollowing();
+          clearTimeout(later);
+        };
         onFailure?.(retry);
       },
     );

@@ -26,13 +26,15 @@ export function ProfileTabBar({ state, profile }: { state: ProfileState; profile
     favorites: state.favorites.works.value?.length,
   };
   const bar = useRef<HTMLDivElement>(null);
-  // A link may open a tab that large text has pushed out of the row. The page itself stays where it is.
+  const count = counts[shown];
+  // A link may open a tab that large text has pushed out of the row, or its number may come and do so. The page
+  // itself stays where it is.
   useLayoutEffect(() => {
     const row = bar.current!;
     const tab = row.querySelector('[aria-checked=true]')?.getBoundingClientRect();
     const { right } = row.getBoundingClientRect();
     if (shown && tab && tab.right > right) row.scrollLeft += tab.right - right + 16;
-  }, [shown]);
+  }, [shown, count]);
   return (
     <div class={css.bar} ref={bar}>
       <ChoiceGroup

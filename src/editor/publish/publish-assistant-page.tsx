@@ -19,7 +19,9 @@ export function PublishAssistantPage() {
   useUnsavedWork(state.hasUnsavedWork);
   useBack(() => {
     if (!state.hasUnsavedWork()) return false;
-    void confirmDropEdits().then((drops) => drops && app.openRoute('/mini-apps', { replace: true }));
+    void confirmLeaving(state.loss.peek()).then(
+      (drops) => drops && app.openRoute('/mini-apps', { replace: true }),
+    );
     return true;
   });
   const isSeen = useIsSeen();
@@ -50,9 +52,9 @@ export function PublishAssistantPage() {
   );
 }
 
-const confirmDropEdits = (): Promise<boolean> =>
+const confirmLeaving = (loss: string): Promise<boolean> =>
   showConfirmDialog({
-    message: '离开后，这里的修图就没有了。要离开吗？',
+    message: `离开后，这里的${loss}要离开吗？`,
     confirmLabel: '离开',
     cancelLabel: '留下',
     danger: true,

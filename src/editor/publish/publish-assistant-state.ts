@@ -42,9 +42,11 @@ export class PublishAssistantState extends PageState<JsonObject> {
     () => this.choice.count.value > 0 || this.session.value?.hasEdits.value === true,
   );
 
-  readonly #isUnsaved = computed(() => {
+  /** What would be lost with the assistant, as the end of a sentence; empty for nothing. */
+  readonly loss = computed(() => {
     const session = this.session.value;
-    return this.exporter.busy.value || !!session?.hasEdits.value || !!session?.isChanging.value;
+    if (session?.hasEdits.value || session?.isChanging.value) return '修图就没有了。';
+    return this.exporter.busy.value ? '图片就不再继续保存了。' : '';
   });
 
   constructor(app: AssistantApp) {
@@ -65,13 +67,13 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   /** All there is lies in this page: the phone may end it once the screen is dark, and closing it ends it too. */
   #guardWork({ unfinishedWork }: Pick<AppDependencies, 'unfinishedWork'>): void {
-    const loss = '现在更新，发布助手里的修图就没有了。';
     this.register(() => {
       unfinishedWork.keepAwake(this, false);
       unfinishedWork.askBeforeLeaving(this, '');
     });
     this.register(effect(() => unfinishedWork.keepAwake(this, this.exporter.busy.value)));
-    this.register(effect(() => unfinishedWork.askBeforeLeaving(this, this.#isUnsaved.value ? loss : '')));
+    const ofUpdate = computed(() => this.loss.value && `现在更新，发布助手里的${this.loss.value}`);
+    this.register(effect(() => unfinishedWork.askBeforeLeaving(this, ofUpdate.value)));
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
@@ -88,8 +90,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
     });
   }
 
-  /** Something would be lost with the assistant: edits, or pictures that are just being saved. */
-  readonly hasUnsavedWork = (): boolean => this.#isUnsaved.peek();
+  readonly hasUnsavedWork = (): boolean => this.loss.peek() !== '';
 
   canGoTo(step: AssistantStep): boolean {
     if (this.session.value?.isChanging.value) return false;

@@ -24,7 +24,8 @@ export function paintCollageBackground(
   { settings, layout, scale }: CollageDrawing,
 ): void {
   pen.fillStyle = opaqueColour(settings.background);
-  pen.fillRect(0, 0, layout.width * scale, layout.height * scale);
+  // The canvas has whole pixels: else its last row would be partly transparent.
+  pen.fillRect(0, 0, Math.ceil(layout.width * scale), Math.ceil(layout.height * scale));
 }
 
 /** How the picture lies in that cell. Stacked pictures are always whole. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
+import { readEditorConfig } from '../session/editor-config.ts';
 import { type MaskMark, maskMarkOf } from './mask-mark.ts';
 import { startPictureWork } from './picture-work.ts';
 import type { ScreenPicture } from './screen-picture.ts';
@@ -113,6 +114,19 @@ test('a photo without its end is read all the same; what is no picture is refuse
   await expect(work.open(text, 4096, 300)).rejects.toThrow();
   // The others can still be opened.
   await expect(work.open(photo, 4096, 300)).resolves.toBeDefined();
+});
+
+test('a collage is opaque up to its last row', async () => {
+  const { file } = await work.open(await uprightPhoto(438, 700), 4096, 300);
+  const template = readEditorConfig({}).templates.find(({ layout }) => layout === 'stack_v')!;
+  const look = { margin: 20, gap: 0, radius: 0, background: '#FFFFFF', size: 1080 };
+  const settings = { ...look, template: template.code, cells: [0], transforms: [] };
+  const plan = { kind: 'collage', inputs: [file], template, settings, maxSide: 4096 } as const;
+  const picture = await createImageBitmap(await work.encode(plan, 'image/png', 1));
+  const pen = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  pen.drawImage(picture, 0, 0);
+  // 1080 × 690.7 pixels.
+  expect([picture.height, pen.getImageData(500, 690, 1, 1).data[3]]).toEqual([691, 255]);
 });
 
 async function middleOf(file: Blob) {

@@ -59,6 +59,15 @@ export class QueueState {
     if (!this.#config.peek()) this.#config.value = config;
   }
 
+  /** Limits and defaults are the account's own. */
+  forgetSetup(): void {
+    batch(() => {
+      this.#config.value = undefined;
+      this.#tagTree.value = undefined;
+      this.#toolsOn.value = false;
+    });
+  }
+
   /** The tags after a new one has joined them. */
   setTagTree(tagTree: TagTree): void {
     this.#tagTree.value = tagTree;

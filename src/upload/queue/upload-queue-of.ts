@@ -36,7 +36,10 @@ export function uploadQueueOf(app: UploadingApp): UploadQueue {
   queues.set(app.api, queue);
   let current = session.peek();
   session.subscribe((now) => {
-    if (now !== current) queue.resetAll();
+    if (now !== current) {
+      queue.resetAll();
+      queue.forgetSetup();
+    }
     current = now;
   });
   queue.hasActiveItems.subscribe((isActive) => {

@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { type Signal, signal } from '@preact/signals';
 import { afterEach, expect, test, vi } from 'vitest';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
@@ -152,6 +152,17 @@ test('in a window whose user another window has signed out, no photo is kept for
   await phone.storage.write('draft_owner_v1', '2');
   const [kept] = await uploadQueueOf(app).keepFiles([photo('a.jpg')]);
   expect([kept!.name, await phone.deps.journal.isEmpty('2')]).toEqual(['a.jpg', true]);
+});
+
+test('the first picker does not keep to the limit of the account that was signed in before', async () => {
+  const setup = { config: { drafts: { max_per_user: 1 } } };
+  const { app, opening, page, pickImages } = await openPage({ setup });
+  await opening;
+  await vi.waitFor(() => expect(page.setup.isLoading.value).toBe(false));
+  page.close();
+  (app.session as Signal<number>).value++;
+  await new BatchUploadState(app, () => {}).load();
+  expect(pickImages).toHaveBeenLastCalledWith({ fromCamera: false, multiple: true });
 });
 
 test('whoever was asked before the first upload is not asked again at the next visit', async () => {

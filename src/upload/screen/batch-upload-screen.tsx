@@ -45,9 +45,9 @@ const bodies: Record<UploadMode, (screen: BatchUploadState) => ComponentChildren
   waiting: () => <div class={css.waiting} data-testid="upload-picking" />,
   loading: () => <LoadErrorView />,
   error: (screen) => (
-    <div data-testid="upload-error">
+    <MiniAppPageBody testId="upload-error">
       <LoadErrorView message={screen.setup.loadError.value} onRetry={() => screen.retrySetup()} />
-    </div>
+    </MiniAppPageBody>
   ),
   phoneGate: (screen) => <UploadPhoneGateView screen={screen} />,
   preparing: (screen) => <UploadProgressView batch={screen.adding.preparing} />,

@@ -61,7 +61,9 @@ function useFocusAfterPause(button: { current: HTMLButtonElement | null }, isDis
   useLayoutEffect(() => {
     if (isDisabled || !hadFocus.current) return;
     hadFocus.current = false;
-    if (document.activeElement === document.body) button.current?.focus({ preventScroll: true });
+    // Once a page above has closed, its own page holds it in the button's place.
+    const free = [document.body, button.current?.closest('[tabindex="-1"]')];
+    if (free.includes(document.activeElement as HTMLElement)) button.current?.focus({ preventScroll: true });
   }, [button, isDisabled]);
 }
 

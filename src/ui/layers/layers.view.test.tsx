@@ -189,6 +189,27 @@ test('the focus moves into a layer and back to the button that opened it', async
   await expect.element(opener).toHaveFocus();
 });
 
+test('a button that can be used again only after its page has closed gets the focus back too', async () => {
+  const isBusy = signal(false);
+  const crop = async () => {
+    isBusy.value = true;
+    await pushPage(() => '裁剪');
+    await vi.waitUntil(() => document.activeElement?.matches('[tabindex="-1"]'));
+    isBusy.value = false;
+  };
+  const Tool = () => <FilledButton label="裁剪" onTap={isBusy.value ? undefined : () => void crop()} />;
+  showView(
+    <LayerHost>
+      <Tool />
+    </LayerHost>,
+  );
+  const tool = page.getByRole('button', { name: '裁剪' });
+  await tool.click();
+  await vi.waitUntil(() => layers.layers.length === 1);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(tool).toHaveFocus();
+});
+
 test('what a page covers can no longer take the focus, is hidden, and has both again once that has closed', async () => {
   showView(
     <LayerHost>

@@ -238,14 +238,19 @@ test('a session that the service ends while pictures are stored is told, and the
   const { queue, service, signIn } = run;
   const ended = { ok: false, code: 'session_revoked', message: '请重新登录' };
   service.trouble = () => ({ status: 401, json: ended });
-  queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  const [first, ...later] = await queue.keepFiles(['a.jpg', 'b.jpg'].map((name) => testPhoto(name)));
+  queue.addPickedFiles([first!]);
   await until(() => queue.gateError.value?.message === ended.message);
+  // The sign-in page takes the place of this one, which was about to add more.
+  queue.resetAll();
+  queue.dropFiles(later);
+  await vi.advanceTimersByTimeAsync(100);
 
   service.trouble = () => undefined;
   await signIn('first');
   queue.resetAll();
   expect(queue.gateError.value).toBeUndefined();
-  expect(namesOf(await resume({ ...run, queue }))).toEqual(['a.jpg']);
+  expect(namesOf(await resume({ ...run, queue }))).toEqual(['a.jpg', 'b.jpg']);
 });
 
 test('the window that is used takes the uploads over; the other one stops and says so', async () => {

@@ -15,7 +15,7 @@ import {
   type SourceFile,
   type UploadQueueItem,
 } from './upload-item.ts';
-import type { SessionKeeper } from './upload-session.ts';
+import type { SessionKeeper, UploadSession } from './upload-session.ts';
 import { UploadWork } from './upload-work.ts';
 
 export interface UploadSurroundings {
@@ -37,6 +37,7 @@ export class UploadQueue extends ItemOperations {
   readonly #isElsewhere = signal(false);
   /** Another window has taken the uploads over; `pendingDrafts` and `keepFiles` bring them back to this one. */
   readonly isElsewhere: ReadonlySignal<boolean> = this.#isElsewhere;
+  readonly #pickedIn = new WeakMap<SourceFile, UploadSession>();
   readonly #lightingDiagrams = signal<readonly LightingDiagram[]>([]);
   /** The distinct ones that came with pictures of this batch. */
   readonly lightingDiagrams: ReadonlySignal<readonly LightingDiagram[]> = this.#lightingDiagrams;
@@ -79,16 +80,21 @@ export class UploadQueue extends ItemOperations {
    */
   async keepFiles(files: readonly PickedImage[]): Promise<readonly PickedImage[]> {
     this.#isElsewhere.value = false;
-    const { journal } = this.work;
+    const { journal, session } = this.work;
     const kept: PickedImage[] = [];
     for (const file of files)
       kept.push(await keepPicked(journal, file, this.items.peek().length + kept.length));
+    for (const file of kept) this.#pickedIn.set(file, session);
     return kept;
   }
 
-  /** The copies of photos that will not be added. */
+  /**
+   * The copies of photos that will not be added. Where the end of the session has closed the page they stay, and are
+   * offered at the next sign-in.
+   */
   dropFiles(files: readonly SourceFile[]): void {
-    for (const { keptId } of files) if (keptId) this.work.journal.forgetKept(keptId);
+    for (const file of files)
+      if (file.keptId && !this.#pickedIn.get(file)?.isOver) this.work.journal.forgetKept(file.keptId);
   }
 
   /** Photos that can't be uploaded come in too, as refused items. */

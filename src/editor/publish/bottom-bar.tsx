@@ -8,6 +8,9 @@ interface BarProps {
   readonly state: PublishAssistantState;
 }
 
+/** A step takes a moment to clear away: first the phone shows that it was tapped. */
+const onceShown = (action: () => void) => () => void setTimeout(action);
+
 /** What leads on from each step, and at the end saves what was made. */
 export function BottomBar({ state }: BarProps) {
   const [step, session] = [state.step.value, state.session.value];
@@ -34,7 +37,7 @@ function PickBar({ state }: BarProps) {
         primary
         compact
         testId="pc-next"
-        onTap={ifAny(() => state.continueFromPick())}
+        onTap={ifAny(onceShown(() => state.continueFromPick()))}
       />
     </div>
   );
@@ -50,8 +53,7 @@ function EditBar({ state, session }: BarProps & { session: EditorSession }) {
         primary
         compact
         testId="pe-next"
-        // The editor takes a moment to clear away: first the phone shows that it was tapped.
-        onTap={ifReady(() => void setTimeout(() => state.enterCaptionStep()))}
+        onTap={ifReady(onceShown(() => state.enterCaptionStep()))}
       />
     </div>
   );

@@ -70,22 +70,19 @@ interface PictureProps {
 export function RemoteImage({ url, ...props }: PictureProps & { readonly url: URL }) {
   const { address, isFresh, refuse } = usePicture(url, props);
   const [drawn, setDrawn] = useState<string>();
-  /** It lies there in full: until then its placeholder shows through. */
-  const [covering, setCovering] = useState<string>();
-  const cover = () => {
-    setCovering(address);
-    props.onShown?.();
-  };
+  const isDrawn = address !== undefined && drawn === address;
+  // Under a picture that fades in the ground shows through, and only then goes: without drawing the view again.
+  const ground = (!isDrawn || isFresh) && <span class={`${css.placeholder} ${isDrawn ? css.covered : ''}`} />;
   return (
     <span
       class={css.picture}
       style={{ width: size(props.width), height: size(props.height) }}
       data-testid={props.testId}
     >
-      {(!address || covering !== address) && (props.placeholder ?? <span class={css.placeholder} />)}
+      {props.placeholder === undefined ? ground : !isDrawn && props.placeholder}
       {address && (
         <img
-          class={`${css.image} ${isFresh ? css.fading : ''} ${drawn === address ? css.drawn : ''}`}
+          class={`${css.image} ${isFresh ? css.fading : ''} ${isDrawn ? css.drawn : ''}`}
           style={{ objectFit: props.fit ?? 'cover' }}
           src={address}
           alt={props.label ?? ''}
@@ -95,11 +92,9 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
             // Behind another screen nothing fades. Asking also gives the picture the style from which it does.
             const fades = isFresh && currentTarget.checkVisibility();
             setDrawn(address);
-            if (!fades) cover();
+            if (!fades) props.onShown?.();
           }}
-          onTransitionEnd={cover}
-          // Broken off, as when another screen comes over it: it is there all the same.
-          onTransitionCancel={() => setCovering(address)}
+          onTransitionEnd={props.onShown}
           onError={refuse}
         />
       )}

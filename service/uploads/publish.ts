@@ -112,8 +112,10 @@ function readPose(pose: Json): Pose {
   const steps = Array.isArray(pose.guidance_steps) ? pose.guidance_steps : [];
   return {
     summary: textOf(pose.pose_summary),
-    // Whoever shows them numbers them.
-    steps: steps.map((step) => textOrEmpty(asJsonMap(step).text ?? step).replace(/^\s*\d+\s*[.、．]\s*/, '')),
+    // Whoever shows them numbers them. "1.5 米" is no number of a step.
+    steps: steps.map((step) =>
+      textOrEmpty(asJsonMap(step).text ?? step).replace(/^\s*\d+\s*[.、．](?!\d)\s*/, ''),
+    ),
     start: textOf(pose.guidance_start),
     note: textOf(pose.photographer_note),
     warning: textOf(pose.warning),

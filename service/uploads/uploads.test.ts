@@ -44,7 +44,7 @@ test('a published draft stands everywhere with all that was chosen for it, and i
   const { draft_id } = await tavlo.stage('demo', bytes);
   const diagram = await takePhoto({ size: [300, 300] });
   await tavlo.call('demo', 'POST', `${drafts}/${draft_id}/lighting`, formWith('file', diagram));
-  const pose = { pose_summary: '回头看镜头', guidance_steps: ['站稳', { text: '回头' }] };
+  const pose = { pose_summary: '回头看镜头', guidance_steps: ['1. 站稳', { text: '回头' }] };
   await tavlo.call('demo', 'POST', `${drafts}/${draft_id}`, { pose });
 
   const tags = [tavlo.tagId('海边'), tavlo.tagId('赵云')];

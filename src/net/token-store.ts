@@ -82,6 +82,8 @@ export class TokenStore {
   async renew(tokens: SessionTokens): Promise<void> {
     this.#current = tokens;
     this.#loaded = true;
+    // Till it is written there, that it is missing says nothing.
+    this.#isKept = false;
     this.#isKept = await this.#storage.write(storageKey, storedForm(tokens)).then(
       () => true,
       () => false,

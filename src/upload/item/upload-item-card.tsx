@@ -42,7 +42,7 @@ export function UploadItemCard({ screen, item }: ItemViewProps) {
       {isChangeable && (
         <>
           <PictureActions screen={screen} item={item} />
-          <div class={step < 1 ? css.coming : ''}>
+          <div class={step > tagSteps ? '' : css.coming}>
             {step > 0 && <ItemTagSection screen={screen} item={item} />}
           </div>
           {step > tagSteps && (

@@ -1,6 +1,9 @@
 import type { FilePickerOptions, PickedImage } from './dependencies.ts';
 
-/** Asks for pictures from the gallery or the camera; none when the user turns back. */
+/**
+ * Asks for pictures from the gallery or the camera; none when the user turns back. The phone's own camera takes them:
+ * the page needs no permission for it, whatever was answered about the scanner's.
+ */
 export async function pickImages(options: {
   fromCamera: boolean;
   multiple?: boolean;

@@ -1,5 +1,4 @@
 import type { AppScope } from '../../app-scope.ts';
-import { pickImagesWithCameraPermission } from '../../images/take-picture.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { showImageSourceSheet } from '../../ui/layers/image-source-sheet.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -29,7 +28,7 @@ export async function changeAvatar(app: AvatarApp, closed: AbortSignal): Promise
   });
   try {
     while (!closed.aborted) {
-      const [picked] = await pickImagesWithCameraPermission(app, fromCamera, false, closed);
+      const [picked] = await app.deps.pickImages({ fromCamera, multiple: false });
       if (!picked || closed.aborted) return false;
       const result = await showAvatarCropSheet(picked.blob, uploadOf(picked));
       if (result === 'repick') continue;

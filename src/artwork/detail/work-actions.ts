@@ -1,6 +1,5 @@
 import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
 import type { AppScope } from '../../app-scope.ts';
-import { pickImagesWithCameraPermission } from '../../images/take-picture.ts';
 import type { Work } from '../../images/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -79,7 +78,7 @@ export class WorkActions extends ScreenState {
     const fromCamera = await showImageSourceSheet();
     if (fromCamera === undefined) return undefined;
     try {
-      const [picked] = await pickImagesWithCameraPermission(this.#app, fromCamera, false);
+      const [picked] = await this.#app.deps.pickImages({ fromCamera, multiple: false });
       // Read here: on the way a file that can't be read looks like a lost connection.
       return picked && new File([await picked.blob.arrayBuffer()], picked.name, { type: picked.blob.type });
     } catch {

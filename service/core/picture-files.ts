@@ -1,5 +1,6 @@
-import { readFile } from 'node:fs/promises';
-import sharp from 'sharp';
+import { open, readFile } from 'node:fs/promises';
+import sharp, { type Metadata } from 'sharp';
+import { pictureSuffix } from '../../src/images/picture-kind.ts';
 import { badRequest, type StoredFile } from './area.ts';
 import type { Store } from './store.ts';
 
@@ -16,15 +17,36 @@ const shownTypes: Readonly<Record<string, string>> = {
 /** The type of a stored picture; nothing for one that not every browser shows. */
 export const shownTypeOf = (name: string): string | undefined => shownTypes[name.split('.').pop() ?? ''];
 
+/** Drawn whole, a larger one would take all the memory there is. */
+const mostPixels = 260_000_000;
+const readKinds = ['jpg', 'png', 'webp', 'gif', 'tiff'];
+
+export const damagedPicture = () => badRequest('这张图片不完整或已损坏，请重新选择。', 'file_damaged');
+
+/** What a picture says of itself; nothing for a file of another kind. Refuses one that can't be drawn. */
+export async function readMetadata(path: string): Promise<Metadata | undefined> {
+  const read = await sharp(path, { limitInputPixels: false })
+    .metadata()
+    .catch(() => undefined);
+  if (!read && readKinds.includes(pictureSuffix(await firstBytes(path)) ?? '')) throw damagedPicture();
+  if (read && read.width * read.height > mostPixels)
+    throw badRequest('图片太大，单张不能超过 2.6 亿像素。', 'file_too_large');
+  return read;
+}
+
+async function firstBytes(path: string): Promise<Uint8Array> {
+  const file = await open(path);
+  try {
+    return (await file.read(new Uint8Array(12))).buffer;
+  } finally {
+    await file.close();
+  }
+}
+
 /** What kind of picture a file is; refuses what no phone could show. */
 export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type: string; ending: string }> {
   if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
-  const format = await sharp(await readFile(path))
-    .metadata()
-    .then(
-      (read) => read.format,
-      () => '',
-    );
+  const { format = '' } = (await readMetadata(path)) ?? {};
   const ending = endings[format];
   if (!ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
   return { type: `image/${format}`, ending };
@@ -40,7 +62,7 @@ export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Arr
     .webp({ quality: 92, force: false })
     .toBuffer()
     .catch(() => {
-      throw badRequest('这张图片不完整或已损坏，请重新选择。');
+      throw damagedPicture();
     });
   return { bytes, ending };
 }

@@ -1,7 +1,7 @@
 import readExif, { type Exif } from 'exif-reader';
 import sharp, { type Metadata } from 'sharp';
 import { badRequest, type StoredFile } from '../core/area.ts';
-import { mostPictureBytes } from '../core/picture-files.ts';
+import { damagedPicture, mostPictureBytes, readMetadata } from '../core/picture-files.ts';
 import type { Position } from '../core/position.ts';
 import type { ShootingParams } from '../works/work.ts';
 
@@ -27,11 +27,10 @@ const endings: Readonly<Record<string, string>> = { jpeg: 'jpg', png: 'png', web
 export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
   if (size === 0) throw badRequest('这是一个空文件，请重新选择。', 'file_empty');
   if (size > mostPictureBytes) throw badRequest('图片太大，单张不能超过 30 MB。', 'file_too_large');
-  const image = sharp(path, { failOn: 'truncated' });
-  const read = await image.metadata().catch(() => undefined);
+  const read = await readMetadata(path);
   const ending = endings[read?.format ?? ''];
   if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 TIFF 图片。', 'file_type_unsupported');
-  const colours = await image
+  const colours = await sharp(path, { failOn: 'truncated' })
     .autoOrient()
     .resize(3, 3, { fit: 'fill' })
     .flatten({ background: '#fff' })
@@ -39,7 +38,7 @@ export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
     .raw()
     .toBuffer()
     .catch(() => {
-      throw badRequest('这张图片不完整或已损坏，请重新选择。', 'file_damaged');
+      throw damagedPicture();
     });
   const exif = exifOf(read);
   return {

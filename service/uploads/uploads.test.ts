@@ -1,5 +1,6 @@
 import { readdirSync, rmSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
+import { crc32 } from 'node:zlib';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
@@ -190,6 +191,17 @@ test('drafts whose files are gone or cut are counted, refused and cleared', asyn
   expect(storedFiles()).toEqual([]);
 });
 
+/** A picture that says it has this size. */
+async function headOfPng(width: number, height: number): Promise<Buffer> {
+  const png = await sharp({ create: { width: 1, height: 1, channels: 3, background: '#888' } })
+    .png()
+    .toBuffer();
+  png.writeUInt32BE(width, 16);
+  png.writeUInt32BE(height, 20);
+  png.writeUInt32BE(crc32(png.subarray(12, 29)), 29);
+  return png;
+}
+
 test('only whole pictures become drafts', async () => {
   const photo = await takePhoto();
   const bodies: [Uint8Array, string][] = [
@@ -197,6 +209,9 @@ test('only whole pictures become drafts', async () => {
     [Buffer.from('a text'), 'file_type_unsupported'],
     [photo.subarray(0, -2), 'file_damaged'],
     [photo.subarray(0, photo.length / 2), 'file_damaged'],
+    // What it is stands at its end.
+    [(await sharp(photo).tiff().toBuffer()).subarray(0, 5_000), 'file_damaged'],
+    [await headOfPng(20_000, 14_000), 'file_too_large'],
     [new Uint8Array(30 * 1024 * 1024 + 1), 'file_too_large'],
   ];
   for (const [bytes, code] of bodies)

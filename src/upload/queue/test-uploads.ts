@@ -50,6 +50,7 @@ export class TestUploadService {
   readonly #replies = new Map<string, TestAnswer>();
   readonly requests: string[] = [];
   mostDrafts = Number.POSITIVE_INFINITY;
+  refusedFile: (file: File) => TestAnswer | undefined = () => undefined;
   /** What it adds to the answer to a new draft. */
   found: Record<string, unknown> = {};
   autoTags: Record<string, unknown> = { enabled: true };
@@ -119,7 +120,10 @@ export class TestUploadService {
     const own = [...this.drafts.values()].filter((draft) => draft.owner === owner);
     if (own.length >= this.mostDrafts)
       return { status: 409, json: { ok: false, code: 'full', message: '太多了' } };
-    const { name, size } = form.get('file') as File;
+    const file = form.get('file') as File;
+    const refusal = this.refusedFile(file);
+    if (refusal) return refusal;
+    const { name, size } = file;
     const draft_id = `d${++this.#counter}`;
     this.drafts.set(draft_id, { owner, name, size, fields: {} });
     return { json: { ok: true, persisted: true, draft_id, ...this.found } };

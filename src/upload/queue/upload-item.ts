@@ -221,10 +221,19 @@ export const withoutDraft = {
   poseOnDraft: false,
 } as const;
 
+/** What the app and the service say of files that the service doesn't take. */
+const fileRefusals = [
+  'unsupported_type',
+  'too_large',
+  'file_type_unsupported',
+  'file_too_large',
+  'file_damaged',
+  'file_empty',
+];
+
 /** No retry would help: the service takes no such files, or a part of this one is missing. */
 export const isRefusedItem = ({ errorCode, restageOnRetry }: UploadItemFields) =>
-  ['unsupported_type', 'too_large'].includes(errorCode) ||
-  (errorCode === 'file_unreadable' && !restageOnRetry);
+  fileRefusals.includes(errorCode) || (errorCode === 'file_unreadable' && !restageOnRetry);
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';
 export const isItemInFlight = ({ stage }: UploadItemFields) =>
   stage === 'staging' || stage === 'uploading' || stage === 'processing';

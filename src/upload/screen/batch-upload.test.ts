@@ -10,7 +10,17 @@ import { uploadQueueOf } from '../queue/upload-queue-of.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { BatchUploadState } from './batch-upload-state.ts';
 
-vi.mock('../pictures/previews.ts', () => ({ makePreview: async (file: Blob) => file }));
+const said = vi.hoisted((): string[] => []);
+vi.mock('../../ui/layers/messages.tsx', async (original) => ({
+  ...(await original<object>()),
+  showSnackMessage: (text: string) => void said.push(text),
+}));
+vi.mock('../pictures/previews.ts', () => ({
+  makePreview: async (file: Blob) => {
+    if ((await file.text()).endsWith('half.jpg')) throw new Error('The source image could not be decoded.');
+    return file;
+  },
+}));
 afterEach(() => void vi.restoreAllMocks());
 
 const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, ...new Uint8Array(20)]);
@@ -44,6 +54,8 @@ async function openPage(given: Opening = {}) {
   });
   const pickImages = vi.fn(async () => [...picked]);
   Object.assign(phone.deps, {
+    // Each picture has a key of its own.
+    random: Math.random,
     canOpenPicker: () => canOpenPicker,
     pickImages,
   } satisfies Partial<AppDependencies>);
@@ -121,6 +133,22 @@ test('what the service has no room for is told, and refused files leave the othe
   await settled('list', page);
   expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg']);
 });
+
+test.each(['file_damaged', 'file_type_unsupported', 'file_too_large', 'file_empty'])(
+  'photos that can not be drawn, or that the service refuses as %s, leave alone and are named',
+  async (code) => {
+    const setup = { config: { files: { suffixes: ['jpg'] } } };
+    const names = ['a.jpg', 'b.gif', 'half.jpg', 'bad.jpg', 'c.jpg'];
+    const { page, queue, service } = await openPage({ picked: names.map(photo), setup });
+    const refusal = { status: 400, json: { ok: false, code, message: '不行。' } };
+    service.refusedFile = ({ name }) => (name === 'bad.jpg' ? refusal : undefined);
+    await settled('list', page);
+    expect(queue.items.value.map(({ now }) => now.source.name)).toEqual(['a.jpg', 'c.jpg']);
+    expect(said.at(-1)).toBe(
+      'b.gif：不支持这种图片格式（.gif）。\nhalf.jpg：这张图读取失败，请重新选择。\nbad.jpg：不行。',
+    );
+  },
+);
 
 test('a page that opens without a tap offers unfinished uploads, with what was decided about them', async () => {
   const { page } = await openPage({

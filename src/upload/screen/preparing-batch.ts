@@ -5,6 +5,23 @@ import type { UploadQueue } from '../queue/upload-queue.ts';
 import { showStagingFailure } from './upload-dialogs.tsx';
 
 const storingShare = 90;
+/** Long enough to find the photos that it names. */
+const refusalMs = 10_000;
+const mostNames = 3;
+
+/** Which photos were left out, by the reason. */
+function tellRefused(refused: readonly UploadQueueItem[]): string {
+  const reasons = new Map<string, string[]>();
+  for (const { now } of refused) {
+    const reason = now.errorMessage || '有图片不能上传。';
+    reasons.set(reason, [...(reasons.get(reason) ?? []), now.source.name]);
+  }
+  const lines = [...reasons].map(([reason, names]) => {
+    const others = names.length > mostNames ? ` 等 ${names.length} 张` : '';
+    return `${names.slice(0, mostNames).join('、')}${others}：${reason}`;
+  });
+  return lines.join('\n');
+}
 
 /**
  * The pictures added last, until the service has them and each has its small copy. Another addition meanwhile
@@ -47,7 +64,7 @@ export class PreparingBatch {
   /** Gives those that have come in: none once the page has closed. */
   async prepare(added: readonly UploadQueueItem[], closed: AbortSignal): Promise<readonly UploadQueueItem[]> {
     const before = this.#queue.items.peek()[this.#queue.orderOf(added[0]!) - 1];
-    const taken = this.#withoutRefused(added);
+    const taken = this.#withoutRefused(added, []);
     if (taken.length === 0) return [];
     batch(() => {
       if (!this.isRunning.peek()) this.#thumbnailsDone.value = 0;
@@ -56,7 +73,10 @@ export class PreparingBatch {
     await this.#queue.waitWhileStaging(taken);
     if (closed.aborted) return [];
     // A damaged photo shows only now.
-    const items = this.#withoutRefused(taken);
+    const items = this.#withoutRefused(
+      taken,
+      added.filter((item) => !taken.includes(item)),
+    );
     const failed = items.find(
       (item) => this.#queue.holds(item) && item.now.stage === 'failed' && item.now.errorCode !== 'gate',
     );
@@ -74,10 +94,13 @@ export class PreparingBatch {
     return items;
   }
 
-  /** Photos that can't be uploaded leave alone, with their message. Gives the others. */
-  #withoutRefused(added: readonly UploadQueueItem[]): readonly UploadQueueItem[] {
+  /** Photos that can't be uploaded leave alone, with their message, which covers `former` ones. Gives the others. */
+  #withoutRefused(
+    added: readonly UploadQueueItem[],
+    former: readonly UploadQueueItem[],
+  ): readonly UploadQueueItem[] {
     const refused = added.filter(({ now }) => isRefusedItem(now));
-    if (refused.length > 0) showSnackMessage(refused[0]!.now.errorMessage || '有图片不能上传。');
+    if (refused.length > 0) showSnackMessage(tellRefused([...former, ...refused]), { ms: refusalMs });
     this.#queue.removeItems(refused);
     return added.filter((item) => !refused.includes(item));
   }

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
-import { addPhotos, testUploads } from '../queue/test-uploads.ts';
+import { addPhotos, testUploads, until } from '../queue/test-uploads.ts';
 import { parsePlaceSuggestion } from '../upload-draft.ts';
 import { ItemActions } from './item-actions.ts';
 
@@ -53,6 +53,25 @@ test('a place that the library lacks is proposed before the picture has it', asy
   actions.clearItemPlace(item);
   expect(item.now.place).toBeUndefined();
 });
+
+test.each([undefined, 'lost'] as const)(
+  'a place that was removed stays so when the photo has to be stored again, the answer being %s',
+  async (trouble) => {
+    const { actions, item, queue, service } = await openItem();
+    service.found = { place_auto: true, place: { place_id: 7, name: '外滩' } };
+    actions.clearItemPlace(item);
+    queue.toggleItemTag(item, 11);
+    service.storageStatus = { status: 'failed' };
+    queue.requestSubmit(item);
+    await until(() => item.now.stage === 'failed');
+    service.storageStatus = { status: 'ready' };
+    let left = 1;
+    service.trouble = (what) => (what === 'POST /api/upload-drafts' && left-- > 0 ? trouble : undefined);
+    queue.retryItem(item);
+    await until(() => item.now.stage === 'done');
+    expect([...service.works.values()].at(-1)!.form.place_id).toBeUndefined();
+  },
+);
 
 test('only the label that stands in the file itself is asked about before the mark goes', async () => {
   const { actions, item, queue } = await openItem({}, [false, true]);

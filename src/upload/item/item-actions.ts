@@ -196,7 +196,7 @@ export class ItemActions extends ScreenState {
 
   #setPlace(item: UploadQueueItem, place: ImagePlace | undefined): void {
     const chosen = place?.placeId === undefined ? undefined : place;
-    this.#queue.editItem(item, { place: chosen, placeAutoSet: false });
+    this.#queue.editItem(item, { place: chosen, placeAutoSet: false, placeSetByHand: true });
   }
 
   /** The law wants AI pictures to keep their label: whoever takes it away is told so. */

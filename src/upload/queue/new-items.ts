@@ -111,6 +111,9 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
   };
   const isSaved = kept?.fields.isDraftSaved !== false;
   const draftId = kept ? kept.fields.draftId : draft.draftId;
+  const place = isSaved ? saved.place : kept?.fields.place;
+  // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
+  const wasStored = (draftId ?? kept?.fields.replacedDraftId) !== undefined;
   const item = itemWithSettings(
     queue,
     {
@@ -118,6 +121,7 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
       lightingOnDraft: draft.hasLighting,
       ...kept?.fields,
       ...(isSaved && saved),
+      placeSetByHand: kept?.fields.placeSetByHand || (wasStored && !place),
       draftId,
       poseOnDraft: draft.pose !== undefined,
       source: {

@@ -25,7 +25,7 @@ async function resume({ queue, service }: Run) {
     isAiArtwork: false,
     hasAiLabel: false,
     rotationDegrees: Number(draft.fields.rotation_degrees ?? 0),
-    placeId: undefined,
+    placeId: draft.fields.place_id as number | undefined,
     pose: undefined,
     hasLighting: false,
     draftEdited: draft.fields.draft_edited === true,
@@ -191,6 +191,40 @@ test('a work that was being stored is followed to its end, and stays as it is', 
   await next.queue.followFormerUploads();
   await until(() => next.journal.entries.size === 0);
   expect([...next.service.works.values()].map(({ edits }) => edits)).toEqual([{}]);
+});
+
+test.each([
+  ['a place that was removed', false],
+  ['also by an earlier version of the app, which kept no mark of it', true],
+])('%s stays so when the photo has to be stored anew', async (_, isFormer) => {
+  const run = await testUploads();
+  run.service.found = { place_auto: true, place: { place_id: 7, name: '外滩' } };
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  expect(item!.now.place?.placeId).toBe(7);
+  run.queue.editItem(item!, { place: undefined, placeSetByHand: !isFormer });
+  await until(() => item!.now.isDraftSaved);
+  run.service.trouble = (what) => {
+    if (what === 'GET /api/upload-drafts') return { json: { ok: true, items: [], unavailable_count: 1 } };
+    return what.endsWith('/file') ? { status: 409, json: { ok: false } } : undefined;
+  };
+  const [resumed] = await resume(await restart(run));
+  expect(resumed!.now).toMatchObject({ draftId: 'd2', place: undefined });
+});
+
+test('a place that was removed stays so when the answer to the new draft came too late', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  service.found = { place_auto: true, place: { place_id: 7, name: '外滩' } };
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.editItem(item!, { place: undefined, placeSetByHand: true });
+  run.phone.service = async (request) => {
+    const reply = await service.answer(request);
+    return request.method === 'POST' ? new Promise(() => {}) : reply;
+  };
+  await queue.replaceItemImage(item!, testPhoto('a.png', 90).blob, 'a.png');
+  await until(() => service.drafts.size === 2);
+  const [resumed] = await resume(await restart(run));
+  expect(resumed!.now).toMatchObject({ draftId: 'd2', place: undefined });
 });
 
 test('a removed picture stays removed, though its deletion did not arrive', async () => {

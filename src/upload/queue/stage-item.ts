@@ -5,7 +5,7 @@ import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
 import { placeOf } from './new-items.ts';
 import { takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
-import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
@@ -89,7 +89,7 @@ const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */
 function takePlaceOf(item: UploadQueueItem, found: DraftEntry): void {
-  if (found.placeId === undefined || item.now.place) return;
+  if (found.placeId === undefined || !takesPhotoPlace(item.now)) return;
   item.change({ place: placeOf(found), placeAutoSet: true });
 }
 
@@ -114,7 +114,7 @@ async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Pr
 function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft): void {
   const { drafts, queue, session } = work;
   const { draftId, autoPlace, placeSuggestions } = draft;
-  const { aiFlagSetByHand, isAiArtwork, place, placeSuggestions: former, replacedDraftId } = item.now;
+  const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
@@ -124,7 +124,7 @@ function takeDraft(work: UploadWork, item: UploadQueueItem, draft: StoredDraft):
     placeSuggestions: keepsFormer ? former : placeSuggestions,
     // One that nobody has proposed yet can't be a work's place: it is only offered.
     ...(autoPlace?.placeId !== undefined &&
-      place?.placeId === undefined && { place: autoPlace, placeAutoSet: true }),
+      takesPhotoPlace(item.now) && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
   });
   if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);

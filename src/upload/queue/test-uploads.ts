@@ -125,7 +125,8 @@ export class TestUploadService {
     if (refusal) return refusal;
     const { name, size } = file;
     const draft_id = `d${++this.#counter}`;
-    this.drafts.set(draft_id, { owner, name, size, fields: {} });
+    const { place_id } = (this.found.place ?? {}) as Record<string, unknown>;
+    this.drafts.set(draft_id, { owner, name, size, fields: { place_id } });
     return { json: { ok: true, persisted: true, draft_id, ...this.found } };
   }
 

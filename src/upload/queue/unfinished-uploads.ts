@@ -3,7 +3,7 @@ import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import { itemOfDraft, placeOf } from './new-items.ts';
 import { accept, findPublished } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
-import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import type { KeptUpload } from './upload-journal.ts';
 import { isUnanswered } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
@@ -34,7 +34,7 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
     isDraftSaved: false,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
-    place: place ?? placeOf(draft, kept),
+    place: takesPhotoPlace(kept.fields) ? placeOf(draft, kept) : place,
   };
 }
 

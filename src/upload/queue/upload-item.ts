@@ -106,6 +106,8 @@ export interface UploadItemFields {
   readonly poseOnDraft: boolean;
   readonly place: ImagePlace | undefined;
   readonly placeAutoSet: boolean;
+  /** Or removed by hand: the photo's own place no longer counts. */
+  readonly placeSetByHand: boolean;
   readonly placeSuggestions: readonly PlaceSuggestion[];
   readonly lighting: LightingDiagram | undefined;
   readonly lightingOnDraft: boolean;
@@ -203,6 +205,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   poseOnDraft: false,
   place: undefined,
   placeAutoSet: false,
+  placeSetByHand: false,
   placeSuggestions: [],
   lighting: undefined,
   lightingOnDraft: false,
@@ -212,6 +215,10 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   reviewPending: false,
   reviewMessage: '',
 };
+
+/** Whether it is given the place that the service finds in the photo. */
+export const takesPhotoPlace = ({ place, placeSetByHand }: Partial<UploadItemFields>) =>
+  place?.placeId === undefined && !placeSetByHand;
 
 /** What was saved with the former draft has to be saved with the next one. */
 export const withoutDraft = {

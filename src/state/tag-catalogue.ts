@@ -66,6 +66,10 @@ export class TagTree {
     return this.#byId.get(id);
   }
 
+  hasAll(ids: readonly number[]): boolean {
+    return ids.every((id) => this.#byId.has(id));
+  }
+
   childrenOf(id: number): readonly Tag[] {
     return this.#children.get(id) ?? [];
   }
@@ -149,6 +153,15 @@ export async function loadTagTree(client: ApiClient, options?: { force?: boolean
   const tree = trees.get(tags) ?? new TagTree(tags);
   trees.set(tags, tree);
   return tree;
+}
+
+/** The same tree, or a new one where it lacks one of these tags: only that tells whether it is no more. */
+export async function treeWithTags(
+  client: ApiClient,
+  tree: TagTree,
+  tagIds: readonly number[],
+): Promise<TagTree> {
+  return tree.hasAll(tagIds) ? tree : loadTagTree(client, { force: true });
 }
 
 async function fetchTags(client: ApiClient): Promise<readonly Tag[]> {

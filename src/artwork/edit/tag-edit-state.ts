@@ -4,7 +4,7 @@ import type { Work } from '../../images/work.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { isRefused } from '../../state/first-save.ts';
 import { PageState } from '../../state/page-state.ts';
-import { loadTagTree, type TagTree } from '../../state/tag-catalogue.ts';
+import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
@@ -83,10 +83,9 @@ export class TagEditState extends PageState<TagTree> {
     return { tagIds: tagIds.sort((a, b) => a - b), watermark: watermarkOn, aiArtwork: isAiArtwork };
   }
 
-  /** The app's list may be older than the work's tags: only a new one tells which of them are no more. */
-  async #knowingTags(tree: TagTree): Promise<TagTree> {
-    const isKnown = this.#ofWork.tagIds.every((id) => tree.tagById(id));
-    return isKnown ? tree : loadTagTree(this.#app.api, { force: true });
+  /** The app's list may be older than the work's tags. */
+  #knowingTags(tree: TagTree): Promise<TagTree> {
+    return treeWithTags(this.#app.api, tree, this.#ofWork.tagIds);
   }
 
   protected override accept(tree: TagTree): void {

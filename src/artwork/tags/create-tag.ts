@@ -1,6 +1,6 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { loadTagTree, type TagTree } from '../../state/tag-catalogue.ts';
+import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { readSimilarTags } from './similar-tags.ts';
 import { showSimilarTagsDialog } from './similar-tags-dialog.tsx';
@@ -67,7 +67,7 @@ async function chooseExisting(
   { app, tree, onCreated }: TagCreation,
   tagId: number,
 ): Promise<TagCreateResult> {
-  const knowing = tree.tagById(tagId) ? tree : await loadTagTree(app.api, { force: true });
+  const knowing = await treeWithTags(app.api, tree, [tagId]);
   if (!knowing.tagById(tagId)) return leftAlone;
   onCreated(knowing, tagId);
   return { ok: true, message: '' };

@@ -161,6 +161,28 @@ test('a page that opens without a tap offers unfinished uploads, with what was d
   expect(page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
 });
 
+test('unfinished uploads keep tags that another phone has made meanwhile, also when the list fails at first', async () => {
+  const tags = [
+    { tag_id: 1, name_zh: '场景' },
+    { tag_id: 11, parent_tag_id: 1, name_zh: '海边' },
+  ];
+  const { open, page, queue, settings } = await openPage({
+    canOpenPicker: false,
+    setup: { config: { tools: { drafts_resume: true } }, tags: { tags } },
+    unfinished: { selected_tag_ids: [11, 12] },
+  });
+  open.mockImplementation(async () => {
+    settings.tags = 'cut';
+    return 'resume';
+  });
+  await settled('error', page);
+  expect(queue.items.value).toEqual([]);
+  settings.tags = { tags: [...tags, { tag_id: 12, parent_tag_id: 1, name_zh: '灯塔' }] };
+  page.retrySetup();
+  await settled('list', page);
+  expect([...page.selected.item.value!.tags.ids.value]).toEqual([11, 12]);
+});
+
 test('photos that waited for the set-up come in also when the settings are asked for first', async () => {
   const { open, page, queue, settings } = await openPage({
     picked: [photo('a.jpg')],

@@ -60,16 +60,28 @@ export class PageSetup extends ScreenState {
 
   /** `goOn` is part of it: what fails there shows as an error of the page, too. */
   load(goOn: () => Promise<void>): void {
-    this.#lastLoad = this.#load(goOn);
+    this.#lastLoad = this.#load(() => this.#fetch(), goOn);
   }
 
-  async #load(goOn: () => Promise<void>): Promise<void> {
+  /** Those that can be taken up may have tags that another phone has made since the list of tags was loaded. */
+  async loadTagsOfDrafts(): Promise<void> {
+    const tree = this.#queue.tagTree.peek();
+    const tagIds = this.drafts.pending.peek().flatMap(({ selectedTagIds }) => selectedTagIds);
+    if (!tree || tree.hasAll(tagIds)) return;
+    this.#lastLoad = this.#load(async () => {
+      const newTree = await loadTagTree(this.#app.api, { force: true });
+      if (this.isShown) this.#queue.setTagTree(newTree);
+    });
+    await this.#lastLoad;
+  }
+
+  async #load(fetch: () => Promise<void>, goOn = async () => {}): Promise<void> {
     batch(() => {
       this.#isLoading.value = true;
       this.#loadError.value = '';
     });
     try {
-      await this.#fetch();
+      await fetch();
       this.#isLoading.value = false;
       if (this.isShown) await goOn();
     } catch (error) {

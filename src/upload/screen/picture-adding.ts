@@ -194,6 +194,7 @@ export class PictureAdding extends ScreenState {
   async #resumeDrafts(): Promise<void> {
     this.#wantsDrafts = true;
     await this.#setup.wait();
+    if (this.isShown && !this.#setup.loadError.peek()) await this.#setup.loadTagsOfDrafts();
     // A failed setup is tried again with a tap, and brings them in then.
     if (!this.isShown || this.#setup.loadError.peek() || !this.#wantsDrafts) return;
     this.#wantsDrafts = false;

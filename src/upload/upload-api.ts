@@ -207,10 +207,19 @@ export class UploadApi {
 
   /** What the service answered when it published a work under this key; nothing when it has not. */
   async findFinishedUpload(key: string, scope: RequestScope = {}): Promise<JsonObject | undefined> {
+    const { state, response } = (await this.#findUpload(key, scope)) ?? {};
+    return state === 'done' && isJsonObject(response) && response.ok === true ? response : undefined;
+  }
+
+  /** Whether it has published a work under this key, or is still at it. */
+  async knowsUpload(key: string, scope: RequestScope = {}): Promise<boolean> {
+    return (await this.#findUpload(key, scope)) !== undefined;
+  }
+
+  async #findUpload(key: string, scope: RequestScope): Promise<JsonObject | undefined> {
     const query = { keys: key };
     const { items } = await this.#api.requestJson('GET', '/api/upload-idempotency', { query, ...scope });
-    const entry = asJsonMapList(items).find((one) => one.key === key && one.state === 'done');
-    return isJsonObject(entry?.response) && entry.response.ok === true ? entry.response : undefined;
+    return asJsonMapList(items).find((one) => one.key === key);
   }
 
   /** How far the service is with a new work: "ready" and "failed" are final. One that it has moved on from is ready. */

@@ -194,7 +194,12 @@ export abstract class ItemOperations extends QueueState {
     if (stage !== 'failed' || isRefusedItem(item.now)) return;
     const restages = restageOnRetry || (!draftId && !submitRequested);
     item.setProgress(0);
-    item.change({ errorMessage: '', errorCode: '', stage: restages ? 'staging' : 'uploading' });
+    item.change({
+      errorMessage: '',
+      errorCode: '',
+      stage: restages ? 'staging' : 'uploading',
+      submitRequested: submitRequested || !restages,
+    });
     this.work.run();
   }
 

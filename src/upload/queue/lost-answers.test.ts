@@ -154,6 +154,51 @@ test.each<[string, Trouble, number]>([
   expect(service.requests.filter((request) => request.includes('rotate'))).toHaveLength(turns);
 });
 
+const refusal = { status: 400, json: { ok: false, code: 'bad_request', message: '这个地点已经不存在' } };
+const place = { placeId: 7, name: '外滩', cityName: '', cityCode: '', isPending: false };
+
+test('a picture that is refused can be corrected, and is published as it is then', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 11);
+  service.trouble = firstTimes(1, 'POST /api/upload', refusal);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  expect(item!.now.submitRequested).toBe(false);
+  // Taken back with the pictures it came with, it would be lost.
+  queue.removeItems([item!]);
+  queue.editItem(item!, { place });
+  await until(() => item!.now.isDraftSaved);
+  queue.retryItem(item!);
+  expect(item!.now.submitRequested).toBe(true);
+  await until(() => item!.now.stage === 'done');
+  expect([...service.works.values()].map(({ form }) => form.place_id)).toEqual(['7']);
+});
+
+test.each<[string, Trouble, boolean]>([
+  ['says that it made none', undefined, false],
+  ['is still at it', { json: { ok: true, items: [{ key: 'same', state: 'running' }] } }, true],
+  ['does not say', 'cut', true],
+  ['can not say', { status: 500, json: { ok: false } }, true],
+])('refused after a try without an answer, of which the service %s', async (_, answer, isLocked) => {
+  const { item, queue, service } = await publishUnanswered('cut');
+  item.change({ idempotencyKey: 'same' });
+  expect(item.now.submitRequested).toBe(true);
+  let isRefused = false;
+  service.trouble = (what) => {
+    isRefused ||= what === 'POST /api/upload';
+    if (what === 'POST /api/upload') return refusal;
+    return isRefused && what.includes('idempotency') ? answer : undefined;
+  };
+  queue.retryItem(item);
+  await until(() => item.now.stage === 'failed');
+  expect([item.now.errorMessage, item.now.submitRequested]).toEqual(['这个地点已经不存在', isLocked]);
+  service.trouble = () => undefined;
+  queue.retryItem(item);
+  await until(() => item.now.stage === 'done');
+  expect(service.works.size).toBe(1);
+});
+
 test('a work that can not be stored comes back, also when it has left the queue', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');

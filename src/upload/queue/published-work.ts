@@ -31,6 +31,22 @@ export async function findPublished(
   }
 }
 
+/**
+ * False as long as an earlier try, whose answer was lost, may have made a work or still make one: cut now, the picture
+ * would become a second one.
+ */
+export async function isSurelyUnpublished(
+  { queue, session }: UploadWork,
+  { now }: UploadQueueItem,
+): Promise<boolean> {
+  if (now.sent.length === 0) return true;
+  const ask = () => queue.api.knowsUpload(now.idempotencyKey, session.scope);
+  return session.untilAnswered(ask).then(
+    (isKnown) => !isKnown,
+    () => false,
+  );
+}
+
 /** True when the picture has become a work already, and needs nothing more than to be stored. */
 export async function takePublished(work: UploadWork, item: UploadQueueItem): Promise<boolean> {
   const reply = await work.session.untilAnswered(() => findPublished(work, item));

@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import { draftFields } from './draft-saves.ts';
-import { accept, findPublished, wantedWork } from './published-work.ts';
+import { accept, findPublished, isSurelyUnpublished, wantedWork } from './published-work.ts';
 import { lostDraft, storeLighting } from './stage-item.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered, unreadableFile } from './upload-session.ts';
@@ -39,7 +39,12 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     const failure = error instanceof ApiError ? error : unreadableFile();
     const isDraftLost = lostDraft.test(failure.code);
     if (isDraftLost) item.change(withoutDraft);
-    queue.failItem(item, failure, isDraftLost || failure !== error);
+    const restages = isDraftLost || failure !== error;
+    // What the service refuses is for the user to correct.
+    const isOpen = !restages && !failure.isOutage && (await isSurelyUnpublished(work, item));
+    if (session.isOver) return;
+    if (isOpen) item.change({ submitRequested: false });
+    queue.failItem(item, failure, restages);
   }
 }
 

@@ -77,6 +77,7 @@ export interface UploadItemFields {
   readonly errorCode: string;
   /** A retry has to store the file again. */
   readonly restageOnRetry: boolean;
+  /** It stays as it is. */
   readonly submitRequested: boolean;
   /** The direct way to the storage failed: the file takes the usual one. */
   readonly usingBackupRoute: boolean;
@@ -244,6 +245,9 @@ export const isRefusedItem = ({ errorCode, restageOnRetry }: UploadItemFields) =
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';
 export const isItemInFlight = ({ stage }: UploadItemFields) =>
   stage === 'staging' || stage === 'uploading' || stage === 'processing';
+/** The user has asked for it to be published, be it that the service refused it. */
+export const wasSubmitted = ({ submitRequested, sendAttempts }: UploadItemFields) =>
+  submitRequested || sendAttempts > 0;
 export const isSubmittableItem = ({ stage, submitRequested }: UploadItemFields) =>
   !submitRequested && (stage === 'ready' || stage === 'staging');
 export const isOpenItem = ({ stage, submitRequested }: UploadItemFields) =>

@@ -14,6 +14,7 @@ import {
   type LightingDiagram,
   type SourceFile,
   type UploadQueueItem,
+  wasSubmitted,
 } from './upload-item.ts';
 import type { SessionKeeper, UploadSession } from './upload-session.ts';
 import { UploadWork } from './upload-work.ts';
@@ -227,7 +228,7 @@ export class UploadQueue extends ItemOperations {
 
   /** An addition is taken back. What the user has asked to be published by then stays. */
   removeItems(items: readonly UploadQueueItem[]): void {
-    this.#remove(items.filter(({ now }) => !now.submitRequested));
+    this.#remove(items.filter(({ now }) => !wasSubmitted(now)));
   }
 
   #remove(removed: readonly UploadQueueItem[]): void {

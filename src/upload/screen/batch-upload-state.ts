@@ -149,6 +149,11 @@ export class BatchUploadState extends ScreenState {
     this.select(next ?? item);
   }
 
+  /** "重试": what was refused is published as it has been corrected. */
+  retry(item: UploadQueueItem): void {
+    if (!this.#mustWait([item])) this.queue.retryItem(item);
+  }
+
   submitAll(): void {
     if (this.#mustWait(this.queue.items.peek())) return;
     const skipped = this.queue.requestSubmitAll();

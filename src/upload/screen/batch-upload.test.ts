@@ -261,3 +261,22 @@ test('a picture is not published before it is known whether its original is kept
   await page.submit(item);
   expect(item.now).toMatchObject({ submitRequested: true, originalArchive: true });
 });
+
+test('a refused picture is not published again before what it is being given is there', async () => {
+  const { page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
+  await settled('list', page);
+  const item = queue.items.value[0]!;
+  const refusal = { status: 400, json: { ok: false, code: 'bad_request', message: '不行' } };
+  service.trouble = (what) => (what === 'POST /api/upload' ? refusal : undefined);
+  await page.submit(item);
+  await vi.waitFor(() => expect(item.now.errorMessage).toBe('不行'));
+  const answer = deferred<JsonObject>();
+  vi.spyOn(queue.api, 'fetchOriginalArchiveEligibility').mockReturnValue(answer.promise);
+  const asking = page.actions.originalArchive.toggleOriginalArchive(item, true);
+  page.retry(item);
+  expect(item.now.stage).toBe('failed');
+  answer.resolve({ allowed: true });
+  await asking;
+  page.retry(item);
+  expect(item.now).toMatchObject({ stage: 'uploading', originalArchive: true });
+});

@@ -1,6 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { isRefusedItem, type UploadQueueItem } from '../queue/upload-item.ts';
+import { isRefusedItem, type UploadQueueItem, wasSubmitted } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import { showStagingFailure } from './upload-dialogs.tsx';
 
@@ -77,9 +77,9 @@ export class PreparingBatch {
       taken,
       added.filter((item) => !taken.includes(item)),
     );
-    const failed = items.find(
-      (item) => this.#queue.holds(item) && item.now.stage === 'failed' && item.now.errorCode !== 'gate',
-    );
+    const isUnstored = ({ now }: UploadQueueItem) =>
+      now.stage === 'failed' && now.errorCode !== 'gate' && !wasSubmitted(now);
+    const failed = items.find((item) => this.#queue.holds(item) && isUnstored(item));
     if (failed) {
       this.#queue.removeItems(items);
       this.#end();

@@ -215,6 +215,16 @@ test('a draft that has gone before its diagram came is stored anew by the next t
   expect(service.drafts.has(item!.now.draftId!)).toBe(true);
 });
 
+test('a damaged diagram does not make its photo one that can not be uploaded', async () => {
+  const { queue, service } = await testUploads();
+  const refusal = { status: 400, json: { ok: false, code: 'file_damaged', message: '已损坏' } };
+  service.trouble = (what) => (what.endsWith('/lighting') ? refusal : undefined);
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg', 60)]));
+  item!.change({ lighting: { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' } });
+  await until(() => item!.now.stage === 'failed');
+  expect(isRefusedItem(item!.now)).toBe(false);
+});
+
 test('a diagram that was on its way while the picture was cut goes to the new draft', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');

@@ -240,8 +240,9 @@ const fileRefusals = [
 ];
 
 /** No retry would help: the service takes no such files, or a part of this one is missing. */
-export const isRefusedItem = ({ errorCode, restageOnRetry }: UploadItemFields) =>
-  fileRefusals.includes(errorCode) || (errorCode === 'file_unreadable' && !restageOnRetry);
+export const isRefusedItem = ({ draftId, errorCode, restageOnRetry }: UploadItemFields) =>
+  // Once there is a draft, such a refusal is about the lighting diagram.
+  (fileRefusals.includes(errorCode) && !draftId) || (errorCode === 'file_unreadable' && !restageOnRetry);
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';
 export const isItemInFlight = ({ stage }: UploadItemFields) =>
   stage === 'staging' || stage === 'uploading' || stage === 'processing';

@@ -207,7 +207,8 @@ test('only whole pictures become drafts', async () => {
   const bodies: [Uint8Array, string][] = [
     [new Uint8Array(), 'file_empty'],
     [Buffer.from('a text'), 'file_type_unsupported'],
-    [photo.subarray(0, -2), 'file_damaged'],
+    // Its last two bytes hold nothing of it: without them alone, one in fifty passes.
+    [photo.subarray(0, -20), 'file_damaged'],
     [photo.subarray(0, photo.length / 2), 'file_damaged'],
     // What it is stands at its end.
     [(await sharp(photo).tiff().toBuffer()).subarray(0, 5_000), 'file_damaged'],

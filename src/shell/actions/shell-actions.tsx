@@ -1,11 +1,12 @@
 import type { ComponentChildren } from 'preact';
 import { ImageViewer } from '../../artwork/viewer/open-image-viewer.tsx';
 import { worksOf } from '../../artwork/work-store.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AppController } from '../app-controller.ts';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
-import { parseRouteLink } from '../navigation/links.ts';
+import { parseRouteLink, type RouteLink } from '../navigation/links.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
 import type { FeatureRequest, ShellWebPage } from '../navigation/shell-web-page.ts';
 import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
@@ -24,7 +25,8 @@ export interface ActionResult {
   readonly reloadsAccount?: boolean;
 }
 
-export type ActionPage = (close: (result?: ActionResult) => void) => ComponentChildren;
+/** `link`: what has led there, where it was no button. */
+export type ActionPage = (close: (result?: ActionResult) => void, link?: RouteLink) => ComponentChildren;
 
 interface ActionContext {
   readonly controller: AppController;
@@ -57,7 +59,7 @@ export class ShellActions {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
     // The app's own page shows its works to everybody: what is for the private library goes through the web page.
     if (parseRouteLink(webPath).query.get('dest') === 'library') {
-      this.#context.navigation.openWeb(webPath);
+      this.#openWeb(webPath);
       return;
     }
     await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload', webPath }));
@@ -101,10 +103,10 @@ export class ShellActions {
   }
 
   async openSettings(webPath = '/settings'): Promise<void> {
-    const { controller, navigation, pageFor } = this.#context;
+    const { controller, pageFor } = this.#context;
     const page = controller.isGuest.value ? undefined : pageFor('settings');
-    if (page) await this.#open(page);
-    else navigation.openWeb(webPath);
+    if (page) await this.#open((close) => page(close, parseRouteLink(webPath)));
+    else this.#openWeb(webPath);
   }
 
   async signIn(): Promise<void> {
@@ -126,9 +128,17 @@ export class ShellActions {
   #goOn(result: ActionResult): void {
     const { controller, navigation, web } = this.#context;
     if (result.reloadsAccount) void controller.accounts.refresh(true);
-    if (result.path && result.isWebPath) navigation.openWeb(result.path);
-    else if (result.path) navigation.open(result.path);
-    else if (result.reloadsWeb) web.reload();
+    if (result.path && result.isWebPath) this.#openWeb(result.path);
+    else if (result.path) {
+      layers.closeAll();
+      navigation.open(result.path);
+    } else if (result.reloadsWeb) web.reload();
+  }
+
+  /** The shell's web page lies under all others. */
+  #openWeb(path: string): void {
+    layers.closeAll();
+    this.#context.navigation.openWeb(path);
   }
 }
 

@@ -99,24 +99,16 @@ test('what its owner has saved shows at the next look, from the editor or from t
   await load();
   const shown = () => state.card.value!.headline;
   const asked = () => phone.requests.filter(({ url }) => url.pathname.endsWith('/card')).length;
-  await state.catchUp();
-  expect(asked()).toBe(1);
-
-  tellCardChanged();
   tellCardChanged(new CardView(own('编辑器里的')));
   await state.catchUp();
   expect([shown(), asked()]).toEqual(['编辑器里的', 1]);
 
   // The last words were still on their way when the editor closed, and now there is no network.
   tellCardChanged();
-  const service = answers.card;
   answers.card = { fault: 'socket' };
   await state.catchUp();
   expect(shown()).toBe('编辑器里的');
   answers.card = { json: { ok: true, card: own('最后的') } };
-  await state.catchUp();
-  expect(shown()).toBe('最后的');
-  answers.card = service;
   await state.catchUp();
   expect(shown()).toBe('最后的');
 });

@@ -39,10 +39,10 @@ export class CardPageState extends ScreenState {
   readonly #changes = signal(0);
   /** How often its owner has changed it since it was opened. */
   readonly changes: ReadonlySignal<number> = this.#changes;
-  /** Of these, what is shown knows so many. */
-  #knownChanges = 0;
-  /** The card after the last change, where the editor has loaded it. */
-  #newer: CardView | undefined;
+  /** So many of these are to be seen. */
+  #shownChanges = 0;
+  /** The newest card that the editor has loaded, after so many changes. */
+  #edited: { readonly card: CardView; readonly changes: number } | undefined;
   readonly intro: IntroState;
   readonly #loadPages: (card: CardView) => Promise<unknown>;
 
@@ -63,8 +63,8 @@ export class CardPageState extends ScreenState {
       onCardChanged((card) => {
         const shown = this.#card.peek();
         if (!shown || !isCardOwner(shown)) return;
-        this.#newer = card;
         this.#changes.value++;
+        if (card) this.#edited = { card, changes: this.#changes.peek() };
       }),
     );
     let session = app.session.peek();
@@ -118,13 +118,16 @@ export class CardPageState extends ScreenState {
     return card !== undefined;
   }
 
-  /** For a page that is seen. What can't be had now is asked for when the user comes back to it. */
+  /** For a page that is seen: shows what the editor knows, and asks for what that doesn't. */
   async catchUp(): Promise<void> {
-    const [changes, newer] = [this.#changes.peek(), this.#newer];
-    if (changes === this.#knownChanges) return;
-    const { source } = this.#address;
-    const known = newer && new CardView(newer.json, { source, follow: newer.follow });
-    if (await this.#refresh(known)) this.#knownChanges = changes;
+    const changes = this.#changes.peek();
+    const edited = this.#edited;
+    if (edited && edited.changes > this.#shownChanges) {
+      const { json, follow } = edited.card;
+      const card = new CardView(json, { source: this.#address.source, follow });
+      if (await this.#refresh(card)) this.#shownChanges = edited.changes;
+    }
+    if (changes > this.#shownChanges && (await this.#refresh())) this.#shownChanges = changes;
   }
 
   /** What the card looks better with, but can be seen without. */

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -67,10 +68,14 @@ function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const ground = cardBaseColor(cardBackgroundLayers(card));
   useEffect(() => colourStatusBar(ground), [ground]);
   const isInFront = useIsInFront();
-  const changes = state.changes.value;
   useEffect(() => {
-    if (isInFront) void state.catchUp();
-  }, [state, isInFront, changes]);
+    if (!isInFront) return;
+    const catchUp = () => void state.catchUp();
+    const undo = [state.changes.subscribe(catchUp), onNetworkBack(catchUp)];
+    return () => {
+      for (const stop of undo) stop();
+    };
+  }, [state, isInFront]);
   return (
     <div class={css.page} style={{ background: ground }} data-testid="card-view">
       <h1 class="for-readers" id={usePageTitleId()}>

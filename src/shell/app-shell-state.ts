@@ -69,6 +69,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.actions = new ShellActions({
       controller,
       navigation: this.navigation,
+      opener: this,
       badge: this.badge,
       web: this.web,
       pageFor: this.#routes.actionPageFor,

@@ -63,8 +63,9 @@ export class CardPageState extends ScreenState {
       onCardChanged((card) => {
         const shown = this.#card.peek();
         if (!shown || !isCardOwner(shown)) return;
-        this.#changes.value++;
-        if (card) this.#edited = { card, changes: this.#changes.peek() };
+        const changes = this.#changes.peek() + 1;
+        if (card) this.#edited = { card, changes };
+        this.#changes.value = changes;
       }),
     );
     let session = app.session.peek();

@@ -1,10 +1,9 @@
 import type { ComponentChildren } from 'preact';
 import { ImageViewer } from '../../artwork/viewer/open-image-viewer.tsx';
 import { worksOf } from '../../artwork/work-store.ts';
-import { layers } from '../../ui/layers/layer-stack.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
-import type { AppController } from '../app-controller.ts';
+import type { AppController, PathOpener } from '../app-controller.ts';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
 import { parseRouteLink, type RouteLink } from '../navigation/links.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
@@ -31,6 +30,8 @@ export type ActionPage = (close: (result?: ActionResult) => void, link?: RouteLi
 interface ActionContext {
   readonly controller: AppController;
   readonly navigation: NavigationState;
+  /** Leads there, whatever lies over the shell. */
+  readonly opener: Pick<PathOpener, 'openRoute' | 'openPath'>;
   readonly badge: NotificationBadge;
   readonly web: Pick<ShellWebPage, 'reload' | 'openNotifications'>;
   /** The native pages that this app has and the service has switched on. */
@@ -59,7 +60,7 @@ export class ShellActions {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
     // The app's own page shows its works to everybody: what is for the private library goes through the web page.
     if (parseRouteLink(webPath).query.get('dest') === 'library') {
-      this.#openWeb(webPath);
+      this.#context.opener.openPath(webPath);
       return;
     }
     await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload', webPath }));
@@ -103,10 +104,10 @@ export class ShellActions {
   }
 
   async openSettings(webPath = '/settings'): Promise<void> {
-    const { controller, pageFor } = this.#context;
+    const { controller, opener, pageFor } = this.#context;
     const page = controller.isGuest.value ? undefined : pageFor('settings');
     if (page) await this.#open((close) => page(close, parseRouteLink(webPath)));
-    else this.#openWeb(webPath);
+    else opener.openPath(webPath);
   }
 
   async signIn(): Promise<void> {
@@ -126,19 +127,11 @@ export class ShellActions {
   }
 
   #goOn(result: ActionResult): void {
-    const { controller, navigation, web } = this.#context;
+    const { controller, opener, web } = this.#context;
     if (result.reloadsAccount) void controller.accounts.refresh(true);
-    if (result.path && result.isWebPath) this.#openWeb(result.path);
-    else if (result.path) {
-      layers.closeAll();
-      navigation.open(result.path);
-    } else if (result.reloadsWeb) web.reload();
-  }
-
-  /** The shell's web page lies under all others. */
-  #openWeb(path: string): void {
-    layers.closeAll();
-    this.#context.navigation.openWeb(path);
+    if (result.path && result.isWebPath) opener.openPath(result.path);
+    else if (result.path) opener.openRoute(result.path);
+    else if (result.reloadsWeb) web.reload();
   }
 }
 

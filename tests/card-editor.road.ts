@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { startTavlo } from './tavlo.ts';
+import { inFront, startTavlo } from './tavlo.ts';
 
 const now = '2026-11-14T10:00:00+08:00';
 const linkToCard = '?link=https://www.tavlo.test/u/linxia';
@@ -98,4 +98,45 @@ test('a new block that is moved to the top is what visitors see first', async ()
   await on('card-edit').tap();
   await card.waitFor({ state: 'detached' });
   expect(await owner.getByTestId('card-editor').count()).toBe(1);
+});
+
+test('a work of the own joins the card, and its owner finds it there after a look at a template and the profile', async () => {
+  const { openApp } = await startTavlo({ now });
+  const owner = await openApp({ path: linkToCard, width: 360 });
+  const on = (id: string) => inFront(owner, id);
+  await on('card-edit').tap();
+  await on('editor-add').tap();
+  await on('add-image').tap();
+  await on('pick-works').tap();
+  await owner.locator('[data-testid^="work-"]').nth(4).tap();
+  await on('works-confirm').tap();
+  await on('field-caption').fill('四月的海边');
+  await on('block-done').tap();
+
+  await on('editor-templates').tap();
+  await on('style-preview').tap();
+  const preview = on('card-preview');
+  const end = preview.getByTestId('card-disclaimer');
+  await end.waitFor();
+  await owner.mouse.move(180, 400);
+  const isSeen = async () => {
+    await owner.mouse.wheel(0, 5000);
+    const [foot, apply] = await Promise.all([end.boundingBox(), on('preview-apply').boundingBox()]);
+    return foot!.y + foot!.height < apply!.y;
+  };
+  await expect.poll(isSeen).toBe(true);
+  await on('preview-back').tap();
+  await on('sheet-close').tap();
+
+  await on('edit-header').tap();
+  await on('open-profile').tap();
+  await on('set-nickname').tap();
+  await on('edit-text').fill('林夏天');
+  await on('edit-save').tap();
+  await on('settings-back').tap();
+  await on('field-headline').fill('海边与漫展');
+  await on('sheet-close').tap();
+  await on('editor-done').tap();
+  const card = on('card-view');
+  for (const text of ['四月的海边', '海边与漫展', '林夏天']) await card.getByText(text).first().waitFor();
 });

@@ -159,6 +159,13 @@ test('an appearance goes into the calendar of a phone, alone or with the others'
   const count = async (query: string) =>
     (await get(`/u/linxia/schedule.ics?${query}`)).text.match(/BEGIN:VEVENT/g)?.length;
   expect([await count(`block=${id}`), await count(`item=${id}-1`)]).toEqual([2, 1]);
+  // One of a single day says when, one of several days doesn't.
+  const starts = async (item: string) =>
+    /DTSTART.*/.exec((await get(`/u/linxia/schedule.ics?item=${item}`)).text)?.[0].trim();
+  expect([await starts(`${id}-0`), await starts(`${id}-1`)]).toEqual([
+    'DTSTART:20261115T060000Z',
+    'DTSTART;VALUE=DATE:20261205',
+  ]);
 });
 
 test('fonts name their files as they are', async () => {

@@ -35,15 +35,18 @@ export const createCards: CreateArea = (context) => {
     const [wanted, blockId] = [call.query.get('item'), wholeOf(call.query.get('block'))];
     return entriesOf(desk.open(owner, call.userId), 'schedule')
       .filter(({ id, block }) => (wanted === null ? block.block_id === blockId : id === wanted))
-      .map(({ id, item }) => ({
-        id: `card-${owner.id}-${id}`,
-        title: textOf(item.event),
-        place: textOf(item.venue),
-        day: textOf(item.date),
-        lastDay: textOf(item.end_date) || undefined,
-        // A time says nothing of the days after the first.
-        start: textOf(item.end_date) ? '' : textOf(item.time),
-      }));
+      .map(({ id, item }) => {
+        const [day, lastDay] = [textOf(item.date), textOf(item.end_date) || textOf(item.date)];
+        return {
+          id: `card-${owner.id}-${id}`,
+          title: textOf(item.event),
+          place: textOf(item.venue),
+          day,
+          lastDay,
+          // A time says nothing of the days after the first.
+          start: lastDay === day ? textOf(item.time) : '',
+        };
+      });
   };
 
   const bytesOf = async (picture: CardPicture) => {

@@ -9,5 +9,7 @@ export const trimmed = (value: unknown): string => textOf(value).trim();
 export const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.map(trimmed).filter((text) => text !== '') : [];
 
-/** How many characters people see in it, emoji included. */
-export const lengthOf = (text: string): number => [...text].length;
+const segmenter = new Intl.Segmenter('zh', { granularity: 'grapheme' });
+
+/** How many characters people see in it: an emoji made of several parts counts once. */
+export const lengthOf = (text: string): number => [...segmenter.segment(text)].length;

@@ -69,6 +69,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.actions = new ShellActions({
       controller,
       navigation: this.navigation,
+      opener: this,
       badge: this.badge,
       web: this.web,
       pageFor: this.#routes.actionPageFor,
@@ -223,13 +224,18 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openRoute(path: string, options?: OpenRouteOptions): void {
     this.#isDrawerOpen.value = false;
+    // Back from there leads to whatever shows now, a sheet included.
+    if (!this.#isAction(path)) this.#makeWayFor(path);
+    this.open(path, options);
+  }
+
+  #makeWayFor(path: string): void {
     const opensPage = this.#routes.pageFor(parseRouteLink(path)) !== undefined;
     // A page lies over the one that led to it; a screen of the shell is under them all.
     const under = opensPage
       ? layers.layers.findLast((layer) => layer.kind === 'page' && !layer.leaving)
       : undefined;
     layers.closeAbove(under?.id);
-    this.open(path, options);
   }
 
   openPath(path: string): void {

@@ -260,7 +260,14 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
     scan: (close) => <QrScannerScreen onRoute={(path) => close({ path })} />,
     upload: (close) => <BatchUploadScreen onClose={close} />,
     notifications: (close) => <NotificationsScreen onClose={close} />,
-    settings: (close) => <SettingsActionPage controller={controller} navLayout={navLayout} onClose={close} />,
+    settings: (close, link) => (
+      <SettingsActionPage
+        controller={controller}
+        navLayout={navLayout}
+        section={link && queryText(link, 'section')}
+        onClose={close}
+      />
+    ),
   };
   const features = {
     isOn: (area: string) => controller.isNativeFeatureOn(area),

@@ -54,6 +54,16 @@ test('a change of the header leaves alone what it does not name', async () => {
   expect((await cardOf('linxia')).header).toMatchObject({ avatar: { shape: 'square', size: 104 } });
 });
 
+test('limits count characters as people see them', async () => {
+  const save = async (headline: string) => (await send('POST', 'page', free, { headline })).ok;
+  expect(await Promise.all(['❤️', '👩‍👩‍👧', '好'].map((last) => save('一'.repeat(29) + last)))).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  expect(await save(`${'一'.repeat(29)}❤️好`)).toBe(false);
+});
+
 test('a font of null goes back to the usual one', async () => {
   const fonts = async (change: Json) => {
     await send('POST', 'page', free, { page_style: { fonts: change } });

@@ -24,6 +24,8 @@ export type SettingsFrameApp = Pick<AppScope, 'endSessionWithMessage' | 'handleA
 export class SettingsFrameState extends ScreenState {
   readonly #app: SettingsFrameApp;
   readonly #onClose: (result: SettingsResult) => void;
+  /** Where the user came in: back leads out from there. */
+  readonly #first: readonly SettingsView[];
   readonly #viewStack = signal<readonly SettingsView[]>([]);
   readonly #running = signal<ReadonlyMap<string, unknown>>(new Map());
   #result: SettingsResult = { changed: false, profileChanged: false };
@@ -36,10 +38,13 @@ export class SettingsFrameState extends ScreenState {
   /** The saves under way, each with what its control shows meanwhile. */
   readonly running: ReadonlySignal<ReadonlyMap<string, unknown>> = this.#running;
 
-  constructor(app: SettingsFrameApp, onClose: (result: SettingsResult) => void) {
+  /** `first`: the view to begin with, in place of the home. */
+  constructor(app: SettingsFrameApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
     super();
     this.#app = app;
     this.#onClose = onClose;
+    this.#first = first ? [first] : [];
+    this.#viewStack.value = this.#first;
   }
 
   openView(view: SettingsView): void {
@@ -47,9 +52,8 @@ export class SettingsFrameState extends ScreenState {
     this.#viewStack.value = [...this.#viewStack.value, view];
   }
 
-  /** On the home it leaves the settings. */
   goBack(): void {
-    if (this.#viewStack.value.length === 0) this.closeWithRoute();
+    if (this.#viewStack.value.length === this.#first.length) this.closeWithRoute();
     else this.#viewStack.value = this.#viewStack.value.slice(0, -1);
   }
 

@@ -72,8 +72,8 @@ export class SettingsPageState extends SettingsFrameState {
     },
   };
 
-  constructor(app: SettingsApp, onClose: (result: SettingsResult) => void) {
-    super(app, onClose);
+  constructor(app: SettingsApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
+    super(app, onClose, first);
     this.#api = new SettingsApi(app.api);
     this.#tokens = app.api.tokens;
     this.displayName = computed(() => this.#newName.value ?? app.account.value?.displayName ?? '');

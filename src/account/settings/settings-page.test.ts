@@ -1,13 +1,14 @@
 import { expect, test, vi } from 'vitest';
 import { testTokens } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import type { SettingsView } from './settings-frame-state.ts';
 import { SettingsPageState } from './settings-page-state.ts';
 import { refused, testSettingsApp } from './test-app.ts';
 
-async function settingsPage(service: TestService) {
+async function settingsPage(service: TestService, first?: SettingsView) {
   const test = await testSettingsApp(service);
   const onClose = vi.fn();
-  const page = new SettingsPageState(test.app, onClose);
+  const page = new SettingsPageState(test.app, onClose, first);
   return { ...test, page, onClose };
 }
 
@@ -25,6 +26,15 @@ test('back walks through the views and on the home leaves with what was changed'
   await page.saveSettings('bio', { bio: '' }, '');
   page.goBack();
   expect(onClose).toHaveBeenCalledWith({ changed: true, profileChanged: true, route: undefined });
+});
+
+test('back leads out of the view that the settings were opened at', async () => {
+  const { page, onClose } = await settingsPage(() => notifications(), 'profile');
+  page.openView('display');
+  page.goBack();
+  expect([page.currentView.value, onClose.mock.calls]).toEqual(['profile', []]);
+  page.goBack();
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 test('a load that fails leaves the others, and is tried again with the next view', async () => {

@@ -25,6 +25,8 @@ import { UploadView } from './views/upload-view.tsx';
 export interface SettingsPageProps extends AppUpdates {
   readonly onClose: (result: SettingsResult) => void;
   readonly openLegalDocument: (document: 'terms' | 'privacy') => void;
+  /** The view to begin with; without one that there is, the home. */
+  readonly section?: string;
   /** The shell's own settings of its navigation bar. */
   readonly navSettings: ComponentChildren;
 }
@@ -32,9 +34,9 @@ export interface SettingsPageProps extends AppUpdates {
 /** Everything that the user can set, as one page with many views. */
 export function SettingsPage(props: SettingsPageProps) {
   const app = useAppScope();
-  const page = useScreenState(() => new SettingsPageState(app, props.onClose));
+  const page = useScreenState(() => new SettingsPageState(app, props.onClose, viewOf(props.section)));
   useEffect(() => {
-    void page.loadAll();
+    page.loadMissing();
     return onNetworkBack(() => page.loadMissing());
   }, [page]);
   // On the other page the user may have settled what the service had asked for first.
@@ -69,6 +71,9 @@ export function SettingsPage(props: SettingsPageProps) {
     </FeaturePage>
   );
 }
+
+const viewOf = (section = ''): SettingsView | undefined =>
+  Object.hasOwn(settingsViewTitles, section) ? (section as SettingsView) : undefined;
 
 interface SectionProps extends SettingsPageProps {
   readonly page: SettingsPageState;

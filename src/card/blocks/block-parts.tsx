@@ -14,6 +14,8 @@ export interface CardBlockProps {
   /** Of a long block a page shows these entries alone; without `to` all from there on. */
   readonly from?: number;
   readonly to?: number;
+  /** In its owner's editor, where a tap doesn't lead to what it promises. */
+  readonly isEdited?: boolean;
 }
 
 /** The entries that a page shows of a block. */

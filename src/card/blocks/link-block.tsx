@@ -17,7 +17,7 @@ const openOutside: IconCommands = [
 ];
 
 /** A row of the card that leads somewhere, or gives a contact. */
-export function LinkBlock({ card, block }: CardBlockProps) {
+export function LinkBlock({ card, block, isEdited }: CardBlockProps) {
   const app = useAppScope();
   if (card.isWithheld(block)) return null;
   const isMagazine = card.theme.key === 'magazine';
@@ -38,13 +38,15 @@ export function LinkBlock({ card, block }: CardBlockProps) {
           {isWaiting(card, block) ? (
             <span style={interTextStyle(13, { weight: 800 })}>显示</span>
           ) : (
-            <PathIcon size={16} commands={copiesText(block) ? icons.copy : openOutside} />
+            <PathIcon size={16} commands={isEdited ? icons.dragHandle : signOf(block)} />
           )}
         </span>
       )}
     </Pressable>
   );
 }
+
+const signOf = (link: CardBlock) => (copiesText(link) ? icons.copy : openOutside);
 
 /** Its contact has not been asked for yet. */
 const isWaiting = (card: CardView, link: CardBlock) => link.isLocked && !card.unlockedContactFor(link);

@@ -7,6 +7,7 @@ import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { CardView } from '../model/card-view.ts';
+import { tellCardChanged } from '../service/card-news.ts';
 import { CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
 import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts';
@@ -144,6 +145,7 @@ export class CardEditorState extends ScreenState {
       this.#data.value = data;
       this.#card.value = card;
     });
+    if (shown && card !== shown) tellCardChanged(card);
   }
 
   async #fetchData(signal?: AbortSignal): Promise<CardEditorData> {

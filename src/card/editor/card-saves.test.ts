@@ -131,6 +131,25 @@ test('a row that came from another device can be changed; what was refused stays
   expect(asJsonMapList(form.editor.blockById(2)?.config.items)[0]!.price).toBe('300');
 });
 
+test('a text that is refused after its form has closed stands there again when that opens, until it is saved', async () => {
+  const { open, faults, header, page } = await openService();
+  const editor = await open();
+  faults.push({ status: 400, json: { ok: false, code: 'bad', message: '太长' } });
+  const closeForm = editor.saves.hold('header');
+  editor.queueHeaderChange({ headline: '太长的一句话', align: 'center' });
+  closeForm();
+  await vi.advanceTimersByTimeAsync(700);
+  expect(editor.header.headline || page.headline).toBe('');
+
+  const closeAgain = editor.saves.hold('header');
+  expect(editor.header.headline).toBe('太长的一句话');
+  editor.queueHeaderChange({ headline: '一句话', align: 'center' });
+  await vi.advanceTimersByTimeAsync(700);
+  closeAgain();
+  editor.saves.hold('header')();
+  expect([editor.header.headline, page.headline, header.align]).toEqual(['一句话', '一句话', 'center']);
+});
+
 test('words typed right after the return to the app wait for what was changed elsewhere', async () => {
   const { open, config, blocks, phone } = await openService();
   const form = new BlockEditorState(await open(), (await open()).blockById(2)!);

@@ -3,6 +3,7 @@ import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { MiniAppDraftStore } from '../../state/draft-store.ts';
+import { tellCardChanged } from '../service/card-news.ts';
 import { readChanges, writeChanges } from './card-changes.ts';
 import type { CardPart } from './change-layer.ts';
 import { ChangedCard } from './changed-card.ts';
@@ -181,6 +182,7 @@ export class CardSaves extends ChangedCard {
     } finally {
       this.#isChanging = false;
       this.#changedAs = this.countArrival();
+      tellCardChanged();
     }
   }
 
@@ -277,6 +279,7 @@ export class CardSaves extends ChangedCard {
       (failure: unknown) => failure,
     );
     this.settle(part, error ? (isRefusal(error) ? 'refused' : 'unknown') : 'arrived');
+    if (!isRefusal(error)) tellCardChanged();
     this.#keepDraft();
     return error;
   }

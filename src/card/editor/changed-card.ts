@@ -31,7 +31,7 @@ export class ChangedCard {
   protected readonly waiting = new ChangeLayer();
   /** Parts whose form is open: nothing is to change under the writer's finger. */
   readonly #held = new Map<CardPart, number>();
-  /** Those of `#arrived` that stand in an open form alone: the service won't have them. */
+  /** The service won't have them: they stand in their form alone, to be corrected, also when it is opened again. */
   readonly #refused = new ChangeLayer();
   readonly #data = signal<CardEditorData | undefined>(undefined);
   /** Parts of which the newest reply may not know the last save are read from the one before. */
@@ -121,6 +121,7 @@ export class ChangedCard {
 
   /** While a form is open, its words stay as they were typed. Gives back what ends that. */
   hold(part: CardPart): () => void {
+    if (!this.#held.has(part)) this.#arrived.add(part, this.#refused.peek(part));
     this.#held.set(part, (this.#held.get(part) ?? 0) + 1);
     return () => {
       const left = this.#held.get(part)! - 1;
@@ -130,7 +131,7 @@ export class ChangedCard {
       }
       this.#held.delete(part);
       // From here on the card shows what visitors get.
-      this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.take(part)));
+      this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.peek(part)));
     };
   }
 
@@ -161,7 +162,7 @@ export class ChangedCard {
       // Whoever types before the next reply is there types into what is left.
       const data = untracked(() => this.#dataOf(id))?.withoutImage(id, place);
       if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
-      for (const layer of [this.offered, this.#arrived, this.#sending, this.waiting]) {
+      for (const layer of [this.offered, this.#refused, this.#arrived, this.#sending, this.waiting]) {
         layer.set(id, withoutRow(layer.peek(id), 'config.images', place));
       }
     });
@@ -170,12 +171,13 @@ export class ChangedCard {
   /** The whole card was replaced: what was typed before it belongs to the card that was. */
   giveWay(): void {
     this.#arrived.clear();
+    this.#refused.clear();
   }
 
   /** The block is no more, and nothing is to be saved of it. */
   forget(id: number): void {
     batch(() => {
-      for (const layer of [this.offered, this.#arrived, this.waiting]) layer.take(id);
+      for (const layer of [this.offered, this.#refused, this.#arrived, this.waiting]) layer.take(id);
     });
   }
 
@@ -202,9 +204,9 @@ export class ChangedCard {
         this.#arrivedAs.set(part, ++this.#arrivals);
         const ground = changeEach(sent, (change, path) => asGround(change, known.get(path)));
         this.#arrived.set(part, new Map([...this.#arrived.peek(part), ...ground]));
-      } else if (this.#held.has(part)) {
-        this.#arrived.add(part, sent);
+      } else {
         this.#refused.add(part, sent);
+        if (this.#held.has(part)) this.#arrived.add(part, sent);
       }
       this.offered.set(part, without(this.offered.peek(part), sent));
     });

@@ -1,6 +1,7 @@
-import { useEffect, useMemo, useState } from 'preact/hooks';
-import { whenIdle } from '../../platform/phone-events.ts';
+import { useMemo } from 'preact/hooks';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { CardBlockView } from '../blocks/card-block-view.tsx';
+import { useIntroLength } from '../intro/intro-clock.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { type BlockRow, rowsOf } from './block-rows.ts';
 import type { CardEditorHooks } from './card-editor-hooks.ts';
@@ -15,7 +16,7 @@ interface CardBlockColumnProps {
   readonly editor?: CardEditorHooks;
 }
 
-/** What is seen first is drawn first; the rest of a long card follows, as much at a time. */
+/** What is seen first is drawn first; the rest of a long card follows once it has come in, as much at a time. */
 const rowsAtOnce = 8;
 
 /** All blocks of a card, below each other or side by side. */
@@ -35,18 +36,9 @@ export function CardBlockColumn({ card, isPortfolio, gap, editor }: CardBlockCol
       )),
     [card, isPortfolio, gap, editor],
   );
-  const [drawn, setDrawn] = useState(rowsAtOnce);
+  const isComingIn = useIntroLength() !== undefined;
+  const drawn = rowsAtOnce * (1 + useDrawingSteps(Math.ceil(rows.length / rowsAtOnce) - 1, isComingIn));
   const isComplete = drawn >= rows.length;
-  useEffect(() => {
-    if (isComplete) return;
-    let isWanted = true;
-    void whenIdle().then(() => {
-      if (isWanted) setDrawn(drawn + rowsAtOnce);
-    });
-    return () => {
-      isWanted = false;
-    };
-  }, [drawn, isComplete]);
   return (
     <div class={css.blocks}>
       {rows.slice(0, drawn)}

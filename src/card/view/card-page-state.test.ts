@@ -3,7 +3,9 @@ import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { IntroState } from '../intro/intro-state.ts';
+import { CardView } from '../model/card-view.ts';
 import { isCardOwner } from '../model/read-card.ts';
+import { tellCardChanged } from '../service/card-news.ts';
 import { CardPageState } from './card-page-state.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -89,6 +91,26 @@ test('a guest who signs in over a card sees it anew, also the own one; the visit
   expect(phone.requests.filter(({ url }) => url.pathname.endsWith('/hit'))).toHaveLength(1);
   state.close();
   expect([seen.isShown, state.card.value!.isShown]).toEqual([false, false]);
+});
+
+test('what its owner has saved shows at the next look, from the editor or from the service', async () => {
+  const own = (headline: string) => ({ is_owner: true, owner: { username: 'lin' }, header: { headline } });
+  const { state, phone, answers, load } = await openPage(own('旧'));
+  await load();
+  const shown = () => state.card.value!.headline;
+  const asked = () => phone.requests.filter(({ url }) => url.pathname.endsWith('/card')).length;
+  tellCardChanged(new CardView(own('编辑器里的')));
+  await state.catchUp();
+  expect([shown(), asked()]).toEqual(['编辑器里的', 1]);
+
+  // The last words were still on their way when the editor closed, and now there is no network.
+  tellCardChanged();
+  answers.card = { fault: 'socket' };
+  await state.catchUp();
+  expect(shown()).toBe('编辑器里的');
+  answers.card = { json: { ok: true, card: own('最后的') } };
+  await state.catchUp();
+  expect(shown()).toBe('最后的');
 });
 
 const hour = 3_600_000;

@@ -6,8 +6,9 @@ import { ScreenState } from '../../state/screen-state.ts';
 import { cardFonts } from '../fonts/card-fonts.ts';
 import { fontNeedsOf } from '../fonts/font-needs.ts';
 import { IntroState } from '../intro/intro-state.ts';
-import type { CardView } from '../model/card-view.ts';
+import { CardView } from '../model/card-view.ts';
 import { isCardOwner, isPagedCardLayout } from '../model/read-card.ts';
+import { onCardChanged } from '../service/card-news.ts';
 import { type CardAddress, CreatorCardApi } from '../service/creator-card-api.ts';
 import { platformIcons } from '../service/platform-icons.ts';
 import { revealCardContacts } from '../service/reveal-contacts.ts';
@@ -35,6 +36,13 @@ export class CardPageState extends ScreenState {
   readonly card: ReadonlySignal<CardView | undefined> = this.#card;
   readonly #failure = signal<CardFailure | undefined>(undefined);
   readonly failure: ReadonlySignal<CardFailure | undefined> = this.#failure;
+  readonly #changes = signal(0);
+  /** How often its owner has changed it since it was opened. */
+  readonly changes: ReadonlySignal<number> = this.#changes;
+  /** So many of these are to be seen. */
+  #shownChanges = 0;
+  /** The newest card that the editor has loaded, after so many changes. */
+  #edited: { readonly card: CardView; readonly changes: number } | undefined;
   readonly intro: IntroState;
   readonly #loadPages: (card: CardView) => Promise<unknown>;
 
@@ -51,6 +59,15 @@ export class CardPageState extends ScreenState {
     this.intro = intro;
     this.#loadPages = loadPages;
     this.register(intro.end);
+    this.register(
+      onCardChanged((card) => {
+        const shown = this.#card.peek();
+        if (!shown || !isCardOwner(shown)) return;
+        const changes = this.#changes.peek() + 1;
+        if (card) this.#edited = { card, changes };
+        this.#changes.value = changes;
+      }),
+    );
     let session = app.session.peek();
     this.register(
       app.session.subscribe((next) => {
@@ -87,10 +104,10 @@ export class CardPageState extends ScreenState {
     this.#card.value = card;
   }
 
-  /** The card was told to a guest, who may even be its owner; until the new one comes, it stays. */
-  async #refresh(): Promise<void> {
+  /** The card was told to a guest, who may even be its owner, or has changed. Until the new one comes, it stays. */
+  async #refresh(known?: CardView): Promise<boolean> {
     const card = await this.newestIfAny('card', async (signal) => {
-      const fetched = await this.#api.fetchCard(this.#address, signal);
+      const fetched = known ?? (await this.#api.fetchCard(this.#address, signal));
       // Overtaken, or its page has closed: it has nobody to speak to.
       signal.addEventListener('abort', () => fetched.close());
       // What the visitor has asked for stays in sight, also what came while the card was fetched.
@@ -99,6 +116,19 @@ export class CardPageState extends ScreenState {
       return fetched;
     });
     if (card) this.#show(card);
+    return card !== undefined;
+  }
+
+  /** For a page that is seen: shows what the editor knows, and asks for what that doesn't. */
+  async catchUp(): Promise<void> {
+    const changes = this.#changes.peek();
+    const edited = this.#edited;
+    if (edited && edited.changes > this.#shownChanges) {
+      const { json, follow } = edited.card;
+      const card = new CardView(json, { source: this.#address.source, follow });
+      if (await this.#refresh(card)) this.#shownChanges = edited.changes;
+    }
+    if (changes > this.#shownChanges && (await this.#refresh())) this.#shownChanges = changes;
   }
 
   /** What the card looks better with, but can be seen without. */

@@ -1,30 +1,24 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
-import { usePageTitleId } from '../../ui/layers/layers.tsx';
+import { useIsInFront, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { IntroBarFade } from '../intro/intro-entrances.tsx';
 import { IntroLayer } from '../intro/intro-layer.tsx';
 import { introLengthMs } from '../intro/intro-state.ts';
 import { cardBaseColor } from '../model/card-background.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
+import { cardBackgroundLayers } from '../model/read-card.ts';
 import type { CardAddress } from '../service/creator-card-api.ts';
-import { cardLookOf } from '../themes/card-looks.ts';
-import { CardBackgroundLayers } from './card-background-layers.tsx';
-import { CardMotionLayer, MotionBadge } from './card-motion-layer.tsx';
+import { MotionBadge } from './card-motion-layer.tsx';
 import css from './card-page.module.css';
 import { CardPageState } from './card-page-state.ts';
-import { CardScrollBody } from './card-scroll-body.tsx';
 import { CardTopBar } from './card-top-bar.tsx';
-
-// A card that scrolls needs no code of those that turn.
-const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) => module.CardDeck));
-const loadPages = (card: CardView) => Promise.all([CardDeck.preload(), cardLookOf(card).preload()]);
+import { CardBody, CardGround, loadCardPages } from './drawn-card.tsx';
 
 interface CreatorCardPageProps {
   readonly address: CardAddress;
@@ -36,7 +30,7 @@ interface CreatorCardPageProps {
 /** A creator's card as visitors see it, over the whole screen. */
 export function CreatorCardPage({ address, ...ways }: CreatorCardPageProps) {
   const app = useAppScope();
-  const state = useLoadedState(() => new CardPageState(app, address, undefined, loadPages));
+  const state = useLoadedState(() => new CardPageState(app, address, undefined, loadCardPages));
   const card = state.card.value;
   return card ? <OpenCard {...ways} state={state} card={card} /> : <NoCard state={state} />;
 }
@@ -71,36 +65,39 @@ function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const stage = state.intro.stage.value;
   // Where data are saved, a film waits for this.
   const [isMotionWanted, setMotionWanted] = useState(false);
-  const layers = cardBackgroundLayers(card);
-  const ground = cardBaseColor(layers);
+  const ground = cardBaseColor(cardBackgroundLayers(card));
   useEffect(() => colourStatusBar(ground), [ground]);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (!isInFront) return;
+    const catchUp = () => void state.catchUp();
+    const undo = [state.changes.subscribe(catchUp), onNetworkBack(catchUp)];
+    return () => {
+      for (const stop of undo) stop();
+    };
+  }, [state, isInFront]);
   return (
     <div class={css.page} style={{ background: ground }} data-testid="card-view">
       <h1 class="for-readers" id={usePageTitleId()}>
         {card.displayName}
       </h1>
-      <CardBackgroundLayers layers={layers} />
-      <CardMotionLayer card={card} isWanted={isMotionWanted} />
-      <IntroClockScope
-        lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
-        onEnd={state.intro.end}
-      >
-        <IntroBarFade>
-          <CardTopBar {...ways} card={card} />
-        </IntroBarFade>
-        {stage === 'waiting' ? (
-          <div class={css.body} data-testid="card-intro-pending" />
-        ) : (
-          <div class={css.body} inert={stage === 'layout'}>
-            {isPagedCardLayout(card) ? (
-              // Other pages are another deck.
-              <CardDeck key={JSON.stringify([card.json.layout, card.json.pagination])} card={card} />
+      <CardGround card={card} isMotionWanted={isMotionWanted}>
+        <IntroClockScope
+          lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
+          onEnd={state.intro.end}
+        >
+          <IntroBarFade>
+            <CardTopBar {...ways} card={card} />
+          </IntroBarFade>
+          <div class={css.body}>
+            {stage === 'waiting' ? (
+              <div data-testid="card-intro-pending" />
             ) : (
-              <CardScrollBody card={card} />
+              <CardBody card={card} inert={stage === 'layout'} />
             )}
           </div>
-        )}
-      </IntroClockScope>
+        </IntroClockScope>
+      </CardGround>
       {!isMotionWanted && stage !== 'media' && (
         <MotionBadge card={card} onTap={() => setMotionWanted(true)} />
       )}

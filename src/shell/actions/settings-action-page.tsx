@@ -10,13 +10,15 @@ import type { ActionResult } from './shell-actions.tsx';
 interface SettingsActionProps {
   readonly controller: AppController;
   readonly navLayout: NavLayoutState;
+  readonly section?: string;
   readonly onClose: (result: ActionResult) => void;
 }
 
 /** The settings, with what they need of the shell. */
-export function SettingsActionPage({ controller, navLayout, onClose }: SettingsActionProps) {
+export function SettingsActionPage({ controller, navLayout, section, onClose }: SettingsActionProps) {
   return (
     <SettingsPage
+      section={section}
       reloadConfig={() => controller.reloadConfig()}
       takeNewBuild={(closed) => takeNewBuild(controller.deps, closed)}
       showUpdateSheet={offerUpdate}

@@ -3,9 +3,9 @@ import { ImageViewer } from '../../artwork/viewer/open-image-viewer.tsx';
 import { worksOf } from '../../artwork/work-store.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
-import type { AppController } from '../app-controller.ts';
+import type { AppController, PathOpener } from '../app-controller.ts';
 import type { NotificationBadge } from '../bars/notification-badge.ts';
-import { parseRouteLink } from '../navigation/links.ts';
+import { parseRouteLink, type RouteLink } from '../navigation/links.ts';
 import type { NavigationState } from '../navigation/navigation-state.ts';
 import type { FeatureRequest, ShellWebPage } from '../navigation/shell-web-page.ts';
 import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
@@ -24,11 +24,14 @@ export interface ActionResult {
   readonly reloadsAccount?: boolean;
 }
 
-export type ActionPage = (close: (result?: ActionResult) => void) => ComponentChildren;
+/** `link`: what has led there, where it was no button. */
+export type ActionPage = (close: (result?: ActionResult) => void, link?: RouteLink) => ComponentChildren;
 
 interface ActionContext {
   readonly controller: AppController;
   readonly navigation: NavigationState;
+  /** Leads there, whatever lies over the shell. */
+  readonly opener: Pick<PathOpener, 'openRoute' | 'openPath'>;
   readonly badge: NotificationBadge;
   readonly web: Pick<ShellWebPage, 'reload' | 'openNotifications'>;
   /** The native pages that this app has and the service has switched on. */
@@ -57,7 +60,7 @@ export class ShellActions {
     if (!(await requireSignedIn(this.#context.controller, 'upload'))) return;
     // The app's own page shows its works to everybody: what is for the private library goes through the web page.
     if (parseRouteLink(webPath).query.get('dest') === 'library') {
-      this.#context.navigation.openWeb(webPath);
+      this.#context.opener.openPath(webPath);
       return;
     }
     await this.#open(this.#context.pageFor('upload') ?? placeholder({ feature: 'upload', webPath }));
@@ -101,10 +104,10 @@ export class ShellActions {
   }
 
   async openSettings(webPath = '/settings'): Promise<void> {
-    const { controller, navigation, pageFor } = this.#context;
+    const { controller, opener, pageFor } = this.#context;
     const page = controller.isGuest.value ? undefined : pageFor('settings');
-    if (page) await this.#open(page);
-    else navigation.openWeb(webPath);
+    if (page) await this.#open((close) => page(close, parseRouteLink(webPath)));
+    else opener.openPath(webPath);
   }
 
   async signIn(): Promise<void> {
@@ -124,10 +127,10 @@ export class ShellActions {
   }
 
   #goOn(result: ActionResult): void {
-    const { controller, navigation, web } = this.#context;
+    const { controller, opener, web } = this.#context;
     if (result.reloadsAccount) void controller.accounts.refresh(true);
-    if (result.path && result.isWebPath) navigation.openWeb(result.path);
-    else if (result.path) navigation.open(result.path);
+    if (result.path && result.isWebPath) opener.openPath(result.path);
+    else if (result.path) opener.openRoute(result.path);
     else if (result.reloadsWeb) web.reload();
   }
 }

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { showView } from '../layers/show-view.ts';
 import { SettingsGroup, SettingsRow } from '../pages/settings-rows.tsx';
@@ -11,6 +11,21 @@ const modes = [
   ['now', '本次'],
   ['past', '历史'],
 ] as const;
+
+test('choices of enlarged text take further rows, and none is cut', () => {
+  const labels = ['卡片', '顶部图标', '紧凑行', '方块'].map((label) => [label, label] as const);
+  const place = showView(<SegmentedChoice options={labels} value="卡片" look="compact" label="显示方式" />);
+  place.style.width = '300px';
+  const choices = page.getByRole('radio').elements() as HTMLElement[];
+  const rows = () => new Set(choices.map(({ offsetTop }) => offsetTop)).size;
+  expect(rows()).toBe(1);
+  document.documentElement.style.fontSize = '200%';
+  onTestFinished(() => void document.documentElement.style.removeProperty('font-size'));
+  expect(rows()).toBeGreaterThan(1);
+  for (const { firstElementChild: label } of choices) {
+    expect(label!.scrollWidth).toBeLessThanOrEqual(label!.clientWidth);
+  }
+});
 
 test('a choice answers taps, also on the current one, and the arrow keys', async () => {
   const current = signal('now');

@@ -1,6 +1,8 @@
 import { render } from 'preact';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { layers } from './layer-stack.ts';
+import { LayerHost } from './layers.tsx';
 import {
   copyTextWithSnack,
   ErrorSlot,
@@ -8,6 +10,7 @@ import {
   showSnackMessage,
   withPermissionBanner,
 } from './messages.tsx';
+import { showStyledBottomSheet } from './sheets.tsx';
 import { showView } from './show-view.ts';
 
 const snack = () =>
@@ -80,4 +83,21 @@ test("a form's error keeps its place while the next attempt runs", () => {
   expect(heightWith('', true)).toBe(shown);
   expect(page.getByRole('alert').elements()).toEqual([]);
   expect(heightWith('', false)).toBe(0);
+});
+
+test('a message covers nothing of the sheet that is open, and comes down when it has gone', async () => {
+  showView(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <LayerHost>feed</LayerHost>
+    </div>,
+  );
+  const bottomEdge = () => page.getByTestId('snack-message').last().element().getBoundingClientRect().bottom;
+  const topEdge = () => page.getByTestId('sheet').element().getBoundingClientRect().top;
+  showSnackMessage('近 30 天的统计是会员功能，开通会员后可以查看。');
+  const closed = showStyledBottomSheet(() => <div style={{ height: '300px' }} />, { testId: 'sheet' });
+  await expect.poll(() => innerHeight - topEdge()).toBeGreaterThan(300);
+  expect(bottomEdge()).toBeLessThan(topEdge());
+  layers.closeAll();
+  await closed;
+  await expect.poll(() => Math.round(innerHeight - bottomEdge())).toBe(84);
 });

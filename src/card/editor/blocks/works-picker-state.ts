@@ -39,6 +39,11 @@ export class WorksPickerState extends ScreenState {
     return this.list.load(undefined);
   }
 
+  /** After a failure: the page that is missing. */
+  retry(): Promise<void> {
+    return this.list.items.peek() ? this.list.loadMore(true) : this.load();
+  }
+
   toggle(id: string): void {
     const chosen = this.#chosen.peek();
     if (chosen.includes(id)) this.#chosen.value = chosen.filter((one) => one !== id);

@@ -5,10 +5,11 @@ import { useLoadOn } from '../../../state/use-load-on.ts';
 import { useLoadedState } from '../../../state/use-screen-state.ts';
 import { FilledButton } from '../../../ui/inputs/buttons.tsx';
 import { SelectableImageTile } from '../../../ui/inputs/switches.tsx';
-import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
-import { Spinner } from '../../../ui/look/spinner.tsx';
+import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
 import { MediaImageView } from '../../../ui/pictures/images.tsx';
+import { NearViewportGate } from '../../../ui/pictures/near-viewport-gate.tsx';
+import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import css from './works-picker.module.css';
 import { WorksPickerState } from './works-picker-state.ts';
 
@@ -23,26 +24,33 @@ export function WorksPicker({ most, onConfirm }: WorksPickerProps) {
   const state = useLoadedState(() => new WorksPickerState(app, most));
   const scroller = useRef<HTMLDivElement>(null);
   useLoadOn(scroller, state.list);
-  const works = state.list.items.value ?? [];
+  const works = state.list.items.value;
   const chosen = state.chosen.value;
-  const isLoading = state.list.loading.value !== '';
   const error = state.list.loadError.value;
+  const isLoading = !works || state.list.hasMore.value;
   return (
     <>
       <SheetHeader
         title="我的作品"
         trailing={<span class={css.count}>{`${chosen.length} / ${most}`}</span>}
       />
-      {error && <InlineMessageBox message={error} />}
-      {works.length === 0 && !isLoading && !error && <p class={css.empty}>还没有公开的作品</p>}
-      <div ref={scroller} class={css.scroller}>
+      <SheetScroller fills scrollerRef={scroller}>
+        {works?.length === 0 && !isLoading && <p class={css.empty}>还没有公开的作品</p>}
         <div class={css.grid}>
-          {works.map((work, place) => {
+          {works?.map((work, place) => {
             const id = textOrEmpty(work.image_id);
             return (
               <SelectableImageTile
                 key={id}
-                image={<MediaImageView link={textOrEmpty(work.thumb_url)} width="100%" height="100%" />}
+                image={
+                  <NearViewportGate>
+                    {(isNear) =>
+                      isNear && (
+                        <MediaImageView link={textOrEmpty(work.thumb_url)} width="100%" height="100%" />
+                      )
+                    }
+                  </NearViewportGate>
+                }
                 label={`作品 ${place + 1}`}
                 index={chosen.indexOf(id)}
                 testId={`work-${id}`}
@@ -51,12 +59,8 @@ export function WorksPicker({ most, onConfirm }: WorksPickerProps) {
             );
           })}
         </div>
-        {isLoading && (
-          <div class={css.loading}>
-            <Spinner label="正在加载" />
-          </div>
-        )}
-      </div>
+        {(error || isLoading) && <LoadErrorView message={error} onRetry={() => void state.retry()} />}
+      </SheetScroller>
       <div class={css.confirm}>
         <FilledButton
           label="确定"

@@ -1,5 +1,5 @@
-import type { ComponentChildren } from 'preact';
-import { useRef, useState } from 'preact/hooks';
+import type { ComponentChildren, RefObject } from 'preact';
+import { useEffect, useRef, useState } from 'preact/hooks';
 import { type LayerOptions, layers } from '../../../ui/layers/layer-stack.ts';
 import { AxisDragListener, AxisDragTracker } from '../../../ui/touch/drag-tracking.tsx';
 import css from './editor-sheet.module.css';
@@ -15,6 +15,19 @@ export function showAppBottomSheet<T = true>(
 /** Pixels a second. */
 const fling = 150;
 
+/** In lines of 1rem: on a lower screen, what stays in its place would leave too little for the rest. */
+const leastHeight = 34;
+
+/** Also for a phone that lies on its side, enlarged text, and an open keyboard. */
+function followLowScreen(frame: HTMLElement): () => void {
+  const observer = new ResizeObserver(([screen]) => {
+    const line = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
+    frame.toggleAttribute('data-low', screen!.contentRect.height < leastHeight * line);
+  });
+  observer.observe(document.body);
+  return () => observer.disconnect();
+}
+
 /**
  * A sheet that can be made taller by its grab bar. What it holds stands in a column: a `SheetScroller` in it
  * takes the height that the rest leaves; without one everything scrolls together.
@@ -23,6 +36,7 @@ export function EditorSheetFrame({ children }: { children: ComponentChildren }) 
   const [isExpanded, setExpanded] = useState(false);
   const frame = useRef<HTMLDivElement>(null);
   const [tracker] = useState(() => new AxisDragTracker('vertical'));
+  useEffect(() => followLowScreen(frame.current!), []);
   const onDragEnd = (velocity: number) => {
     if (velocity < -fling) setExpanded(true);
     else if (velocity > fling && isExpanded) setExpanded(false);
@@ -60,13 +74,18 @@ interface SheetScrollerProps {
   readonly children: ComponentChildren;
   /** The sheet is as high as it may be, however little there is to show: a search moves nothing. */
   readonly fills?: boolean;
+  readonly scrollerRef?: RefObject<HTMLDivElement | null>;
   readonly testId?: string;
 }
 
-/** Scrolls, while what stands above and below it in the sheet stays. */
-export function SheetScroller({ children, fills, testId }: SheetScrollerProps) {
+/** Scrolls, while what stands above and below it in the sheet stays. On a low screen all scrolls together. */
+export function SheetScroller({ children, fills, scrollerRef, testId }: SheetScrollerProps) {
   return (
-    <div class={`${css.scroller} ${fills ? css.filling : ''}`} data-testid={testId}>
+    <div
+      ref={scrollerRef as RefObject<HTMLDivElement>}
+      class={`${css.scroller} ${fills ? css.filling : ''}`}
+      data-testid={testId}
+    >
       {children}
     </div>
   );

@@ -1,8 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { layers } from '../../../ui/layers/layer-stack.ts';
 import { LayerHost } from '../../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../../ui/layers/show-view.ts';
-import { showAppBottomSheet } from './editor-sheet.tsx';
+import { SheetScroller, showAppBottomSheet } from './editor-sheet.tsx';
 
 test('a fling of the grab bar makes the sheet taller, shorter, and closes it at last', async () => {
   showView(
@@ -31,4 +32,35 @@ test('a fling of the grab bar makes the sheet taller, shorter, and closes it at 
   expect(closed).not.toHaveBeenCalled();
   await fling(60);
   await expect.poll(() => closed).toHaveBeenCalledWith(undefined);
+});
+
+test('below a long form the buttons stay in sight; with enlarged text they leave it the room', async () => {
+  onTestFinished(() => {
+    layers.closeAll();
+    document.documentElement.style.removeProperty('font-size');
+  });
+  showView(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <LayerHost>card</LayerHost>
+    </div>,
+  );
+  const open = () =>
+    void showAppBottomSheet(() => (
+      <>
+        <SheetScroller>
+          <div style={{ height: '3000px' }} />
+        </SheetScroller>
+        <button type="button">完成</button>
+      </>
+    ));
+  const done = page.getByRole('button', { name: '完成' }).last();
+  const bottomEdge = () => done.element().getBoundingClientRect().bottom;
+  open();
+  await expect.poll(bottomEdge).toBeLessThan(innerHeight);
+  layers.closeAll();
+  document.documentElement.style.fontSize = '200%';
+  open();
+  await expect.poll(bottomEdge).toBeGreaterThan(2000);
+  done.element().scrollIntoView();
+  await expect.poll(bottomEdge).toBeLessThan(innerHeight);
 });

@@ -5,14 +5,9 @@ import { layers } from '../../../ui/layers/layer-stack.ts';
 import { ScreenContext } from '../../../ui/layers/layers.tsx';
 import { interTextStyle } from '../../../ui/look/text-styles.ts';
 import { followLongPress } from '../../../ui/touch/long-press.ts';
-import { cardFonts } from '../../fonts/card-fonts.ts';
-import { fontNeedsOf } from '../../fonts/font-needs.ts';
-import type { CardView } from '../../model/card-view.ts';
-import { cardBackgroundLayers, cardThemeIsDark } from '../../model/read-card.ts';
-import { CardBackgroundLayers } from '../../view/card-background-layers.tsx';
+import { cardThemeIsDark } from '../../model/read-card.ts';
 import type { CardEditorHooks } from '../../view/card-editor-hooks.ts';
-import { CardMotionLayer } from '../../view/card-motion-layer.tsx';
-import { CardScrollBody } from '../../view/card-scroll-body.tsx';
+import { CardBody, CardGround } from '../../view/drawn-card.tsx';
 import type { CardEditorActions } from '../card-editor-actions.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { AddContentButton } from './add-content-button.tsx';
@@ -39,22 +34,19 @@ export function CardEditorSurface({ state, actions }: CardEditorSurfaceProps) {
       }),
     [actions],
   );
-  useCardFonts(card, state.closed);
   const hooks = useMemo(() => editorHooks(state, actions, preview), [state, actions, preview]);
   const content = useMemo(
     () =>
       card && (
-        <>
-          <CardBackgroundLayers layers={cardBackgroundLayers(card)} />
-          <CardMotionLayer card={card} isWanted={false} />
+        <CardGround card={card}>
           <div class={css.body} data-testid="editor-surface">
             {showsPages(card) ? (
               <CardPagesEditor card={card} editor={hooks} />
             ) : (
-              <CardScrollBody card={card} editor={hooks} />
+              <CardBody card={card} editor={hooks} />
             )}
           </div>
-        </>
+        </CardGround>
       ),
     [card, hooks],
   );
@@ -116,15 +108,6 @@ function Trailing({ state, actions }: CardEditorSurfaceProps) {
       />
     </>
   );
-}
-
-/** New words may need letters that are not there yet. */
-function useCardFonts(card: CardView | undefined, closed: AbortSignal): void {
-  const app = useAppScope();
-  const savesData = app.lowDataMode.value;
-  useEffect(() => {
-    if (card && !savesData) void cardFonts.ensureFonts(app, fontNeedsOf(card), closed);
-  }, [app, card, savesData, closed]);
 }
 
 /** What moves by itself rests while a sheet lies over the card. */

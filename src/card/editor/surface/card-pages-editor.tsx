@@ -50,7 +50,7 @@ export function CardPagesEditor({ card, editor }: CardPagesEditorProps) {
       )}
       {unplaced.map((block) => (
         <div key={block.id} class={css.unplaced}>
-          {editor.wrapBlock(block, <CardBlockView card={card} block={block} />)}
+          {editor.wrapBlock(block, <CardBlockView card={card} block={block} isEdited />)}
         </div>
       ))}
       {editor.trailing}

@@ -66,7 +66,7 @@ export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockR
 
 /** One and the same element as long as the block is the same: what lies around it does not draw it again. */
 function BlockPreview({ card, row: { shown } }: { card: CardView; row: PreviewRow }) {
-  return useMemo(() => <CardBlockView card={card} block={new CardBlock(shown)} />, [card, shown]);
+  return useMemo(() => <CardBlockView card={card} block={new CardBlock(shown)} isEdited />, [card, shown]);
 }
 
 function EditFrame({ state, id, isDark }: Pick<EditorBlockRowProps, 'state' | 'id'> & { isDark: boolean }) {

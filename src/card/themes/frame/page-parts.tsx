@@ -43,10 +43,11 @@ export function partViews(props: CardPageProps, isWhole = false): VNode[] {
   const heading = isWhole ? undefined : leadingSection(props);
   const parts = partsOf(props);
   return (heading ? parts.slice(1) : parts).map(({ block, id, from, to }) => {
-    const view = <CardBlockView card={props.card} block={block} from={from} to={to} />;
+    const { card, editor } = props;
+    const view = <CardBlockView card={card} block={block} from={from} to={to} isEdited={!!editor} />;
     return (
       <div key={`${id}-${from ?? 0}`} class={css.part} data-testid={`card-part-${id}-${from ?? 0}`}>
-        {props.editor ? props.editor.wrapBlock(block, view) : view}
+        {editor ? editor.wrapBlock(block, view) : view}
       </div>
     );
   });

@@ -9,7 +9,7 @@ import css from './publish-order-strip.module.css';
 export function PublishOrderStrip({ session }: { session: EditorSession }) {
   useEffect(() => session.previews.follow(), [session]);
   const images = session.images.value;
-  const step = useDrawingSteps(Math.ceil(session.config.maxOutputs / inSight));
+  const step = useDrawingSteps(Math.ceil(images.length / inSight));
   return (
     <section class={css.card} data-testid="pcp-out">
       <div class={css.head}>

@@ -38,6 +38,7 @@ test('both lists show every picture, also when more were chosen than edits may m
       <PublishOrderStrip session={session} />
     </>,
   );
-  const shown = () => ['pe-strip', 'pcp-out'].map((id) => view.querySelectorAll(`[data-testid=${id}] li`).length);
+  const shown = () =>
+    ['pe-strip', 'pcp-out'].map((id) => view.querySelectorAll(`[data-testid=${id}] li`).length);
   await vi.waitFor(() => expect(shown()).toEqual([14, 14]));
 });

@@ -152,7 +152,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   async saveAllImages(): Promise<void> {
     const session = this.#session.peek();
     if (!session) return;
-    // A work may have been deleted since this step began. One that was removed must not come back unseen, and bare.
+    // A work may have been deleted since this step began. Nothing joins here: it would be saved unseen, and bare.
     session.dropUnpickedImages(this.choice.entries());
     await this.exporter.saveAllImages(session);
     this.#tellElsewhere();

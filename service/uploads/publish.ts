@@ -1,3 +1,4 @@
+import { withoutOwnNumber } from '../../src/images/shooting-notes.ts';
 import { asJsonMap, textOrEmpty } from '../../src/net/json.ts';
 import type { Account } from '../accounts/account.ts';
 import { type Tag, tagsOf } from '../catalog/tags.ts';
@@ -112,10 +113,8 @@ function readPose(pose: Json): Pose {
   const steps = Array.isArray(pose.guidance_steps) ? pose.guidance_steps : [];
   return {
     summary: textOf(pose.pose_summary),
-    // Whoever shows them numbers them. "1.5 米" is no number of a step.
-    steps: steps.map((step) =>
-      textOrEmpty(asJsonMap(step).text ?? step).replace(/^\s*\d+\s*[.、．](?!\d)\s*/, ''),
-    ),
+    // Whoever shows them numbers them.
+    steps: steps.map((step) => withoutOwnNumber(textOrEmpty(asJsonMap(step).text ?? step))),
     start: textOf(pose.guidance_start),
     note: textOf(pose.photographer_note),
     warning: textOf(pose.warning),

@@ -24,6 +24,7 @@ test.each<[JsonObject, readonly string[] | undefined]>([
     ['侧身', '抬头', '看向镜头'],
   ],
   [{ pose: { tips: ['12．放松'], photographer_note: '逆光' } }, ['放松']],
+  [{ pose: { steps: ['1.5 米外站定', '2、3 步外蹲下'] } }, ['1.5 米外站定', '3 步外蹲下']],
   [{ pose: {}, pose_guidance_lines: ['1. 站直', ' '] }, ['1. 站直']],
   [{ pose: { pose_summary: null, summary: '回眸' } }, []],
   [{ pose: { photographer_note: '逆光', warning: '小心台阶' } }, undefined],

@@ -29,8 +29,9 @@ export function parseShootingParams(value: unknown): ShootingParams | undefined 
   return { lines, firstLineIsHeading: namesGear && lines.length > 1 };
 }
 
-/** The list on the page counts by itself. */
-export const withoutOwnNumber = (step: string): string => step.replace(/^\s*[0-9]+\s*[.、．]\s*/, '');
+/** The list on the page counts by itself. "1.5 米" is no number of a step. */
+export const withoutOwnNumber = (step: string): string =>
+  step.replace(/^\s*[0-9]+\s*(?:、|[.．](?![0-9]))\s*/, '');
 
 function stepText(step: unknown): string {
   const text = isJsonObject(step) ? textOrEmpty(step.text) || textOrEmpty(step.title) : textOrEmpty(step);

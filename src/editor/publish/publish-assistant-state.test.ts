@@ -230,17 +230,46 @@ test('what is saved follows the choice, and what was left unsaved is not said of
 
 test('a picture that was removed is not saved in the place of one that is gone', async () => {
   const { state, tap } = await openAssistant(() => caption('好'), true);
+  const [gone, removed] = state.choice.works.value;
   tap(0, 1);
   state.continueFromPick();
   const session = state.session.value!;
   session.removeImage(session.images.value[1]!);
   state.enterCaptionStep();
-  state.choice.works.value[0]!.delete();
+  gone!.delete();
   await state.saveAllImages();
   expect(session.images.value).toEqual([]);
-  // Where it comes back its marks can be put on again.
-  state.enterCaptionStep();
+  // Chosen again it comes back where its marks can be put on again.
+  state.choice.toggleWork(removed!);
+  state.continueFromPick();
   expect([state.step.value, session.images.value.length]).toEqual([2, 1]);
+});
+
+test('no text is written for a picture of which nothing is left; one that was cut can be chosen again', async () => {
+  const { state, tap } = await openAssistant(() => caption('好'), true);
+  const session = () => state.session.value!;
+  const chosen = () => state.choice.entries().map(({ source }) => source.key);
+  tap(0, 1);
+  await state.choice.addDeviceImages();
+  state.continueFromPick();
+  const [first, second, photo] = session().images.value;
+  const pieces = [0, 0.5].map((left) => {
+    const recipe = { kind: 'slice', parent: first!.capture(), rect: [left, 0, left + 0.5, 1] } as const;
+    return session().newDerivedImage({ kind: 'slice', recipe });
+  });
+  session().replaceImages(0, pieces, 1);
+  for (const piece of pieces) session().markEdited(piece, 'slice');
+  for (const image of [pieces[0], second, photo]) session().removeImage(image!);
+  expect(chosen()).toEqual(['w:a']);
+  // Taken back and chosen in one go.
+  state.goToStep(1);
+  tap(0, 0, 1);
+  state.continueFromPick();
+  expect(session().images.value.map(({ kind, source }) => kind || source.key)).toEqual([
+    'slice',
+    'w:a',
+    'w:b',
+  ]);
 });
 
 test('closing the app is asked about while there are edits, and no longer than the assistant is open', async () => {

@@ -87,6 +87,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
       config: readEditorConfig(edit),
       fetchWorkDetail: (workId) => this.#api.fetchWorkDetail(workId),
       fetchBytes: (link) => this.#api.fetchBytes(link),
+      // No text is to be written for them either.
+      onGone: (sourceKeys) => this.choice.drop(sourceKeys),
     });
   }
 
@@ -118,7 +120,6 @@ export class PublishAssistantState extends PageState<JsonObject> {
   enterCaptionStep(): void {
     if (!this.#hasPictures.peek() || this.#session.peek()?.isChanging.peek()) return;
     this.#enter(3);
-    if (this.#step.peek() < 3) return;
     const { chosenWorks, devicePicks, count } = this.choice;
     const session = this.#session.peek();
     this.captions.enter({
@@ -135,10 +136,9 @@ export class PublishAssistantState extends PageState<JsonObject> {
     if (step !== this.#step.peek() && this.exporter.errorText.peek())
       this.exporter.showError('上次有图片没有保存。再点保存只补没保存的。');
     batch(() => {
-      const isBack = step > 1 && session?.syncPickedImages(this.choice.entries());
+      if (step > 1) session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
-      // Whoever had hidden something in a picture that has come back has to do so again.
-      this.#step.value = isBack ? 2 : step;
+      this.#step.value = step;
       if (step > this.#maxStep.peek()) this.#maxStep.value = step;
     });
   }
@@ -152,7 +152,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
   async saveAllImages(): Promise<void> {
     const session = this.#session.peek();
     if (!session) return;
-    // A work may have been deleted since this step began. One that was removed must not come back unseen, and bare.
+    // A work may have been deleted since this step began. Nothing joins here: it would be saved unseen, and bare.
     session.dropUnpickedImages(this.choice.entries());
     await this.exporter.saveAllImages(session);
     this.#tellElsewhere();

@@ -1,4 +1,5 @@
 import { useEffect } from 'preact/hooks';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import type { EditorSession } from '../session/editor-session.ts';
 import { EditedBadge, inSight, NumberBadge } from '../ui/image-strip.tsx';
@@ -8,8 +9,9 @@ import css from './publish-order-strip.module.css';
 /** The pictures as they will be published, in their order. */
 export function PublishOrderStrip({ session }: { session: EditorSession }) {
   useEffect(() => session.previews.follow(), [session]);
+  useEffect(() => onNetworkBack(() => session.previews.retry()), [session]);
   const images = session.images.value;
-  const step = useDrawingSteps(Math.ceil(session.config.maxOutputs / inSight));
+  const step = useDrawingSteps(Math.ceil(images.length / inSight));
   return (
     <section class={css.card} data-testid="pcp-out">
       <div class={css.head}>

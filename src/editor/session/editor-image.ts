@@ -37,6 +37,9 @@ export class EditorImage {
   readonly #problem = signal('');
   /** Why it can't be shown; empty while there is nothing to say. */
   readonly problem: ReadonlySignal<string> = this.#problem;
+  readonly #isUnreadable = signal(false);
+  /** Its file is none that can be read here. What else fails may come at the next try. */
+  readonly isUnreadable: ReadonlySignal<boolean> = this.#isUnreadable;
 
   constructor(id: string, source: ImageSource, { kind = '', thumbUrl = '', recipe }: ImageOptions = {}) {
     this.id = id;
@@ -64,11 +67,20 @@ export class EditorImage {
     batch(() => {
       this.#preview.value = preview;
       this.#problem.value = '';
+      if (preview) this.#isUnreadable.value = false;
     });
     former?.picture.close();
   }
 
-  showProblem(text: string): void {
-    this.#problem.value = text;
+  showProblem(text: string, isUnreadable: boolean): void {
+    batch(() => {
+      this.#problem.value = text;
+      this.#isUnreadable.value = isUnreadable;
+    });
+  }
+
+  /** It is tried again. */
+  forgetProblem(): void {
+    this.#problem.value = '';
   }
 }

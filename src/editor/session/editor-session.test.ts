@@ -71,16 +71,39 @@ test('the list follows the choice, and what was edited stays without coming twic
   expect(ids(session)).toEqual(['i1', 'i2', 'i3']);
   session.addMark(session.images.peek()[0]!, markOf(1));
   sliceInTwo(session, 1);
+  session.syncPickedImages([a, b, c]);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i3']);
   // Only c goes: of the others something hides or cuts a part.
   session.syncPickedImages([]);
   expect(ids(session)).toEqual(['i1', 'i4', 'i5']);
+  // Of a something is hidden, of b there are plain pieces.
+  session.syncPickedImages([a, b, c]);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6', 'i7']);
+  // One that was taken out of the list while it was chosen does not come back by itself.
+  session.removeImage(session.images.peek()[4]!);
   session.syncPickedImages([a, b, c]);
   expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6']);
-  // One that was taken out of the list while it was chosen does not come back by itself.
-  session.removeImage(session.images.peek()[3]!);
-  session.syncPickedImages([a, b, c]);
-  expect(ids(session)).toEqual(['i1', 'i4', 'i5']);
   session.syncPickedImages([a, b]);
   session.syncPickedImages([a, b, c]);
-  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i7']);
+  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6', 'i8']);
+});
+
+test('pieces of which a part is hidden keep their picture out, wherever the mark was put', () => {
+  const { session } = testSession();
+  const images = () => session.images.peek();
+  session.syncPickedImages([pickedWork('a'), pickedWork('b'), pickedWork('c')]);
+  session.addMark(images()[0]!, markOf(1));
+  sliceInTwo(session, 0);
+  sliceInTwo(session, 2);
+  session.addMark(images()[3]!, markOf(1));
+  session.syncPickedImages([pickedWork('a'), pickedWork('b'), pickedWork('c')]);
+  expect(images()).toHaveLength(5);
+  // What was taken back hides nothing.
+  session.stepMarks(images()[3]!, -1);
+  session.syncPickedImages([pickedWork('a'), pickedWork('b'), pickedWork('c')]);
+  expect(
+    images()
+      .slice(5)
+      .map(({ source }) => source.workId),
+  ).toEqual(['b']);
 });

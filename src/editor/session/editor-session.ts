@@ -5,17 +5,20 @@ import { type EditorConfig, editorLimit } from './editor-config.ts';
 import { type EditKey, EditorImage, type ImageOptions } from './editor-image.ts';
 import { PicturePreviews } from './picture-previews.ts';
 import { PictureSources, type WorkAccess } from './picture-sources.ts';
-import { editSource, type ImageSource, type MaskRecipe, stemsOf } from './recipes.ts';
+import { editSource, type ImageSource, type MaskRecipe, stemsOf, takenBy } from './recipes.ts';
 import { UndoHistory } from './undo-history.ts';
 
 /** A picture that the user has chosen. */
 export interface PickedEntry {
+  /** The same object for as long as it stays chosen: one that is chosen again is wanted again. */
   readonly source: ImageSource;
   readonly thumbUrl: string;
 }
 
 export interface SessionOptions extends WorkAccess {
   readonly config: EditorConfig;
+  /** The user has removed the last picture that was made from these sources. */
+  readonly onGone?: (sourceKeys: readonly string[]) => void;
   /** Tests bring their own. */
   readonly startWork?: () => PictureWork;
 }
@@ -34,9 +37,11 @@ export class EditorSession {
   readonly hasEdits = computed(() => this.images.value.some(({ edited }) => edited.value));
   readonly #histories = signal<ReadonlyMap<string, UndoHistory>>(new Map());
   readonly #changedKeys = new Set<EditKey>();
-  #sourceKeys: ReadonlySet<string> = new Set();
+  /** What was chosen when the list last followed: if it has been cut or removed since, it stays so. */
+  #followed: ReadonlySet<ImageSource> = new Set();
   #idCounter = 0;
   readonly #work: PictureWork;
+  readonly #onGone: (sourceKeys: readonly string[]) => void;
   /** How many actions need what a hidden app would let go. */
   #holds = 0;
   readonly #isSeen = signal(true);
@@ -47,7 +52,8 @@ export class EditorSession {
   /** Pieces or a collage are being made: whoever went on now would go without them. */
   readonly isChanging: ReadonlySignal<boolean> = this.#isChanging;
 
-  constructor({ config, startWork = startPictureWork, ...access }: SessionOptions) {
+  constructor({ config, onGone = () => {}, startWork = startPictureWork, ...access }: SessionOptions) {
+    this.#onGone = onGone;
     this.config = config;
     this.startWork = startWork;
     this.#work = startWork();
@@ -112,7 +118,12 @@ export class EditorSession {
   }
 
   removeImage(image: EditorImage): void {
-    this.#setImages(this.#images.peek().filter((other) => other !== image));
+    const left = this.#images.peek().filter((other) => other !== image);
+    const stems = new Set(left.flatMap((other) => stemsOf(other.capture())));
+    batch(() => {
+      this.#setImages(left);
+      this.#onGone(stemsOf(image.capture()).filter((key) => !stems.has(key)));
+    });
   }
 
   /** Changes places with a neighbour, if there is one. */
@@ -190,29 +201,22 @@ export class EditorSession {
     const kept = before.filter(
       ({ edited, source }) => edited.peek() || source.key === '' || chosen.has(source.key),
     );
-    // One that is still there in another form must not come a second time, without what hides a part of it.
-    const present = new Set(kept.flatMap((image) => stemsOf(image.capture())));
-    this.#sourceKeys = new Set([...this.#sourceKeys].filter((key) => chosen.has(key) || present.has(key)));
+    this.#followed = new Set([...this.#followed].filter(({ key }) => chosen.has(key)));
     if (kept.length < before.length) this.#setImages(kept);
   }
 
-  /**
-   * Follows the user's choice; edited pictures stay in any case. True when some came back that were removed here, as
-   * nothing else was left: they are without their marks now.
-   */
-  syncPickedImages(entries: readonly PickedEntry[]): boolean {
-    return batch(() => {
+  /** Follows the user's choice; edited pictures stay in any case. */
+  syncPickedImages(entries: readonly PickedEntry[]): void {
+    batch(() => {
       this.dropUnpickedImages(entries);
       const kept = this.#images.peek();
-      const unknown = entries.filter(({ source }) => !this.#sourceKeys.has(source.key));
-      const isBack = kept.length + unknown.length === 0 && entries.length > 0;
-      const added = isBack ? entries : unknown;
-      if (added.length > 0) {
-        this.#sourceKeys = new Set([...this.#sourceKeys, ...added.map(({ source }) => source.key)]);
-        const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
-        this.#setImages([...kept, ...fresh]);
-      }
-      return isBack;
+      // One that is still there must not come a second time, least of all without what hides a part of it.
+      const taken = new Set(kept.flatMap((image) => takenBy(image.capture())));
+      const added = entries.filter(({ source }) => !this.#followed.has(source) && !taken.has(source.key));
+      this.#followed = new Set(entries.map(({ source }) => source));
+      if (added.length === 0) return;
+      const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
+      this.#setImages([...kept, ...fresh]);
     });
   }
 

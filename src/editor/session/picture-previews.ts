@@ -1,7 +1,7 @@
 import { computed, effect, type ReadonlySignal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { Edges } from '../pixels/editable-pixels.ts';
-import type { PictureWork } from '../pixels/picture-work.ts';
+import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
 import type { EditorImage, Preview } from './editor-image.ts';
 import type { PictureSources } from './picture-sources.ts';
 import type { EditorSnapshot } from './recipes.ts';
@@ -63,9 +63,9 @@ export class PicturePreviews {
     this.#leftOut = image;
   }
 
-  /** Tries again what could not be read. */
+  /** Tries again what could not be shown. */
   retry(): void {
-    for (const image of this.#images.peek()) if (image.problem.peek()) image.showProblem('');
+    for (const image of this.#images.peek()) image.forgetProblem();
     void this.#run();
   }
 
@@ -109,7 +109,8 @@ export class PicturePreviews {
       else preview.picture.close();
     } catch (error) {
       if (rests !== this.#rests) return;
-      image.showProblem(error instanceof ApiError ? error.message : unreadableText);
+      const text = error instanceof ApiError ? error.message : unreadableText;
+      image.showProblem(text, error instanceof UnreadablePicture);
     }
   }
 

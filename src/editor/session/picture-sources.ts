@@ -122,7 +122,7 @@ export class PictureSources {
     const isOriginalOpen = detail.original_viewable === true && detail.original_browser_viewable !== false;
     const original = isOriginalOpen ? textOrEmpty(detail.original_url) : '';
     const shown = textOrEmpty(detail.image_url) || original;
-    if (!shown) throw new Error('The work has no picture.');
+    if (!shown) throw new UnreadablePicture();
     return { shown, original };
   }
 }

@@ -49,10 +49,7 @@ export interface MaskRecipe {
   readonly undone: readonly MaskMark[];
 }
 
-/**
- * The sources from which a picture was made. Those of a collage count only where something was done to them before:
- * the others stand beside it in the list.
- */
+/** The sources from which a picture was made. */
 export function stemsOf({ source, recipe }: EditorSnapshot): readonly string[] {
   switch (recipe?.kind) {
     case undefined:
@@ -62,6 +59,27 @@ export function stemsOf({ source, recipe }: EditorSnapshot): readonly string[] {
     case 'mask':
       return stemsOf(recipe.base);
     case 'collage':
-      return recipe.inputs.filter((input) => input.recipe).flatMap(stemsOf);
+      return recipe.inputs.flatMap(stemsOf);
+  }
+}
+
+/**
+ * Those of them that must not stand beside it once more: it is the whole picture itself, or something of theirs is
+ * hidden. What hides a part of a collage leaves its inputs alone, which stand beside it anyway.
+ */
+export function takenBy(
+  { source, recipe }: EditorSnapshot,
+  isWhole = true,
+  isHidden = false,
+): readonly string[] {
+  switch (recipe?.kind) {
+    case undefined:
+      return isWhole || isHidden ? [source.key] : [];
+    case 'slice':
+      return takenBy(recipe.parent, false, isHidden);
+    case 'mask':
+      return takenBy(recipe.base, isWhole, isHidden || recipe.marks.length > 0);
+    case 'collage':
+      return recipe.inputs.flatMap((input) => takenBy(input, false));
   }
 }

@@ -27,12 +27,14 @@ export function CollageCells({ editor }: CellsProps) {
 
 function Cell({ editor, index, place }: CellsProps & { index: number; place: CollageCell }) {
   const { collage, gestures } = editor;
-  const picture = collage.imageInCell(index)?.preview.value?.picture;
+  const image = collage.imageInCell(index);
+  const picture = image?.preview.value?.picture;
   const isStack = isStackLayout(collage.template.value);
   const transform = (isStack ? undefined : collage.arrangement.value.transforms[index]) ?? untouched;
   const radius = cellRadius(place, collage.look.value.radius * gestures.collageScale);
   return (
     <div class={css.cell} style={{ ...boxStyle(place), borderRadius: `${radius}px` }}>
+      {!picture && image?.problem.value && <span class={css.missing}>读不了</span>}
       {picture && (
         <img
           key={picture.url}

@@ -31,7 +31,9 @@ export class CollageState {
   readonly look: ReadonlySignal<CollageLook>;
   /** What can't be read is left out. */
   readonly inputs = computed(() =>
-    this.#editor.session.images.value.filter(({ kind, problem }) => kind !== 'collage' && !problem.value),
+    this.#editor.session.images.value.filter(
+      ({ kind, isUnreadable }) => kind !== 'collage' && !isUnreadable.value,
+    ),
   );
   readonly template = computed(() => {
     const { templates } = this.#editor.session.config;
@@ -128,6 +130,8 @@ export class CollageState {
     const recipe = this.#recipe();
     return this.#editor.edit(recipe ? 1 : 0, async () => {
       if (!recipe) return '先选图';
+      // What was missing for want of a connection shows in its cell as well.
+      session.previews.retry();
       const image = session.newDerivedImage({ kind: 'collage', recipe });
       const { width, height } = sizeOfPlan(await session.sources.plan(image.capture()));
       await session.previews.prepare(image);

@@ -1,10 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { deferred } from '../../platform/test-dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import type { MaskRecipe } from '../session/recipes.ts';
-import { screenPicture } from '../session/test-session.ts';
+import { photo, pickedWork, screenPicture, testSession } from '../session/test-session.ts';
+import { ImageEditorState } from './image-editor-state.ts';
+import { stageRoom } from './stage-room.ts';
 import { ready, stroke, testEditor } from './test-editor.ts';
 
 /** Its URL stands for its pixels. */
@@ -175,4 +177,21 @@ test('a mark that is still being drawn is on the pieces all the same', async () 
   await editor.slice.apply();
   expect(cut.mock.lastCall?.[0]).toMatchObject({ kind: 'mask', marks: [mark] });
   late.resolve();
+});
+
+test('a collage asks again for what did not come, and leaves out only what cannot be read', async () => {
+  const files: Record<string, string | number> = { '/a': 503 };
+  const { session } = testSession({ details: { a: { image_url: '/a' } }, files });
+  session.syncPickedImages([pickedWork('a'), photo(1, 'HEIC')]);
+  const editor = new ImageEditorState(session, stageRoom(400, 2000, 1));
+  onTestFinished(() => editor.close());
+  onTestFinished(session.previews.follow());
+  await ready(editor);
+  await editor.collage.apply();
+  expect([editor.message.peek(), session.images.peek().length]).toEqual(['图片加载失败。', 2]);
+  files['/a'] = '400x300';
+  await editor.collage.apply();
+  const [collage, work] = session.images.peek();
+  expect(collage!.recipe.peek()).toMatchObject({ inputs: [{ source: { workId: 'a' } }] });
+  await vi.waitFor(() => expect(work!.preview.peek()).toBeDefined());
 });

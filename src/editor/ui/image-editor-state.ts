@@ -109,6 +109,11 @@ export class ImageEditorState extends ScreenState {
   #reload(): void {
     this.gestures.forget();
     this.showError('');
+    this.retry();
+  }
+
+  /** Asks again for pictures that did not come. */
+  retry(): void {
     this.session.previews.retry();
     this.stage.retry();
   }

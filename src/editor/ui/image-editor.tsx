@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'preact/hooks';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { SegmentedChoice } from '../../ui/inputs/choices.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
@@ -29,6 +30,7 @@ export function ImageEditor({ session }: { session: EditorSession }) {
     return new ImageEditorState(session, room);
   });
   useEffect(() => session.previews.follow(), [session]);
+  useEffect(() => onNetworkBack(() => editor.retry()), [editor]);
   const panel = editor.panel.value;
   const step = useDrawingSteps(3);
   const Panel = panelViews[panel];

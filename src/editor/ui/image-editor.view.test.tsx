@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { showView } from '../../ui/layers/show-view.ts';
+import { PublishOrderStrip } from '../publish/publish-order-strip.tsx';
 import { photo, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditor } from './image-editor.tsx';
 
@@ -26,4 +27,18 @@ test('whoever is refused the same a second time sees why again', async () => {
     await vi.waitFor(() => expect(page.scrollTop).toBeGreaterThan(0));
   }
   expect(page.textContent).toContain('发布图最多 2 张');
+});
+
+test('both lists show every picture, also when more were chosen than edits may make of them', async () => {
+  const { session } = testSession({ edit: { max_outputs: 2 } });
+  session.syncPickedImages(Array.from({ length: 14 }, (_, index) => photo(index)));
+  const view = showView(
+    <>
+      <ImageEditor session={session} />
+      <PublishOrderStrip session={session} />
+    </>,
+  );
+  const shown = () =>
+    ['pe-strip', 'pcp-out'].map((id) => view.querySelectorAll(`[data-testid=${id}] li`).length);
+  await vi.waitFor(() => expect(shown()).toEqual([14, 14]));
 });

@@ -15,11 +15,11 @@ interface StripProps {
 
 /** The pictures in the order in which they will be published: to be selected, moved and removed. */
 export function ImageStrip({ editor }: StripProps) {
-  const { images, config } = editor.session;
-  const step = useDrawingSteps(Math.ceil(config.maxOutputs / inSight));
+  const images = editor.session.images.value;
+  const step = useDrawingSteps(Math.ceil(images.length / inSight));
   return (
     <ul class={css.strip} data-testid="pe-strip">
-      {images.value.slice(0, (step + 1) * inSight).map((image, index) => (
+      {images.slice(0, (step + 1) * inSight).map((image, index) => (
         <StripItem key={image.id} editor={editor} image={image} index={index} />
       ))}
     </ul>

@@ -1,4 +1,4 @@
-import type { PictureSize } from './draw-part.ts';
+import { drawPart, type PictureSize } from './draw-part.ts';
 import type { PixelRect, RgbaPixels } from './pixel-rect.ts';
 
 // For workers: on the page each of these would hold up a frame or many.
@@ -33,10 +33,9 @@ export async function decodeNear(
     // What has not come whole is decoded in another way: the same photo would not always give the same pixels.
     await decoder.completed;
     const { image } = await decoder.decode();
-    // A frame that is drawn stays in the browser's memory for good. Without the size some browsers squash one that
-    // was turned.
-    const upright = { resizeWidth: image.displayWidth, resizeHeight: image.displayHeight };
-    const picture = await createImageBitmap(image, upright);
+    const size = { width: image.displayWidth, height: image.displayHeight };
+    // A bitmap made of the frame itself would be squashed or blurred where the photo was turned.
+    const picture = drawPart(image, { left: 0, top: 0, ...size }, size).transferToImageBitmap();
     image.close();
     return picture;
   } finally {

@@ -1,6 +1,16 @@
 const colours = ['#ff0000', '#00ff00', '#0000ff', '#ffffff'];
 
-/** For tests: a photo of four colours, two by two, as a phone writes it that was held upright: it is to be turned. */
+/** For tests: the same photo as a phone writes it that was held upright: it is to be turned. */
+export async function heldUpright(photo: Blob): Promise<Blob> {
+  const jpeg = new Uint8Array(await photo.arrayBuffer());
+  const text = (value: string) => [...value].map((letter) => letter.charCodeAt(0));
+  const turned = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0];
+  const exif = [...text('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1, ...turned, 0, 0, 0, 0];
+  const head = [0xff, 0xd8, 0xff, 0xe1, 0, exif.length + 2, ...exif];
+  return new Blob([new Uint8Array(head), jpeg.subarray(2)], { type: 'image/jpeg' });
+}
+
+/** For tests: such a photo of four colours, two by two. */
 export async function uprightPhoto(width: number, height: number): Promise<Blob> {
   const canvas = new OffscreenCanvas(width, height);
   const pen = canvas.getContext('2d')!;
@@ -8,12 +18,7 @@ export async function uprightPhoto(width: number, height: number): Promise<Blob>
     pen.fillStyle = colour;
     pen.fillRect(((index % 2) * width) / 2, index > 1 ? height / 2 : 0, width / 2, height / 2);
   }
-  const jpeg = new Uint8Array(await (await canvas.convertToBlob({ type: 'image/jpeg' })).arrayBuffer());
-  const text = (value: string) => [...value].map((letter) => letter.charCodeAt(0));
-  const turned = [0x01, 0x12, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0];
-  const exif = [...text('Exif\0\0MM\0*'), 0, 0, 0, 8, 0, 1, ...turned, 0, 0, 0, 0];
-  const head = [0xff, 0xd8, 0xff, 0xe1, 0, exif.length + 2, ...exif];
-  return new Blob([new Uint8Array(head), jpeg.subarray(2)], { type: 'image/jpeg' });
+  return heldUpright(await canvas.convertToBlob({ type: 'image/jpeg' }));
 }
 
 /** The colours at the four corners of a picture, as places in `colours`, and its size. */

@@ -124,6 +124,7 @@ test('what photos show does not divide them', async () => {
     partsInRows(720, 600, [2, 3], 12),
     partsInRows(720, 600, [1, 2], 12, 12),
     [rect(0, 0, 354, 600), rect(366, 0, 354, 294), rect(366, 306, 354, 294)],
+    partsInRows(720, 600, [2, 3], 0),
   ];
   for (const [index, parts] of shapes.entries())
     for (const first of [0, 5, 10]) {

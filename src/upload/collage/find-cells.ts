@@ -1,5 +1,5 @@
 import { type PixelRect, type RgbaPixels, roundHalfUp } from '../../images/pixels/pixel-rect.ts';
-import type { CollageRow } from './collage-layout.ts';
+import { type CollageRow, rectsOfRow } from './collage-layout.ts';
 import { GridGroups } from './grid-groups.ts';
 import {
   columnsOf,
@@ -10,7 +10,7 @@ import {
   stepOver,
   strongestApart,
 } from './pixel-lines.ts';
-import { withoutStrips } from './without-strips.ts';
+import { narrowestCell, withoutStrips } from './without-strips.ts';
 
 const leastSide = 120;
 const mostLines = 9;
@@ -73,7 +73,8 @@ const dividing = (lines: PixelLines, positions: readonly number[], crossing: rea
 
 /**
  * The pictures of a collage of that size in which one spans several columns or rows of the others, by the pixels of
- * a smaller copy. None where they stand in plain rows, which are given as they were found.
+ * a smaller copy. None where they stand in plain rows, but not in those that were found: these were looked at along
+ * their whole length, which tells more than single stretches do.
  */
 export function findCells(
   pixels: RgbaPixels,
@@ -119,7 +120,23 @@ export function findCells(
     const [y, below] = [cell.y, cell.y + cell.h].map((one) => toFull(one, pixels.height, height));
     return { x: x!, y: y!, w: end! - x!, h: below! - y! };
   });
-  return pictures.length < 2 ? [] : pictures;
+  return standInRows(pictures) && !areAsFound(pictures, found, width) ? [] : pictures;
+}
+
+/** Each beside others of the same height, or wholly above or below them. */
+const standInRows = (cells: readonly PixelRect[]): boolean =>
+  cells.every((one) =>
+    cells.every(
+      (other) =>
+        (one.y === other.y && one.h === other.h) || one.y + one.h <= other.y || other.y + other.h <= one.y,
+    ),
+  );
+
+/** But for the gutters, which rows still hold. */
+function areAsFound(cells: readonly PixelRect[], found: readonly CollageRow[], width: number): boolean {
+  const pieces = found.flatMap(rectsOfRow);
+  const isNear = ({ x }: PixelRect, index: number) => Math.abs(x - cells[index]!.x) < narrowestCell * width;
+  return pieces.length === cells.length && pieces.every(isNear);
 }
 
 /** The cells of the grid, joined where no edge divides them. None unless that gives a few whole rectangles. */

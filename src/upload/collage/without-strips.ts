@@ -3,7 +3,7 @@ import { columnsOf, edgeShare, rowsOf, stepOver } from './pixel-lines.ts';
 import { blur, isSolidLine } from './solid-borders.ts';
 
 /** Where two pictures have a gutter between them, it comes out as a cell too. No picture is that narrow. */
-const narrowestCell = 0.08;
+export const narrowestCell = 0.08;
 
 /** Whether the strip runs along a whole side of the cell. */
 function isBeside(cell: PixelRect, strip: PixelRect): boolean {

@@ -78,6 +78,16 @@ test('a pair of equal pictures is asked about once when one of them goes', async
   expect(done).toHaveBeenCalledOnce();
 });
 
+test('whoever keeps both of a pair is not asked about it from the other side', async () => {
+  const results = [found('a', draft('b'), draft('c')), found('b', draft('a')), found('c', draft('a'))];
+  const { answer, asked } = await openCheck(['a', 'b', 'c'], [{ results }]);
+  for (const place of [1, 2]) {
+    expect(await asked()).toBe(`相似图片确认 ${place} / 4`);
+    await answer('保留上传');
+  }
+  expect(await asked()).toContain('上传成功 3 张图片');
+});
+
 test('a check that fails, or hangs for a minute, can be repeated or left out', async () => {
   const refusal = { status: 500, json: { ok: false, message: '坏了' } };
   const replies = [refusal, { state: 'running', done: 0, total: 1 }];

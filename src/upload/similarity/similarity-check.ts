@@ -150,9 +150,13 @@ export class SimilarityCheck extends ScreenState {
 
   async #confirm(matches: readonly SimilarityMatch[]): Promise<void> {
     for (const [index, match] of matches.entries()) {
+      const { draftId, kind, link, matchDraftId, matchLink } = match;
+      // Two that wait are found from both sides.
+      const isAnswered = matches
+        .slice(0, index)
+        .some((other) => other.draftId === matchDraftId && other.matchDraftId === draftId);
       // An earlier answer may have taken one of them away.
-      if (!this.#isOpen(match)) continue;
-      const { draftId, kind, link, matchLink } = match;
+      if (isAnswered || !this.#isOpen(match)) continue;
       const local = this.#batch.localPicture(draftId);
       const fetch = (image: string) => this.#api.fetchImage(image, this.closed);
       const stays = await this.#ask(

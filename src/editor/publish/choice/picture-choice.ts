@@ -7,12 +7,18 @@ import type { AppDependencies } from '../../../platform/dependencies.ts';
 import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import type { PickedEntry } from '../../session/editor-session.ts';
+import type { ImageSource } from '../../session/recipes.ts';
 import type { PublishApi } from '../publish-api.ts';
 
 /** A photo of this phone. It stays there: whoever needs it reads it where it lies. */
 export interface DevicePick extends PickedEntry {
   /** As small as a tile; nothing until it is drawn. What can't be drawn is the photo itself. */
   readonly thumb: ReadonlySignal<Blob | undefined>;
+}
+
+interface WorkPick {
+  readonly work: Work;
+  readonly source: ImageSource;
 }
 
 /** For tiles of 96 px on the sharpest screens. */
@@ -36,11 +42,12 @@ export class PictureChoice extends ScreenState {
   readonly #source = signal<ChoiceSource>('works');
   /** Which of the two is shown to choose from. */
   readonly source: ReadonlySignal<ChoiceSource> = this.#source;
-  readonly #tapped = signal<readonly Work[]>([]);
-  /** In the order in which they were tapped. */
-  readonly chosenWorks = computed(() =>
-    this.#tapped.value.filter((work) => !work.gone.value && !work.takenDown.value),
+  readonly #tapped = signal<readonly WorkPick[]>([]);
+  readonly #workPicks = computed(() =>
+    this.#tapped.value.filter(({ work }) => !work.gone.value && !work.takenDown.value),
   );
+  /** In the order in which they were tapped. */
+  readonly chosenWorks = computed(() => this.#workPicks.value.map(({ work }) => work));
   readonly #devicePicks = signal<readonly DevicePick[]>([]);
   /** In the order in which they were picked. */
   readonly devicePicks: ReadonlySignal<readonly DevicePick[]> = this.#devicePicks;
@@ -66,9 +73,14 @@ export class PictureChoice extends ScreenState {
   }
 
   toggleWork(work: Work): void {
-    const chosen = this.chosenWorks.peek();
-    if (chosen.includes(work)) this.#tapped.value = chosen.filter((other) => other !== work);
-    else if (this.#hasRoom()) this.#tapped.value = [...chosen, work];
+    const picks = this.#workPicks.peek();
+    const others = picks.filter((pick) => pick.work !== work);
+    if (others.length < picks.length) this.#tapped.value = others;
+    else if (this.#hasRoom()) {
+      const { imageId } = work;
+      const source = { kind: 'work', key: `w:${imageId}`, workId: imageId, label: '' } as const;
+      this.#tapped.value = [...picks, { work, source }];
+    }
   }
 
   async addDeviceImages(): Promise<void> {
@@ -101,6 +113,13 @@ export class PictureChoice extends ScreenState {
     this.#devicePicks.value = this.#devicePicks.peek().filter((other) => other !== pick);
   }
 
+  /** These are no longer chosen, of whichever kind they are. */
+  drop(sourceKeys: readonly string[]): void {
+    const isLeft = ({ source }: { readonly source: ImageSource }) => !sourceKeys.includes(source.key);
+    this.#tapped.value = this.#tapped.peek().filter(isLeft);
+    this.#devicePicks.value = this.#devicePicks.peek().filter(isLeft);
+  }
+
   clear(): void {
     this.#tapped.value = [];
     this.#devicePicks.value = [];
@@ -108,10 +127,9 @@ export class PictureChoice extends ScreenState {
 
   /** What the editor works on. */
   entries(): readonly PickedEntry[] {
-    const works = this.chosenWorks.peek().map(({ imageId, thumbUrl }): PickedEntry => {
-      const source = { kind: 'work', key: `w:${imageId}`, workId: imageId, label: '' } as const;
-      return { source, thumbUrl: thumbUrl.peek() };
-    });
+    const works = this.#workPicks
+      .peek()
+      .map(({ work, source }): PickedEntry => ({ source, thumbUrl: work.thumbUrl.peek() }));
     return [...works, ...this.#devicePicks.peek()];
   }
 

@@ -73,6 +73,8 @@ export default defineConfig({
           testTimeout: 300_000,
           expect: { poll: { timeout: 30_000 } },
           hookTimeout: 90_000,
+          // Files of one process share its browser.
+          isolate: false,
           // After all others, and few at once: each drives a browser, a host and a service of its own.
           sequence: { groupOrder: 1 },
           maxWorkers: 4,

@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
@@ -8,11 +9,14 @@ const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
 /** Chromium on a busy build machine may miss a moment; a fault of ours fails every time. */
 const retry = process.env.CI ? 2 : 0;
 
+/** What drives a browser keeps about two cores busy. */
+const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
+
 /**
  * Fingers and scrolling need a page in the foreground: a browser runs one test file at a time, and the files
  * are dealt out to several browsers.
  */
-const browsers = 3;
+const browsers = Math.min(3, atOnce);
 
 const viewTests = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .filter((file) => file.endsWith('.view.test.tsx'))
@@ -77,7 +81,7 @@ export default defineConfig({
           isolate: false,
           // After all others, and few at once: each drives a browser, a host and a service of its own.
           sequence: { groupOrder: 1 },
-          maxWorkers: 4,
+          maxWorkers: atOnce,
           globalSetup: ['./tests/build-once.ts'],
         },
       },

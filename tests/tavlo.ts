@@ -119,6 +119,7 @@ export async function startTavlo(options: TavloOptions = {}) {
 
 const cameraThatPlays = (film: string) => [
   '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
   `--use-file-for-fake-video-capture=${film}`,
 ];
 

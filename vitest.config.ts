@@ -27,6 +27,8 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
   optimizeDeps: {
     include: ['preact', 'preact/hooks', 'preact/jsx-runtime', 'preact/jsx-dev-runtime', '@preact/signals'],
   },
+  // The browsers of a run begin empty, and nothing changes during it: no test file asks anew for what others had.
+  server: process.argv.includes('run') ? { headers: { 'cache-control': 'max-age=3600' } } : {},
   // Each has its own: they would overwrite each other's prepared packages.
   cacheDir: `node_modules/.vite/browser-${browser}`,
   test: {

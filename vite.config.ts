@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
-import { keepFormerFiles } from './host/built-files.ts';
+import { keepFormerFiles, packFiles } from './host/built-files.ts';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -13,7 +13,7 @@ const fontLicence: Plugin = {
   apply: 'build',
   generateBundle() {
     const source = readFileSync(folder('node_modules/@fontsource-variable/inter/LICENSE'));
-    this.emitFile({ type: 'asset', fileName: 'assets/inter-licence.txt', source });
+    this.emitFile({ type: 'asset', name: 'inter-licence.txt', source });
   },
 };
 
@@ -22,7 +22,7 @@ export default defineConfig({
   root: folder('src'),
   base: '/client/',
   publicDir: folder('src/public'),
-  plugins: [fontLicence, keepFormerFiles()],
+  plugins: [fontLicence, keepFormerFiles(), packFiles],
   oxc: { jsx },
   // The search for packages does not read the line above.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },

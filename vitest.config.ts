@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
@@ -8,11 +9,14 @@ const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
 /** Chromium on a busy build machine may miss a moment; a fault of ours fails every time. */
 const retry = process.env.CI ? 2 : 0;
 
+/** What drives a browser keeps about two cores busy. */
+const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
+
 /**
  * Fingers and scrolling need a page in the foreground: a browser runs one test file at a time, and the files
  * are dealt out to several browsers.
  */
-const browsers = 3;
+const browsers = Math.min(3, atOnce);
 
 const viewTests = readdirSync('src', { recursive: true, encoding: 'utf8' })
   .filter((file) => file.endsWith('.view.test.tsx'))
@@ -23,6 +27,8 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
   optimizeDeps: {
     include: ['preact', 'preact/hooks', 'preact/jsx-runtime', 'preact/jsx-dev-runtime', '@preact/signals'],
   },
+  // The browsers of a run begin empty, and nothing changes during it: no test file asks anew for what others had.
+  server: process.argv.includes('run') ? { headers: { 'cache-control': 'max-age=3600' } } : {},
   // Each has its own: they would overwrite each other's prepared packages.
   cacheDir: `node_modules/.vite/browser-${browser}`,
   test: {
@@ -73,9 +79,11 @@ export default defineConfig({
           testTimeout: 300_000,
           expect: { poll: { timeout: 30_000 } },
           hookTimeout: 90_000,
+          // Files of one process share its browser.
+          isolate: false,
           // After all others, and few at once: each drives a browser, a host and a service of its own.
           sequence: { groupOrder: 1 },
-          maxWorkers: 4,
+          maxWorkers: atOnce,
           globalSetup: ['./tests/build-once.ts'],
         },
       },

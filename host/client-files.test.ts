@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import { build } from 'vite';
 import { expect, test } from 'vitest';
-import { keepFormerFiles } from './built-files.ts';
+import { keepFormerFiles, packFiles } from './built-files.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
 const day = 24 * 60 * 60 * 1000;
@@ -16,14 +16,14 @@ function startBuilding() {
   const outDir = join(folder, 'built');
   mkdirSync(join(folder, 'public/assets'), { recursive: true });
   const buildAt = async (time: number, version: string) => {
-    writeFileSync(join(folder, 'main.js'), `console.log('${version}')`);
+    writeFileSync(join(folder, 'main.js'), `console.log('${version}', '${'帧'.repeat(1000)}')`);
     writeFileSync(join(folder, 'public/assets/tavlo-logo-dark.svg'), `<svg id="${version}"/>`);
     await build({
       root: folder,
       base: '/client/',
       configFile: false,
       logLevel: 'silent',
-      plugins: [keepFormerFiles(() => time)],
+      plugins: [keepFormerFiles(() => time), packFiles],
       build: { outDir, emptyOutDir: false },
     });
     return readdirSync(join(outDir, 'assets')).filter((name) => name.endsWith('.js'));
@@ -32,13 +32,31 @@ function startBuilding() {
 }
 
 test('an open app finds the files of its build for 14 days after an update', async () => {
-  const { buildAt } = startBuilding();
+  const { outDir, buildAt } = startBuilding();
   const first = await buildAt(0, 'first');
   const both = await buildAt(40 * day, 'second');
   expect(both).toEqual(expect.arrayContaining(first));
   expect(both).toHaveLength(2);
   expect(await buildAt(54 * day - 1, 'second')).toEqual(both);
-  expect(await buildAt(54 * day, 'second')).toEqual(both.filter((name) => !first.includes(name)));
+  const second = both.filter((name) => !first.includes(name));
+  expect(await buildAt(54 * day, 'second')).toEqual(second);
+  const packed = readdirSync(join(outDir, 'assets')).filter((name) => name.endsWith('.br'));
+  expect(packed).toEqual(second.map((name) => `${name}.br`));
+});
+
+test('a script goes out as the build has packed it, and to other browsers as they take it', async () => {
+  const { outDir, buildAt } = startBuilding();
+  const [script = ''] = await buildAt(0, 'first');
+  const file = join(outDir, 'assets', script);
+  const host = await startTestHost(() => {}, { clientFolder: outDir });
+  for (const accepted of ['br', 'gzip', 'identity']) {
+    const headers = { 'accept-encoding': accepted };
+    const reply = await fetch(`http://127.0.0.1:${host.port}/client/assets/${script}`, { headers });
+    expect(reply.headers.get('content-encoding') ?? 'identity').toBe(accepted);
+    if (accepted === 'br')
+      expect(Number(reply.headers.get('content-length'))).toBe(statSync(`${file}.br`).size);
+    expect(await reply.text()).toBe(readFileSync(file, 'utf8'));
+  }
 });
 
 test('the browser keeps what changes its name with its content, and asks again for the rest', async () => {

@@ -1,33 +1,16 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:http';
-import { extname, join, normalize, sep } from 'node:path';
+import { join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
-import { readBuiltFiles } from './built-files.ts';
+import { packedName, readBuiltFiles } from './built-files.ts';
+import { isWorthPacking, typeOf } from './file-types.ts';
 import { addressOf } from './listener.ts';
 import { acceptedEncoding, type Encoding } from './packing.ts';
 
-const types: Readonly<Record<string, string>> = {
-  '.css': 'text/css; charset=utf-8',
-  '.html': 'text/html; charset=utf-8',
-  '.ico': 'image/x-icon',
-  '.jpg': 'image/jpeg',
-  '.js': 'text/javascript; charset=utf-8',
-  '.json': 'application/json; charset=utf-8',
-  '.mjs': 'text/javascript; charset=utf-8',
-  '.mp4': 'video/mp4',
-  '.png': 'image/png',
-  '.svg': 'image/svg+xml',
-  '.txt': 'text/plain; charset=utf-8',
-  '.wasm': 'application/wasm',
-  '.webmanifest': 'application/manifest+json; charset=utf-8',
-  '.webp': 'image/webp',
-  '.woff2': 'font/woff2',
-};
-
 const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = {
-  br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+  br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
   gzip: (bytes) => promisify(gzip)(bytes),
   identity: async (bytes) => bytes,
 };
@@ -43,11 +26,10 @@ export interface ClientSource {
   ): Promise<void>;
 }
 
-/** Serves the built app. What changes its name with its content is packed once and kept by the browser. */
+/** Serves the built app, packed where the build has packed it. Browsers keep what changes its name with its content. */
 export class ClientFiles implements ClientSource {
   readonly #folder: string;
   readonly #built: Readonly<Record<string, unknown>>;
-  readonly #packed = new Map<string, Buffer>();
 
   constructor(folder: string) {
     this.#folder = normalize(folder + sep);
@@ -69,16 +51,14 @@ export class ClientFiles implements ClientSource {
     }
     const isStartPage = name === 'index.html';
     const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
-    const type = types[extname(name)] ?? 'application/octet-stream';
     const headers: OutgoingHttpHeaders = {
-      'content-type': type,
+      'content-type': typeOf(name),
       'cache-control': 'no-store',
       'x-content-type-options': 'nosniff',
       'content-security-policy': policyFor(request),
       vary: 'accept-encoding',
     };
-    const isBuilt = Object.hasOwn(this.#built, name);
-    if (isBuilt) headers['cache-control'] = 'public, max-age=31536000, immutable';
+    if (Object.hasOwn(this.#built, name)) headers['cache-control'] = 'public, max-age=31536000, immutable';
     else if (!isStartPage) {
       headers['cache-control'] = 'no-cache';
       headers.etag = `W/"${createHash('sha1').update(content).digest('base64url')}"`;
@@ -87,19 +67,13 @@ export class ClientFiles implements ClientSource {
         return;
       }
     }
-    const encoding = chooseEncoding(type, content.length, request.headers['accept-encoding']);
-    const packed = isBuilt ? await this.#packOnce(name, content, encoding) : await packers[encoding](content);
+    const accepted = request.headers['accept-encoding'];
+    const encoding = isWorthPacking(name, content.length) ? acceptedEncoding(accepted) : 'identity';
+    const ready = encoding === 'br' ? await readFile(packedName(file)).catch(() => undefined) : undefined;
+    const packed = ready ?? (await packers[encoding](content));
     if (encoding !== 'identity') headers['content-encoding'] = encoding;
     headers['content-length'] = packed.length;
     response.writeHead(200, headers).end(request.method === 'HEAD' ? undefined : packed);
-  }
-
-  /** A file has one name in the list, and many addresses: only the name may take up memory. */
-  async #packOnce(name: string, content: Buffer, encoding: Encoding): Promise<Buffer> {
-    const key = `${encoding} ${name}`;
-    const packed = this.#packed.get(key) ?? (await packers[encoding](content));
-    this.#packed.set(key, packed);
-    return packed;
   }
 }
 
@@ -118,9 +92,4 @@ function decodeName(path: string): string {
   } catch {
     return path;
   }
-}
-
-function chooseEncoding(type: string, length: number, accepted: unknown): Encoding {
-  if (length < 1024 || !/text|json|svg|wasm/.test(type)) return 'identity';
-  return acceptedEncoding(accepted);
 }

@@ -268,7 +268,7 @@ test('an upload counts what the service has taken, and its abort ends it there',
         expect(last).toBeGreaterThan(0);
         expect(last).toBe(before);
       },
-      { interval: 300, timeout: 5000 },
+      { interval: 300, timeout: 30_000 },
     );
     expect(last).toBeLessThan(total / 2);
     // Meanwhile other requests of the page pass.

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { findChromium } from './chromium.mjs';
+import { bareChromium, findChromium } from './chromium.mjs';
 import { findProgram } from './find-program.mjs';
 import { run } from './run.mjs';
 
@@ -21,6 +21,11 @@ export function installPackages() {
 
 /** What tests need of the machine: each package with the way to see whether it is there. */
 const tools = [
+  {
+    name: bareChromium,
+    isThere: () => !isDebian() || process.env.CHROMIUM || findProgram(bareChromium),
+    isOptional: true,
+  },
   { name: 'chromium', isThere: () => findChromium() !== undefined },
   { name: 'ffmpeg', isThere: () => findProgram('ffmpeg') !== undefined, isOptional: true },
   { name: 'fonts-noto-cjk', isThere: hasChineseFont, isOptional: true },
@@ -28,9 +33,8 @@ const tools = [
 
 /** A browser, its Chinese letters and ffmpeg, from the system's package manager where it may. */
 export function installTools() {
-  const missing = tools.filter(({ isThere }) => !isThere()).map(({ name }) => name);
+  const missing = tools.filter(({ isThere }) => !isThere());
   if (missing.length === 0) return;
-  console.log(`Installing ${missing.join(', ')} …`);
   const quiet = {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
@@ -45,7 +49,14 @@ export function installTools() {
     }
   };
   // One by one: what this system doesn't have must not keep the others away.
-  if (apt('update')) for (const name of missing) apt('install', '-y', '--no-install-recommends', name);
+  if (apt('update')) {
+    for (const { name, isThere } of missing) {
+      // What came before may do as well.
+      if (isThere()) continue;
+      console.log(`Installing ${name} …`);
+      apt('install', '-y', '--no-install-recommends', name);
+    }
+  }
   const needed = tools.filter(({ isThere, isOptional }) => !isOptional && !isThere()).map(({ name }) => name);
   if (needed.length === 0) return;
   console.error(
@@ -54,6 +65,9 @@ export function installTools() {
   if (needed.includes('chromium')) console.error('Or name a browser: CHROMIUM=/path/to/chromium npm test');
   process.exit(1);
 }
+
+const isDebian = () =>
+  existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
 
 function hasChineseFont() {
   try {

@@ -93,7 +93,8 @@ test('a new block that is moved to the top is what visitors see first', async ()
       .getByText(text)
       .first()
       .evaluate((one) => one.getBoundingClientRect().top);
-  expect(await place('粉丝群')).toBeLessThan(await place('加微信约拍'));
+  // The blocks come in moving, one after the other.
+  await expect.poll(async () => (await place('粉丝群')) < (await place('加微信约拍'))).toBe(true);
   // Back to the same editor, not to another one over it.
   await on('card-edit').tap();
   await card.waitFor({ state: 'detached' });

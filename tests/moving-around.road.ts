@@ -128,12 +128,16 @@ test('the second tap of a double tap does not hit what the first one has opened'
   const { openApp } = await startTavlo();
   const page = await openApp();
   const { on } = phone(page);
+  const finger = await page.context().newCDPSession(page);
+  // Nothing waits between the taps, however busy the machine is.
   const tapTwice = async (id: string) => {
     await on(id).click({ trial: true });
     const { x, y, width, height } = (await on(id).boundingBox())!;
-    const middle = [x + width / 2, y + height / 2] as const;
-    await page.touchscreen.tap(...middle);
-    await page.touchscreen.tap(...middle);
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+    const down = () => finger.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+    const up = () => finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await down();
+    await Promise.all([up(), down(), up()]);
   };
   await tapTwice('tab-miniApps');
   await on('more-edit').waitFor();
@@ -152,7 +156,8 @@ test('the second tap of a double tap does not hit what the first one has opened'
 
 test('who is asked for something first finds the screen they wanted behind it', async () => {
   const { openApp } = await startTavlo();
-  const page = await openApp({ account: '13800138002' });
+  const page = await openApp({ as: 'login' });
+  await signIn(page, '13800138002');
   const { on, title, back } = phone(page);
   await on('consent-update-page').waitFor();
   await back();

@@ -61,7 +61,11 @@ test('the exported picture of open days opens its creator, from the album and by
   await page.getByText('已复制').waitFor();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('你好，这是别人的二维码');
   const sent: string[] = [];
-  page.on('request', (request) => request.method() !== 'GET' && sent.push(request.url()));
+  // Some time after a start the service's own page is signed in behind the app.
+  const isOfStart = (url: string) => url.endsWith('/auth/web-session');
+  page.on('request', (request) => {
+    if (request.method() !== 'GET' && !isOfStart(request.url())) sent.push(request.url());
+  });
   page.once(
     'filechooser',
     (picker) => void picker.setFiles({ name: 'a.png', mimeType: 'image/png', buffer: readFileSync(picture) }),

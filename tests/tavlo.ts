@@ -1,15 +1,17 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright';
-import { afterAll, afterEach } from 'vitest';
+import { onTestFinished } from 'vitest';
 import { startHost } from '../host/start-host.ts';
 import { findChromium } from '../scripts/chromium.mjs';
 import { demoAccount } from '../service/accounts/samples.ts';
+import { serviceAddress } from '../service/core/address.ts';
 import type { AppRelease } from '../service/core/area.ts';
 import type { Fault } from '../service/core/faults.ts';
 import { createService } from '../service/main.ts';
-import { clientFolder } from './build-once.ts';
+import { clientFolder, phoneScript } from './build-once.ts';
+import type * as phoneCode from './signed-in-phone.ts';
 
 interface TavloOptions {
   /** The time of day for service and phone; sample data lie around it. */
@@ -22,7 +24,7 @@ interface TavloOptions {
 }
 
 interface PhoneOptions {
-  /** 'new' stops before the agreement, 'login' at the sign-in page, 'demo' is signed in; 'known' was so before. */
+  /** 'new' stops before the agreement, 'login' at the sign-in page; 'demo' is signed in, 'known' was so before. */
   readonly as?: 'new' | 'login' | 'guest' | 'demo' | 'known';
   readonly account?: string;
   readonly path?: string;
@@ -37,17 +39,18 @@ interface PhoneOptions {
   readonly hasPhotoLibrary?: boolean;
 }
 
-const closers: (() => unknown)[] = [];
 let browser: Promise<Browser> | undefined;
 
-afterEach(async () => {
-  for (const close of closers.splice(0).reverse()) await close();
-});
-
-afterAll(async () => {
-  await (await browser)?.close();
-  browser = undefined;
-});
+/** One for all files that run in this process, which ends it. */
+function sharedBrowser(): Promise<Browser> {
+  browser ??= chromium.launch({ executablePath: findChromium() }).then((started) => {
+    started.on('disconnected', () => {
+      browser = undefined;
+    });
+    return started;
+  });
+  return browser;
+}
 
 /** Host and local service on free ports, with data of their own; gone after the test. */
 export async function startTavlo(options: TavloOptions = {}) {
@@ -71,7 +74,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     service,
     testRun: true,
   });
-  closers.push(async () => {
+  onTestFinished(async () => {
     await host.close();
     rmSync(dataFolder, { recursive: true, force: true });
   });
@@ -88,26 +91,26 @@ export async function startTavlo(options: TavloOptions = {}) {
       permissions: ['clipboard-read', 'clipboard-write'],
       userAgent: phone.userAgent,
     };
-    const executablePath = findChromium();
     const ofItsOwn = phone.film ? '' : phone.folder;
-    if (ofItsOwn === undefined) browser ??= chromium.launch({ executablePath });
     const context =
       ofItsOwn === undefined
-        ? await (await browser!).newContext(look)
+        ? await (await sharedBrowser()).newContext(look)
         : await chromium.launchPersistentContext(ofItsOwn, {
             ...look,
-            executablePath,
+            executablePath: findChromium(),
             args: phone.film ? cameraThatPlays(phone.film) : [],
           });
     if (phone.film) await context.grantPermissions([...look.permissions, 'camera']);
-    closers.push(() => context.close());
+    onTestFinished(() => context.close());
     // A busy machine takes its time; a fault waits in vain however long.
     context.setDefaultTimeout(30_000);
     if (options.now) await context.addInitScript(setClock, begin - started);
     await context.addInitScript(setPhotoLibrary, phone.hasPhotoLibrary === true);
     const page = await context.newPage();
     failOnErrors(context, page);
-    await page.goto(host.address + (phone.path ?? ''));
+    const start = host.address + (phone.path ?? '');
+    if ((phone.as ?? 'demo') === 'demo') await startSignedIn(page, start, phone.account);
+    else await page.goto(start);
     await enter(page, phone);
     return page;
   };
@@ -116,6 +119,7 @@ export async function startTavlo(options: TavloOptions = {}) {
 
 const cameraThatPlays = (film: string) => [
   '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
   `--use-file-for-fake-video-capture=${film}`,
 ];
 
@@ -135,14 +139,23 @@ function setPhotoLibrary(isThere: boolean): void {
   Object.assign(window, { showDirectoryPicker: isThere ? choose : undefined });
 }
 
-async function enter(page: Page, { as = 'demo', account }: PhoneOptions): Promise<void> {
+/** As after an earlier sign-in; that page has not been in the history. */
+async function startSignedIn(page: Page, start: string, account: string = demoAccount.account) {
+  await page.goto(new URL('closed.html', start).href);
+  await page.evaluate(readFileSync(phoneScript, 'utf8'));
+  const given = { service: serviceAddress, account, password: demoAccount.password, start };
+  await page.evaluate(async ({ service, account, password, start }) => {
+    const { phone } = window as unknown as { phone: typeof phoneCode };
+    await phone.signInForNextStart(service, account, password);
+    location.replace(start);
+  }, given);
+}
+
+async function enter(page: Page, { as = 'demo' }: PhoneOptions): Promise<void> {
   if (as === 'new') return;
-  if (as === 'known') return page.getByTestId('main-shell').waitFor();
+  if (as === 'known' || as === 'demo') return page.getByTestId('main-shell').waitFor();
   await page.getByTestId('firstrun-accept').click();
-  if (as === 'guest') return;
-  const form = page.getByTestId('login-page');
-  if (as === 'login') return form.waitFor();
-  await signIn(page, account);
+  if (as === 'login') await page.getByTestId('login-page').waitFor();
 }
 
 /** What a finger can reach. The page beneath may have a view of the same name, seen until the upper one has come. */

@@ -27,7 +27,7 @@ export interface PathOpener {
 }
 
 const lowDataKey = 'low_data_v1';
-const consentKey = 'privacy_consent_v1';
+export const consentKey = 'privacy_consent_v1';
 
 /**
  * Decides what the app shows: from the first start over consent and sign-in to the main screen, and back

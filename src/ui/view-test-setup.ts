@@ -1,2 +1,34 @@
 import '@fontsource-variable/inter/index.css';
 import './look/design-tokens.css';
+import { afterAll, beforeAll, expect } from 'vitest';
+import { resetScale } from './layers/show-view.ts';
+
+/** Each test file has a frame in the runner's page: a finger finds its place only where neither has moved. */
+const frame = frameElement as HTMLElement;
+const runner = frame.ownerDocument;
+
+const scrolledBy = ({ scrollingElement }: Document) => [
+  scrollingElement?.scrollLeft,
+  scrollingElement?.scrollTop,
+];
+
+function expectUnmoved(): void {
+  const { scale, offsetLeft, offsetTop } = runner.defaultView!.visualViewport!;
+  expect({
+    scale,
+    offset: [offsetLeft, offsetTop],
+    runner: scrolledBy(runner),
+    file: scrolledBy(document),
+  }).toEqual({ scale: 1, offset: [0, 0], runner: [0, 0], file: [0, 0] });
+}
+
+beforeAll(async () => {
+  // On a line of text it would make the runner's page higher than the window.
+  frame.style.display = 'block';
+  await resetScale();
+  for (const { scrollingElement } of [runner, document]) scrollingElement?.scrollTo(0, 0);
+  expectUnmoved();
+});
+
+// Names the file that leaves something behind.
+afterAll(expectUnmoved);

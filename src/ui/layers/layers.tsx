@@ -33,7 +33,8 @@ export function useBack(handler: BackHandler): void {
   const handlers = useContext(LayerContext)?.backHandlers ?? ofScreen;
   const latest = useRef(handler);
   latest.current = handler;
-  useEffect(() => {
+  // Before the view is seen: a quick press would leave the screen instead.
+  useLayoutEffect(() => {
     const mine = () => latest.current();
     handlers.push(mine);
     return () => void handlers.splice(handlers.indexOf(mine), 1);

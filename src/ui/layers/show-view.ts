@@ -45,8 +45,18 @@ export async function moveFingers(...steps: readonly (readonly Point[])[]): Prom
     count = points.length;
   }
   await sendTouch('touchEnd', []);
-  // What the view leaves to the browser enlarges the runner's own page, and stays for the next test.
+  await resetScale();
+}
+
+/** What a view leaves to the browser enlarges the runner's own page, and would stay for the next test. */
+export async function resetScale(): Promise<void> {
   await cdp().send('Emulation.resetPageScaleFactor');
+  // It takes effect when that page is next laid out.
+  const { documentElement } = frameElement!.ownerDocument;
+  for (const padding of ['1px', '']) {
+    documentElement.style.paddingTop = padding;
+    documentElement.getBoundingClientRect();
+  }
 }
 
 const rest = (ms: number) => new Promise((done) => setTimeout(done, ms));

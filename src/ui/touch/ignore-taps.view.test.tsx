@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { dragFinger, showView, tapTwice } from '../layers/show-view.ts';
 import { ignoreTaps, ignoreTapsOnGrowth } from './ignore-taps.ts';
 
@@ -12,6 +12,7 @@ test('what has just come lets taps pass and scrolls all the same', async () => {
     </div>,
   );
   const list = view.firstElementChild!;
+  stopClock();
   ignoreTaps();
   await dragFinger([100, 300], [100, 100]);
   expect(list.scrollTop).toBeGreaterThan(100);
@@ -19,6 +20,12 @@ test('what has just come lets taps pass and scrolls all the same', async () => {
   await tapTwice([100, 300]);
   expect(heard).not.toHaveBeenCalled();
 });
+
+/** However long the machine takes over a tap, it comes in time. */
+function stopClock(): void {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.runAllTimers().useRealTimers());
+}
 
 test('a button that something late has moved under the finger is not pressed', async () => {
   const heard = vi.fn();
@@ -28,6 +35,7 @@ test('a button that something late has moved under the finger is not pressed', a
       <button type="button" style={{ display: 'block', height: '80px', width: '200px' }} onClick={heard} />
     </div>,
   );
+  stopClock();
   const drawn = () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)));
   await drawn();
   view.querySelector('p')!.style.height = '80px';

@@ -7,13 +7,9 @@ import { findProgram } from './find-program.mjs';
 export const bareChromium = 'chromium-headless-shell';
 
 /** The browser that tests and measurements run in: CHROMIUM names one, else the first on PATH. */
-export const findChromium = () =>
+export const findChromium = () => process.env.CHROMIUM || findProgram(bareChromium) || findWholeChromium();
+
+/** One that also looks for forms to fill in, as those of phones do. */
+export const findWholeChromium = () =>
   process.env.CHROMIUM ||
-  findProgram(
-    bareChromium,
-    'chromium',
-    'chromium-browser',
-    'google-chrome',
-    'google-chrome-stable',
-    'chrome',
-  );
+  findProgram('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome');

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { bareChromium, findChromium } from './chromium.mjs';
+import { bareChromium, findWholeChromium } from './chromium.mjs';
 import { findProgram } from './find-program.mjs';
 import { run } from './run.mjs';
 
@@ -26,7 +26,7 @@ const tools = [
     isThere: () => !isDebian() || process.env.CHROMIUM || findProgram(bareChromium),
     isOptional: true,
   },
-  { name: 'chromium', isThere: () => findChromium() !== undefined },
+  { name: 'chromium', isThere: () => findWholeChromium() !== undefined },
   { name: 'ffmpeg', isThere: () => findProgram('ffmpeg') !== undefined, isOptional: true },
   { name: 'fonts-noto-cjk', isThere: hasChineseFont, isOptional: true },
 ];

@@ -44,6 +44,23 @@ test('a user follows a link, moves through tools, drawer and tabs, and comes bac
   await page.getByText('再按一次退出 Tavlo').waitFor();
 });
 
+test('each page that opens after another was left is what a finger reaches', async () => {
+  const { openApp } = await startTavlo();
+  const { on, back } = phone(await openApp({ fillsForms: true }));
+  for (const id of ['top-menu', 'drawer-settings', 'settings-tab-account']) await on(id).tap();
+  for (const [row, opened] of [
+    ['set-phone', 'contact-page-phone'],
+    ['set-email', 'contact-page-email'],
+    ['set-phone', 'contact-page-phone'],
+  ] as const) {
+    await on(row).tap();
+    await on(opened).getByTestId('contact-password').tap({ trial: true });
+    await on(row).waitFor({ state: 'hidden' });
+    await back();
+    await on(opened).waitFor({ state: 'detached' });
+  }
+});
+
 test('a link waits for sign-in and agreements, outlives a reload, and opens once', async () => {
   const { openApp } = await startTavlo();
   const link = `https://www.tavlo.test/plan/${'Ab3_'.repeat(10)}`;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Locator, type Page } from 'playwright';
 import { onTestFinished } from 'vitest';
 import { startHost } from '../host/start-host.ts';
-import { findChromium } from '../scripts/chromium.mjs';
+import { findChromium, findWholeChromium } from '../scripts/chromium.mjs';
 import { demoAccount } from '../service/accounts/samples.ts';
 import { serviceAddress } from '../service/core/address.ts';
 import type { AppRelease } from '../service/core/area.ts';
@@ -31,6 +31,8 @@ interface PhoneOptions {
   readonly width?: number;
   /** A folder for what the phone keeps: the app can be closed and opened again. */
   readonly folder?: string;
+  /** Its browser looks through each page for forms to fill in, as those of phones do. */
+  readonly fillsForms?: boolean;
   /** As which browser it names itself. */
   readonly userAgent?: string;
   /** A film in the place of what the camera sees. */
@@ -91,13 +93,13 @@ export async function startTavlo(options: TavloOptions = {}) {
       permissions: ['clipboard-read', 'clipboard-write'],
       userAgent: phone.userAgent,
     };
-    const ofItsOwn = phone.film ? '' : phone.folder;
+    const ofItsOwn = phone.film || phone.fillsForms ? '' : phone.folder;
     const context =
       ofItsOwn === undefined
         ? await (await sharedBrowser()).newContext(look)
         : await chromium.launchPersistentContext(ofItsOwn, {
             ...look,
-            executablePath: findChromium(),
+            executablePath: phone.fillsForms ? findWholeChromium() : findChromium(),
             args: phone.film ? cameraThatPlays(phone.film) : [],
           });
     if (phone.film) await context.grantPermissions([...look.permissions, 'camera']);

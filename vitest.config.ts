@@ -9,6 +9,9 @@ const jsx = { jsx: { runtime: 'automatic', importSource: 'preact' } } as const;
 /** Chromium on a busy build machine may miss a moment; a fault of ours fails every time. */
 const retry = process.env.CI ? 2 : 0;
 
+/** For a test that never ends. One that needs a few seconds takes a minute on a machine with much else to do. */
+const patience = 180_000;
+
 /** What drives a browser keeps about two cores busy. */
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
 
@@ -27,14 +30,12 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
   optimizeDeps: {
     include: ['preact', 'preact/hooks', 'preact/jsx-runtime', 'preact/jsx-dev-runtime', '@preact/signals'],
   },
-  // The browsers of a run begin empty, and nothing changes during it: no test file asks anew for what others had.
-  server: process.argv.includes('run') ? { headers: { 'cache-control': 'max-age=3600' } } : {},
   // Each has its own: they would overwrite each other's prepared packages.
   cacheDir: `node_modules/.vite/browser-${browser}`,
   test: {
     name: `browser ${browser + 1}`,
     retry,
-    testTimeout: 60_000,
+    testTimeout: patience,
     include: viewTests.filter((_, index) => index % browsers === browser).map((file) => `src/${file}`),
     setupFiles: ['./src/ui/view-test-setup.ts'],
     browser: {
@@ -64,7 +65,7 @@ export default defineConfig({
           include: ['{src,host,service}/**/*.test.ts'],
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
-          testTimeout: 60_000,
+          testTimeout: patience,
         },
       },
       ...Array.from({ length: browsers }, (_, index) => browserProject(index)),

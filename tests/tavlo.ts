@@ -155,7 +155,8 @@ async function startSignedIn(page: Page, start: string, account: string = demoAc
 
 async function enter(page: Page, { as = 'demo' }: PhoneOptions): Promise<void> {
   if (as === 'new') return;
-  if (as === 'known' || as === 'demo') return page.getByTestId('main-shell').waitFor();
+  // A link may have opened a page over it by then.
+  if (as === 'known' || as === 'demo') return page.getByTestId('main-shell').waitFor({ state: 'attached' });
   await page.getByTestId('firstrun-accept').click();
   if (as === 'login') await page.getByTestId('login-page').waitFor();
 }

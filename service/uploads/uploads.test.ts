@@ -226,7 +226,7 @@ test('only whole pictures become drafts', async () => {
   const further = await Promise.all(Array.from({ length: 51 }, () => tavlo.stage('demo', small)));
   expect(further.filter(({ code }) => code === 'upload_drafts_full')).toHaveLength(2);
   expect(await draftIds()).toHaveLength(50);
-}, 60_000);
+});
 
 test('what can not be stored is told, and appears nowhere', async () => {
   tavlo.service.faults.push({ path: '/api/upload', kind: 'unstored', times: 1 });

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { startService } from './test-service.ts';
 
@@ -18,23 +19,28 @@ test('random works come with pictures that can be fetched', async () => {
   await service.close();
 });
 
-test('an uploaded picture is served as it came, and nothing else stays on disk', async () => {
+test('an uploaded picture is served without what the camera wrote, and nothing else stays on disk', async () => {
   const service = await startService();
   const { access_token: token } = await service.signIn();
-  const upload = (bytes: Uint8Array<ArrayBuffer>) => {
+  const upload = (bytes: Uint8Array) => {
     const body = new FormData();
-    body.append('avatar', new Blob([bytes]), '头像.png');
+    body.append('avatar', new Blob([new Uint8Array(bytes)]), '头像.jpg');
     return service.call('POST', '/api/app/v1/settings/avatar', { token, body });
   };
-  const picture = new Uint8Array(2_000_000).fill(7);
-  picture.set([0x89, 0x50, 0x4e, 0x47]);
+  const picture = await sharp({ create: { width: 40, height: 20, channels: 3, background: 'red' } })
+    .withMetadata({ orientation: 6, exif: { IFD3: { GPSLatitude: '30/1 15/1 0/1' } } })
+    .jpeg()
+    .toBuffer();
+  expect((await sharp(picture).metadata()).exif?.length).toBeGreaterThan(0);
   const { avatar_url } = (await upload(picture)).json;
   expect((await upload(new Uint8Array(100))).status).toBe(400);
 
   const served = await fetch(`${service.base}${avatar_url}`);
-  expect(served.headers.get('content-type')).toBe('image/png');
-  expect(served.headers.get('content-length')).toBe('2000000');
-  expect(Buffer.from(await served.arrayBuffer()).equals(picture)).toBe(true);
+  expect(served.headers.get('content-type')).toBe('image/jpeg');
+  const bytes = Buffer.from(await served.arrayBuffer());
+  expect(served.headers.get('content-length')).toBe(String(bytes.length));
+  const { exif, width, height } = await sharp(bytes).metadata();
+  expect([exif, width, height]).toEqual([undefined, 20, 40]);
   expect(readdirSync(join(service.dataFolder, 'files'))).toHaveLength(1);
   expect(readdirSync(join(service.dataFolder, 'incoming'))).toEqual([]);
   await service.close();

@@ -74,7 +74,7 @@ export const miniApps: readonly MiniApp[] = [
     key: 'color_assistant',
     label: '色彩助手',
     group: 'mini_app',
-    path: '/mini-apps/color-assistant',
+    path: '/mini-apps/shooting-tools#palette',
     icon: ['c:9,9,5', 'c:15,9,5', 'c:12,15,5'],
     subs: ['取色', '配色'],
   },

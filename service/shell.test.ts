@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from './core/area.ts';
 import { startService } from './test-service.ts';
@@ -34,20 +35,23 @@ test('the navigation bar and the page "更多" stay as they were arranged', asyn
 });
 
 test('a new avatar shows in the profile, and anything but a picture is refused', async () => {
-  const form = (bytes: number[]) => {
+  const form = (bytes: Uint8Array) => {
     const data = new FormData();
     data.append('avatar', new Blob([new Uint8Array(bytes)]), 'avatar.png');
     return data;
   };
+  const drawn = (background: string) =>
+    sharp({ create: { width: 8, height: 8, channels: 3, background } })
+      .png()
+      .toBuffer();
   const path = '/api/app/v1/settings/avatar';
-  const bytes = [0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10];
-  const first = String((await ask('POST', path, form(bytes))).json.avatar_url);
-  const second = String((await ask('POST', path, form([...bytes, 1]))).json.avatar_url);
+  const first = String((await ask('POST', path, form(await drawn('red')))).json.avatar_url);
+  const second = String((await ask('POST', path, form(await drawn('blue')))).json.avatar_url);
   const { user } = (await ask('GET', '/api/profile/1001')).json;
   expect(user).toMatchObject({ avatar_url: second });
   expect((await fetch(service.base + second)).headers.get('content-type')).toBe('image/png');
   expect((await fetch(service.base + first)).status).toBe(404);
-  expect((await ask('POST', path, form([60, 104, 116, 109, 108]))).status).toBe(400);
+  expect((await ask('POST', path, form(Buffer.from('<html')))).status).toBe(400);
 });
 
 test('a report is listed for its sender, and refused to those who may not report', async () => {

@@ -54,7 +54,7 @@ test('the service has its pages inside the app: signed in, with its pictures, fi
   await web.getByText('退出登录').tap();
   await on('login-page').waitFor();
   await page.getByText('《用户协议》').tap();
-  await web.getByText('请先读完这份协议').waitFor();
+  await web.getByText('请在使用前完整阅读').waitFor();
   await page.keyboard.press('Escape');
   await on('titled-page').waitFor({ state: 'detached' });
 });

@@ -4,11 +4,11 @@ import { textsOf } from '../core/values.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
 
-const mostCities = 3;
+export const mostCities = 3;
 const editsAllowed = 3;
 const editsWindow = 30 * 24 * 60 * 60_000;
 
-function activeRegions(account: Account, now: number): Json {
+export function activeRegions(account: Account, now: number) {
   const edits = account.regionEdits.filter((time) => time > now - editsWindow);
   const left = editsAllowed - edits.length;
   return {
@@ -20,7 +20,7 @@ function activeRegions(account: Account, now: number): Json {
   };
 }
 
-function saveActiveRegions(account: Account, body: Json, now: number): void {
+export function saveActiveRegions(account: Account, body: Json, now: number): void {
   const codes = [...new Set(textsOf(body.codes))];
   if (codes.length > mostCities) throw badRequest(`最多添加 ${mostCities} 个城市。`);
   if (codes.some((code) => !regionByCode(code))) throw badRequest('有城市不存在，请重新选择。');

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { badRequest, type Call, get, type Json, patch, post, type Route } from '../core/area.ts';
-import { publishFile, withdrawFile } from '../core/picture-files.ts';
+import { openAddress, withdrawFile, withoutTraces } from '../core/picture-files.ts';
 import { lengthOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
@@ -59,23 +59,21 @@ const savers: Record<string, (account: Account, value: unknown) => void> = {
   },
 };
 
-function imageEnding(bytes: Uint8Array): string | undefined {
-  const head = Buffer.from(bytes.subarray(0, 12));
-  if (head.subarray(1, 4).toString() === 'PNG') return 'png';
-  if (head[0] === 0xff && head[1] === 0xd8) return 'jpg';
-  return head.subarray(8, 12).toString() === 'WEBP' ? 'webp' : undefined;
+function isPhoto(bytes: Buffer): boolean {
+  const isJpeg = bytes[0] === 0xff && bytes[1] === 0xd8;
+  return isJpeg || bytes.toString('latin1', 1, 4) === 'PNG' || bytes.toString('latin1', 8, 12) === 'WEBP';
 }
 
 /** Takes the picture of a form as the caller's avatar. */
 export async function saveAvatar(desk: AccountDesk, call: Call): Promise<Json> {
   const file = call.files.find((one) => one.field === 'avatar');
   if (file && file.size > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
-  const ending = file && imageEnding(await readFile(file.path));
-  if (!ending) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
+  if (!file || !isPhoto(await readFile(file.path))) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
+  const { bytes, ending } = await withoutTraces(file);
   const account = desk.of(call);
   const { store } = desk.context;
   const former = account.avatarUrl;
-  account.avatarUrl = publishFile(store, file, ending);
+  account.avatarUrl = openAddress(store.keepBytes(bytes, ending));
   withdrawFile(store, former);
   return { avatar_url: account.avatarUrl, review_pending: false };
 }

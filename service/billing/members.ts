@@ -17,6 +17,9 @@ export interface Limits {
   readonly libraryGb: number;
 }
 
+/** How long a private library stays after its membership has ended. */
+export const libraryGraceDays = 30;
+
 /** What everybody has, and what members have. */
 export const limits: Readonly<Record<'free' | 'member', Limits>> = {
   free: {

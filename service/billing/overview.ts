@@ -1,7 +1,7 @@
 import { serviceAddress } from '../core/address.ts';
 import type { Json } from '../core/area.ts';
 import { labels, methods, planOf, plans, priceText, termsPath, termsVersion, tiers } from './catalogue.ts';
-import { type Limits, limits } from './members.ts';
+import { type Limits, libraryGraceDays, limits } from './members.ts';
 import type { Sales } from './sales.ts';
 
 const day = 24 * 60 * 60_000;
@@ -57,7 +57,9 @@ function membershipOf(sales: Sales, userId: number, now: number): Json {
   return {
     is_vip: isMember,
     title: isMember ? '高级会员' : '免费会员',
-    subtitle: isMember ? '会员权益正在生效' : '开通后马上生效，到期后内容保留',
+    subtitle: isMember
+      ? '会员权益正在生效'
+      : `开通后马上生效；到期后内容保留，私人图库保留 ${libraryGraceDays} 天`,
     benefits: [
       `${own.queues} 个例图队列`,
       `每个队列 ${own.queuePictures} 张例图`,
@@ -91,7 +93,7 @@ export function describeBilling(sales: Sales, userId: number, now: number): Json
       { key: 'rules', label: '服务规则', url: termsPath },
       { key: 'help', label: '帮助与客服', url: `${serviceAddress}/about` },
     ],
-    footer: { text: '额度按账号所在地区计算', link: '地区设置', path: '/settings' },
+    footer: { text: '额度按账号所在地区计算', link: '地区设置', path: '/settings#regions' },
     contact: { text: '付款或退款遇到问题，可以在“帮助与客服”里联系我们。' },
     web: { auto_renew: '/billing/auto-renew' },
     compare: {

@@ -1,24 +1,72 @@
 import { formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
+import { priceText } from '../billing/catalogue.ts';
 import { type Call, type Handler, openGet, type RawReply, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import { isClock } from '../core/times.ts';
 import { html } from '../pages/markup.ts';
-import { forMembers, sitePage } from '../pages/site-page.ts';
-import type { Ledgers } from './ledger.ts';
+import { forMembers, rows, sitePage } from '../pages/site-page.ts';
+import type { Ledger, Ledgers } from './ledger.ts';
+import { type Order, peopleLabels, statusLabels } from './ledger-records.ts';
 
-function planPage(
-  call: Call,
-  title: string,
-  facts: readonly string[],
-  links: readonly (readonly [string, string])[],
-): RawReply {
-  const lines = facts.filter((fact) => fact !== '').map((fact) => html`<p class="lead">${fact}</p>`);
-  const buttons = links.map(([path, label]) => html`<a class="button" href="${path}">${label}</a>`);
-  return sitePage(call, title, html`<h1>${title}</h1>${lines}${buttons}`);
+interface Shoot {
+  readonly title: string;
+  readonly lead?: string | undefined;
+  /** What is known of it; what is still open is left out. */
+  readonly facts?: readonly (readonly [label: string, text: string | undefined])[];
+  /** Of reference pictures. */
+  readonly queue?: Ledger['queues'][number] | undefined;
+  /** Where it goes on in the ledger. */
+  readonly link: readonly [path: string, label: string];
+}
+
+function planPage(call: Call, { title, lead, facts = [], queue, link: [path, label] }: Shoot): RawReply {
+  const known = facts.filter(([, text]) => text);
+  const queuePath = `/mini-apps/reference-queues/${queue?.queue_id}`;
+  const references = [
+    [queue?.name ?? '', queuePath],
+    ['拍摄策划单', `${queuePath}/plan`],
+  ] as const;
+  const body = html`<h1>${title}</h1>${lead && html`<p class="lead">${lead}</p>`}
+<dl class="facts">${known.map(([name, text]) => html`<dt>${name}</dt><dd>${text}</dd>`)}</dl>
+${queue && html`<h2>例图队列</h2>${rows(references)}`}
+<a class="button" href="${path}">${label}</a>`;
+  return sitePage(call, title, body);
+}
+
+const spanOf = (...times: readonly (string | null)[]) => times.filter(Boolean).join('–');
+
+function orderPlan(ledger: Ledger, order: Order): Shoot {
+  const event = ledger.events.find(order.event_id);
+  const who = [order.client_cn || '（未填 CN）', order.character_text].filter((part) => part !== '');
+  const paid = (cents: number, isReceived: boolean) =>
+    cents > 0 ? `${priceText(cents)}（${isReceived ? '已收' : '未收'}）` : '';
+  return {
+    title: who.join(' · '),
+    lead: statusLabels[order.status],
+    facts: [
+      ['日期', formatMonthDayWeekday(order.date ?? '') || '未定日期'],
+      ['时间', spanOf(order.start_time, order.end_time)],
+      ['漫展', event?.title],
+      ['地点', [event?.city, event?.venue].filter(Boolean).join(' ')],
+      ['联系方式', order.client_contact],
+      ['服装', order.costume],
+      ['内容', `${peopleLabels[order.people]}${order.photo_count > 0 ? ` · ${order.photo_count} 张` : ''}`],
+      ['总价', order.price_total > 0 ? priceText(order.price_total) : ''],
+      ['定金', paid(order.deposit, order.deposit_received)],
+      ['尾款', paid(order.balance, order.balance_received)],
+      ['备注', order.note],
+    ],
+    queue: ledger.queues.find(({ queue_id }) => queue_id === order.queue_id),
+    link: [`/mini-apps/bookings/${order.booking_id}`, '打开单子'],
+  };
 }
 
 const missing = (call: Call, what: string) =>
-  planPage(call, '摄影策划', [`${what}不存在，或不属于当前账号。`], [['/mini-apps/bookings', '回到排单表']]);
+  planPage(call, {
+    title: '摄影策划',
+    lead: `${what}不存在，或不属于当前账号。`,
+    link: ['/mini-apps/bookings', '回到排单表'],
+  });
 
 const memberPage = (path: string, handler: Handler) => openGet(path, forMembers(handler));
 
@@ -32,36 +80,45 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
       const given = new URLSearchParams({ ...(isDay(date) && { date }), ...(isClock(start) && { start }) });
       const when = [formatMonthDayWeekday(date), isClock(start) ? start : ''].join(' ').trim();
       const order = `/mini-apps/bookings/new${given.size > 0 ? `?${given}` : ''}`;
-      return planPage(call, '新建正片策划', [when || '还没有选日期'], [[order, '记一单']]);
+      return planPage(call, { title: '新建正片策划', lead: when || '还没有选日期', link: [order, '记一单'] });
     }),
 
     memberPage('/mini-apps/shoot-plans/booking/:id', (call) => {
-      const order = ledgers.of(call.userId).orders.find(call.params.id);
-      if (!order) return missing(call, '这一单');
-      const who = [order.client_cn || '（未填 CN）', order.character_text].filter((part) => part !== '');
-      const when = [formatMonthDayWeekday(order.date ?? '') || '未定日期', order.start_time ?? ''].join(' ');
-      return planPage(
-        call,
-        who.join(' · '),
-        [when, order.costume],
-        [[`/mini-apps/bookings/${order.booking_id}`, '打开单子']],
-      );
+      const ledger = ledgers.of(call.userId);
+      const order = ledger.orders.find(call.params.id);
+      return order ? planPage(call, orderPlan(ledger, order)) : missing(call, '这一单');
     }),
 
     memberPage('/mini-apps/shoot-plans/event/:id', (call) => {
       const event = ledgers.of(call.userId).events.find(call.params.id);
       if (!event) return missing(call, '这场漫展');
-      const when = formatMonthDayWeekday(event.start_date);
-      const path = `/mini-apps/bookings/events/${event.event_id}`;
-      return planPage(call, `${event.title} · 策划`, [when, event.city, event.venue], [[path, '打开漫展']]);
+      return planPage(call, {
+        title: `${event.title} · 策划`,
+        facts: [
+          ['日期', spanOf(...new Set([event.start_date, event.end_date].map(formatMonthDayWeekday)))],
+          ['地点', `${event.city} ${event.venue}`.trim()],
+          ['备注', event.note],
+        ],
+        link: [`/mini-apps/bookings/events/${event.event_id}`, '打开漫展'],
+      });
     }),
 
     memberPage('/mini-apps/shoot-plans/:id', (call) => {
-      const plan = ledgers.of(call.userId).data.plans.find((one) => one.plan_id === idOf(call));
+      const { data, queues } = ledgers.of(call.userId);
+      const plan = data.plans.find((one) => one.plan_id === idOf(call));
       if (!plan) return missing(call, '这份策划');
-      const when = [formatMonthDayWeekday(plan.date), plan.start].join(' ');
       const order = `/mini-apps/bookings/new?${new URLSearchParams({ date: plan.date, start: plan.start })}`;
-      return planPage(call, plan.title, [when, plan.scene, plan.characters.join('、')], [[order, '记一单']]);
+      return planPage(call, {
+        title: plan.title,
+        facts: [
+          ['日期', formatMonthDayWeekday(plan.date)],
+          ['时间', spanOf(plan.start, plan.end)],
+          ['场景', plan.scene],
+          ['角色', plan.characters.join('、')],
+        ],
+        queue: queues.find(({ name }) => name === plan.queue_name),
+        link: [order, '记一单'],
+      });
     }),
   ];
 }

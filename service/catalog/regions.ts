@@ -44,6 +44,10 @@ export const regionByCode = (code: string): Region | undefined => {
   return city && shown(city);
 };
 
+/** All cities, each province with its own; abroad the countries. */
+export const citiesByProvince = (): { name: string; cities: readonly Region[] }[] =>
+  provinces.map(({ code, name }) => ({ name, cities: cities.filter((one) => one.province === code) }));
+
 /** By the full or the short name, as people write it into orders and events. */
 export const regionByName = (name: string): Region | undefined => {
   const city = cities.find((one) => one.name === name || one.short === name.replace(/市$/, ''));

@@ -70,11 +70,7 @@ export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Arr
 /** Where files lie that everybody may see. */
 const openFolder = '/images/files/';
 
-/** Keeps a file for everybody to see and gives its address, which no other file ever has. */
-export const publishFile = (store: Store, file: StoredFile, ending: string): string =>
-  openAddress(store.keepFile(file, ending));
-
-/** Where everybody sees a file that is stored already. */
+/** Where everybody sees a stored file; no other file ever has this address. */
 export const openAddress = (name: string): string => `${openFolder}${name}`;
 
 /** Removes what was published there; other addresses are left alone. */

@@ -22,7 +22,7 @@ export const billingPages = (desk: AccountDesk): Route[] => {
     const contract = sales.contractOf(userId);
     const until = sales.members.until(userId);
     const isMember = sales.members.isMember(userId);
-    const { can_refund, charging, cancelled_text, termination_text } = describeContract(
+    const { can_refund, charging, cancelled_text, price_changed, termination_text } = describeContract(
       contract,
       context.now().getTime(),
     );
@@ -30,9 +30,11 @@ export const billingPages = (desk: AccountDesk): Route[] => {
       html`<button class="plain" name="action" value="${action}">${label}</button>`;
     const state = charging
       ? '本期扣款处理中'
-      : contract?.state === 'ACTIVE'
-        ? `下次扣费 ${dayOf(contract.period_end)} · ${priceText(contract.amount)}`
-        : String(cancelled_text || termination_text || '没有开通');
+      : contract?.state !== 'ACTIVE'
+        ? String(cancelled_text || termination_text || '没有开通')
+        : price_changed
+          ? '价格已调整，到期后不再扣费'
+          : `下次扣费 ${dayOf(contract.period_end)} · ${priceText(contract.amount)}`;
     const body = html`<h1>会员与积分</h1>
 ${rows([
   ['会员', '', isMember ? `高级会员，到 ${dayOf(until ?? 0)}` : '免费会员'],

@@ -1,10 +1,33 @@
 import { appVersion } from '../../src/net/app-version.ts';
+import { type LegalBlock, parseLegalText, splitBoldRuns } from '../../src/shell/startup/legal-text.ts';
 import { openGet, RawReply, type Route } from '../core/area.ts';
-import { checklist, documents } from './documents.ts';
-import { html } from './markup.ts';
+import { agreements, checklist, documents } from './documents.ts';
+import { html, type Markup } from './markup.ts';
 import { rows, sitePage } from './site-page.ts';
 
+const rich = (text: string) =>
+  splitBoldRuns(text).map((run) => (run.isBold ? html`<b>${run.text}</b>` : run.text));
+
+function drawBlock({ kind, text, detail }: LegalBlock): Markup {
+  switch (kind) {
+    case 'title':
+      return html`<h1>${text}</h1>`;
+    case 'heading':
+      return html`<h2>${text}</h2>`;
+    case 'subheading':
+      return html`<h3>${text}</h3>`;
+    case 'paragraph':
+      return html`<p>${rich(text)}</p>`;
+    case 'row':
+      return html`<dl><dt>${text}</dt><dd>${rich(detail)}</dd></dl>`;
+  }
+}
+
 export const documentPages = (): Route[] => [
+  ...Object.entries(agreements).map(([path, { title, text }]) =>
+    openGet(path, (call) => sitePage(call, title, html`${parseLegalText(text).map(drawBlock)}`)),
+  ),
+
   ...Object.entries(documents).map(([path, { title, lead, sections }]) =>
     openGet(path, (call) => {
       const parts = sections.map(
@@ -40,10 +63,14 @@ export const documentPages = (): Route[] => [
 ${rows([
   ['使用手册', '/manual'],
   ['申诉', '/appeal'],
-  ['侵权投诉与申诉规则', '/user-agreement/complaints'],
 ])}
 <a class="button" href="mailto:support@tavlo.test">写信给客服</a>
-<h2>经营者与法律信息</h2><p>Tavlo 本地服务，只在这台设备上运行。</p>`;
+<h2>经营者与法律信息</h2><p>这里是 Tavlo 本地服务，由启动它的人在自己的设备上经营。数据保存在那台设备上，服务不收取任何费用。</p>
+${rows([
+  ...[...Object.entries(agreements), ...Object.entries(documents)].map(
+    ([path, { title }]) => [title, path] as const,
+  ),
+])}`;
     return sitePage(call, '帮助与客服', body);
   }),
 

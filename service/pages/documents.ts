@@ -1,63 +1,30 @@
+import privacy from '../../src/assets/legal/privacy.md?raw';
+import terms from '../../src/assets/legal/terms.md?raw';
+import { libraryGraceDays } from '../billing/members.ts';
+
 interface Document {
   readonly title: string;
   readonly lead: string;
   readonly sections: readonly (readonly [heading: string, ...paragraphs: string[]])[];
 }
 
-/** What users agree to and can look up, by path. */
+/** The agreements as the app has them built in: whoever reads them here agrees to the same. */
+export const agreements = {
+  '/user-agreement': { title: '用户协议', text: terms },
+  '/user-agreement/privacy': { title: '隐私政策', text: privacy },
+};
+
+/** What users can look up besides, by path. */
 export const documents: Readonly<Record<string, Document>> = {
-  '/user-agreement': {
-    title: '用户协议',
-    lead: '使用 Tavlo 前，请先读完这份协议。',
-    sections: [
-      [
-        '账号',
-        '注册需要手机号或邮箱，并且年满 18 周岁。',
-        '请保管好密码。别人用你的账号做的事，也由你负责；发现异常请立即修改密码，并退出其他设备。',
-      ],
-      [
-        '你的作品',
-        '作品的权利属于你。你只授权 Tavlo 为展示、备份和分享作品而保存、缩放和传输它。',
-        '上传他人参与的作品前，请先得到对方同意。',
-      ],
-      ['你的记录', '排单、收支和客户资料只有你自己能看到。你可以随时导出，也可以随时清空。'],
-      [
-        '不能做的事',
-        '不上传违法、侵权或冒充他人的内容，不骚扰他人，不用程序大量抓取。',
-        '违反时，我们会说明原因并限制相应功能；你可以提出申诉。',
-      ],
-      [
-        '停止使用',
-        '你可以在“账号与安全”里注销账号。提交后有 15 天冷静期，期间可以撤销；之后数据会被删除，无法恢复。',
-      ],
-    ],
-  },
-  '/user-agreement/privacy': {
-    title: '隐私政策',
-    lead: '我们收集什么、为什么收集，以及你怎么管理。',
-    sections: [
-      [
-        '我们收集的信息',
-        '注册时：手机号或邮箱。使用时：你填写的资料、上传的图片、排单记录，以及登录设备的类型和时间。',
-      ],
-      [
-        '我们怎么使用',
-        '用来提供你正在使用的功能、保护账号安全，以及给你发送你打开的通知。',
-        '照片里的位置只用来填写拍摄地点，需要你在“隐私设置”里打开。',
-      ],
-      ['和谁分享', '公开的作品和主页所有人可以看到。除法律要求外，我们不向别人提供你的其他信息。'],
-      [
-        '你的选择',
-        '你可以查看、修改和导出你的信息，关闭训练授权和海外展示，清空浏览历史，或者注销账号。',
-        '关闭训练授权后，你的图片不再进入新的训练，已有的训练数据会在 30 日内移除。',
-      ],
-    ],
-  },
   '/user-agreement/membership': {
     title: '高级会员与积分服务规则',
     lead: '会员和积分怎样购买、使用和退款。',
     sections: [
-      ['会员', '会员在有效期内可以使用更多例图队列和私人图库。到期后内容保留，超出免费额度的部分只能查看。'],
+      [
+        '会员',
+        '会员在有效期内可以使用更多例图队列和私人图库。到期后内容保留，超出免费额度的部分只能查看。',
+        `私人图库在到期后保留 ${libraryGraceDays} 天，之后删除；在这之前续费，图片都在。`,
+      ],
       ['积分', '积分用于需要计算资源的功能，使用前会先显示需要多少。没有完成的任务会退回积分。'],
       ['退款', '购买后 7 天内没有使用过会员功能，可以申请退款。'],
     ],

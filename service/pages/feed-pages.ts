@@ -1,7 +1,8 @@
 import type { Account } from '../accounts/account.ts';
 import type { AccountDesk } from '../accounts/desk.ts';
 import { tagsOf } from '../catalog/tags.ts';
-import { type Handler, notFound, openGet, type Route } from '../core/area.ts';
+import { type Handler, notFound, openGet, openPost, type Route, redirect } from '../core/area.ts';
+import { trimmed } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { WorkDesk } from '../works/desk.ts';
 import { Library } from '../works/library.ts';
@@ -30,6 +31,18 @@ const boards = [
   ['likes_newcomer', '新人榜'],
 ];
 
+/** A deletion leaves the page where it was scrolled, and no further step on the way back. */
+const inPlace = html`<script>
+document.addEventListener('submit', async (event) => {
+  event.preventDefault();
+  const fields = new URLSearchParams(new FormData(event.target, event.submitter));
+  await fetch(event.target.action, { method: 'POST', body: fields }).catch(() => {});
+  location.reload();
+});
+</script>`;
+
+const managePath = '/profile?manage=1';
+
 const newest = (works: readonly Work[]) => [...works].sort((a, b) => b.createdAt - a.createdAt);
 
 export const feedPages = (desk: AccountDesk): Route[] => {
@@ -39,6 +52,13 @@ export const feedPages = (desk: AccountDesk): Route[] => {
   const ownerOf = ({ ownerId }: Work) => desk.book.find(ownerId);
 
   const grid = workGrid(desk.book);
+  const managedGrid = workGrid(desk.book, {
+    most: Infinity,
+    // A frame can't ask in a dialog.
+    noteOf: ({ id }) => html`<details class="remove"><summary>删除</summary>
+<form method="post" action="${managePath}">删除后无法恢复，确定删除这张图片吗？
+<button name="id" value="${id}">删除</button></form></details>`,
+  });
 
   const search: Handler = (call) => {
     const { query, userId } = call;
@@ -106,6 +126,13 @@ ${
     return sitePage(call, account.displayName, body);
   };
 
+  const manage = forMembers((call) => {
+    const made = newest(works.madeBy(call.userId, call.userId));
+    const body = html`<h1>管理作品</h1><p class="lead">${made.length} 张</p>
+${managedGrid(made, '还没有作品。')}${inPlace}`;
+    return sitePage(call, '管理作品', body);
+  });
+
   const home: Handler = (call) =>
     sitePage(
       call,
@@ -138,7 +165,14 @@ ${
     openGet('/ranking', asPage(ranking)),
     openGet('/artwork/:id', asPage(artwork)),
     openGet('/original-archive/:id', forMembers(original)),
-    openGet('/profile', forMembers(profile)),
+    openGet('/profile', (call) => (call.query.has('manage') ? manage(call) : forMembers(profile)(call))),
+    openPost(
+      '/profile',
+      forMembers(({ body, userId }) => {
+        works.remove(works.own(trimmed(body.id), userId));
+        return redirect(managePath);
+      }),
+    ),
     openGet('/profile/:id', asPage(profile)),
     openGet(
       '/following',

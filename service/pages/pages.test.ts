@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
 
 let service: Awaited<ReturnType<typeof startService>>;
@@ -50,14 +51,46 @@ test('texts of users stay texts', async () => {
 
 test('a shoot plan leads to its order in the ledger, and is shown to its owner alone', async () => {
   const { token, cookie } = await enter('/');
-  const body = { client_cn: '阿柚', date: '2026-11-20', character_text: '巡林人' };
+  const body = {
+    ...{ client_cn: '阿柚', date: '2026-11-20', start_time: '09:00', character_text: '巡林人' },
+    ...{ price_total: 30_000, deposit: 10_000, deposit_received: true, queue_id: 301, note: '带梯子' },
+  };
   const { booking } = (await service.call('POST', '/api/bookings/orders', { token, body })).json;
   const { booking_id: id } = booking as { booking_id: number };
   const path = `/mini-apps/shoot-plans/booking/${id}`;
   const { text } = await open(path, cookie);
-  expect(text).toContain('阿柚 · 巡林人');
+  for (const fact of ['阿柚 · 巡林人', '09:00', '¥300', '¥100（已收）', '带梯子', '/reference-queues/301"']) {
+    expect(text).toContain(fact);
+  }
   expect(text).toContain(`href="/mini-apps/bookings/${id}"`);
   expect((await open(path)).headers.get('location')).toBe(`/login?next=${encodeURIComponent(path)}`);
+});
+
+test('the owner of a work deletes it on the page of the own works, and nobody else', async () => {
+  const { token, cookie } = await enter('/');
+  const page = '/profile?manage=1';
+  const [, id = ''] = /name="id" value="(\d+)"/.exec((await open(page, cookie)).text) ?? [];
+  const remove = (headers: Record<string, string>, work: string) =>
+    service.call('POST', '/profile', { headers, body: { id: work } });
+  const foreign = (await service.call('GET', '/api/images?sort=time&limit=60', { token })).json
+    .items as Json[];
+  const other = foreign.find(({ uploader_id }) => uploader_id !== 1001)!;
+  expect([(await remove({}, id)).status, (await remove({ cookie }, String(other.image_id))).status]).toEqual([
+    302, 403,
+  ]);
+  expect((await open(page, cookie)).text).toContain(`value="${id}"`);
+  await remove({ cookie }, id);
+  expect((await open(page, cookie)).text).not.toContain(`value="${id}"`);
+  expect((await open(`/artwork/${other.image_id}`)).status).toBe(200);
+});
+
+test('the region of an account is set where the pages name it', async () => {
+  const { token, cookie } = await enter('/');
+  const body = { city1: '510100', city2: '', city3: '330100' };
+  await service.call('POST', '/settings', { headers: { cookie }, body });
+  const { regions } = (await service.call('GET', '/api/settings/active-regions', { token })).json;
+  expect((regions as Json[]).map(({ code }) => code)).toEqual(['510100', '330100']);
+  expect((await open('/settings', cookie)).text).toContain('<option value="510100" selected>');
 });
 
 test('a work that was looked at stands in the history', async () => {
@@ -78,6 +111,7 @@ test('every link of the pages leads somewhere', async () => {
     '/ranking',
     '/following',
     '/favorites',
+    '/profile?manage=1',
     '/mini-apps/shoot-plans/new?date=2026-11-20&start=09:00',
   ]);
   // Works look alike: a few of them tell enough.

@@ -12,7 +12,7 @@ const path = '/mini-apps/reference-queues';
 /** The queues and what is in them. They can't be arranged here yet. */
 export const queuePages = ({ context, book }: AccountDesk): Route[] => {
   const queues = new QueueBook(context);
-  const grid = workGrid(book, Infinity);
+  const grid = workGrid(book, { most: Infinity });
   const list = (shown: readonly Queue[]) =>
     rows(
       shown.map((queue) => [queue.name, `${path}/${queue.queue_id}`, `${queues.worksIn(queue).length} 张`]),

@@ -3,8 +3,15 @@ import { pictureUrl } from '../samples/pictures.ts';
 import type { Work } from '../works/work.ts';
 import { html, type Markup } from './markup.ts';
 
-/** Works side by side, or why there are none. A page shows so many at the most. */
-export const workGrid = (book: AccountBook, most = 24) => {
+interface GridOptions {
+  /** A page shows so many. */
+  readonly most?: number;
+  /** Stands below each work. */
+  readonly noteOf?: (work: Work) => Markup;
+}
+
+/** Works side by side, or why there are none. */
+export const workGrid = (book: AccountBook, { most = 24, noteOf }: GridOptions = {}) => {
   const tile = (work: Work): Markup => {
     const { id, width, height } = work.picture;
     const name = html`${work.title}<small>${book.find(work.ownerId)?.displayName}</small>`;
@@ -14,7 +21,7 @@ width="${width}" height="${height}" alt="">${name}</a>`;
   };
   return (shown: readonly Work[], ifEmpty: string): Markup =>
     shown.length > 0
-      ? html`<div class="works">${shown.slice(0, most).map(tile)}</div>`
+      ? html`<div class="works">${shown.slice(0, most).map((work) => [tile(work), noteOf?.(work)])}</div>`
       : html`<p class="lead">${ifEmpty}</p>`;
 };
 

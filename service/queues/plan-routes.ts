@@ -24,6 +24,7 @@ export const planRoutes = (plans: PlanDesk): Route[] => {
       },
       queue: { name: queue.name },
       items: plans.itemsOf(queue, userId).map(describePlanItem),
+      tag_labels: tagLabels,
       membership: {
         print_allowed: canPrint,
         share_days: limits.member.shareDays.map((days) => ({ days, allowed: shareDays.includes(days) })),

@@ -76,7 +76,7 @@ function adviceFor(sky: DaySky, altitude: number, weather: Forecast['weather']):
   ].filter((text) => text !== '');
 }
 
-function outdoors(call: Call, { store, now }: ServiceContext, query: Json): Json {
+function outdoors(call: Call, { store, now }: ServiceContext, query: Json) {
   const sky = new DaySky(readSpot(call, store), readDay(query, 'date'));
   const { light } = sky;
   const { labels, from, until } = slotOf(query);
@@ -117,14 +117,16 @@ function conditions(call: Call, context: ServiceContext): Json {
     studio_tip: '',
     notes: [],
     advice: [],
+    // Without advice there is nothing to write better.
+    features: { polish: false },
   };
-  const features = { polish: true };
-  if (query.scene_kind === 'studio') return { ...none, studio_tip: studioTip, features };
+  if (query.scene_kind === 'studio') return { ...none, studio_tip: studioTip };
   const open = [query.date ? '' : '日期', query.place || query.city ? '' : '地点'].filter(
     (one) => one !== '',
   );
-  if (open.length > 0) return { ...none, notes: [`选好${open.join('和')}后显示天气和太阳。`], features };
-  return { ...none, ...outdoors(call, context, query), features };
+  if (open.length > 0) return { ...none, notes: [`选好${open.join('和')}后显示天气和太阳。`] };
+  const found = outdoors(call, context, query);
+  return { ...none, ...found, features: { polish: found.advice.length > 0 } };
 }
 
 export const conditionRoutes = (context: ServiceContext): Route[] => [

@@ -129,8 +129,9 @@ test('conditions name what a plan still lacks, and forecast no further than they
   const on = (query: Record<string, string>) => ask('/api/shoot-plans/conditions', { date: '', ...query });
   expect(await on({})).toMatchObject({
     notes: ['选好日期和地点后显示天气和太阳。'],
-    features: { polish: true },
+    features: { polish: false },
   });
+  expect(await on({ city: '330100', date: '2026-11-15' })).toMatchObject({ features: { polish: true } });
   expect((await on({ scene_kind: 'studio' })).studio_tip).not.toBe('');
   const weather = async (date: string) =>
     (await on({ city: '330100', date, start: '23:00', end: '01:00' })).weather;

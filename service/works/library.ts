@@ -1,4 +1,4 @@
-import { limits, Members } from '../billing/members.ts';
+import { libraryGraceDays, limits, Members } from '../billing/members.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
 import type { WorkDesk } from './desk.ts';
@@ -6,8 +6,6 @@ import type { Work } from './work.ts';
 import { worksKept } from './work-lists.ts';
 
 const day = 24 * 60 * 60_000;
-/** How long a library stays after the membership has ended. */
-const daysOfGrace = 30;
 
 const bytesPerGb = 1024 ** 3;
 /** What a camera's file takes for each pixel. */
@@ -29,7 +27,7 @@ export class Library {
   /** When it is deleted, unless the user becomes a member again; nothing for members. */
   #purgeDueAt(userId: number): number | undefined {
     const until = this.#members.until(userId) ?? 0;
-    return this.#members.isMember(userId) ? undefined : until + daysOfGrace * day;
+    return this.#members.isMember(userId) ? undefined : until + libraryGraceDays * day;
   }
 
   /** The works of somebody who is, or was until lately, a member. All others have no library. */

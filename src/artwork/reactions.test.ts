@@ -71,17 +71,15 @@ test('a list that was asked for before the tap does not undo it', async () => {
   expect(work.liked.value).toBe(false);
 });
 
-test('a detail adds to what the list has told; a guest who signs in keeps the work and learns anew', async () => {
+test('a detail stands in the place of what the list has told; a guest who signs in keeps the work and learns anew', async () => {
   const { app, phone } = await openLists();
   await app.api.tokens.clear();
   const guests = worksOf(app.api);
   const work = guests.put(sent, guests.asking);
   const asGuest = guests.asking;
-  guests.put({ image_id: 'a', original_url: '/o', is_liked: true }, asGuest, { isDetail: true });
-  expect([work.liked.value, work.json.value]).toEqual([
-    false,
-    { ...sent, original_url: '/o', is_liked: true },
-  ]);
+  const told: JsonObject = { image_id: 'a', original_url: '/o', is_liked: true };
+  guests.put(told, asGuest, { isDetail: true });
+  expect([work.liked.value, work.json.value]).toEqual([false, told]);
 
   await app.api.tokens.startSession(testTokens(phone, 'first'));
   const works = worksOf(app.api);

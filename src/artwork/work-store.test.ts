@@ -9,7 +9,25 @@ test('answers may come in another order than their questions', () => {
   works.put({ image_id: 'a', has_lighting: false, lighting_url: '', original_url: '/o' }, first, {
     isDetail: true,
   });
-  expect([work.hasLighting.value, work.lightingUrl, work.originalUrl]).toEqual([true, '/new', '/o']);
+  expect([work.hasLighting.value, work.lightingUrl, work.originalUrl]).toEqual([true, '/new', '']);
+});
+
+test('what a new detail names no more is gone; a list that knows of fewer rights takes none away', () => {
+  const works = new WorkStore({ epoch: 1 });
+  const listed = { image_id: 'a', thumb_url: '/a', review_pending: true, capabilities: { can_like: true } };
+  const work = works.put(listed, works.asking);
+  const detail = { image_id: 'a', thumb_url: '/a', capabilities: { can_delete: true, can_pose_view: true } };
+  const analysed = { ...detail, pose: { summary: '转身' }, shooting_params: { lines: ['50mm'] } };
+  works.put(analysed, works.asking, { isDetail: true });
+  expect([work.reviewPending.value, work.poseGuidance?.summary]).toEqual([false, '转身']);
+  works.put({ ...listed, review_pending: false, capabilities: { can_delete: false } }, works.asking);
+  expect([work.can('can_delete'), work.shootingParams?.lines]).toEqual([true, ['50mm']]);
+  works.put({ ...detail, capabilities: {} }, works.asking, { isDetail: true });
+  expect([work.poseGuidance, work.shootingParams, work.can('can_delete')]).toEqual([
+    undefined,
+    undefined,
+    false,
+  ]);
 });
 
 test('a list that was asked for before an edit brings nothing back', () => {

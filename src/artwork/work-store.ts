@@ -2,7 +2,7 @@ import { batch } from '@preact/signals';
 import { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { oncePerSession } from './session-store.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
 
@@ -13,6 +13,8 @@ interface Held {
   readonly editedAt: Map<string, number>;
   /** When the newest detail that has come was asked for. */
   detailAskedAt: number;
+  /** What that detail allows. */
+  rights: JsonObject;
   /** The session in which the service spoke of it last; nothing when it never did. */
   epoch?: number;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
@@ -26,8 +28,9 @@ export interface Asked {
 }
 
 /**
- * Every work that the app has heard of, once. A reply never undoes what the user did while it was on its way,
- * and a list's short record never erases what a detail has told.
+ * Every work that the app has heard of, once. A reply never undoes what the user did while it was on its way.
+ * A detail tells all there is: what it doesn't name is no more. A list's short record never erases what a
+ * detail has told.
  */
 export class WorkStore {
   readonly #tokens: Pick<ApiClient['tokens'], 'epoch'>;
@@ -58,6 +61,7 @@ export class WorkStore {
       changes: new UserChanges(),
       editedAt: new Map(),
       detailAskedAt: 0,
+      rights: {},
     };
     // An empty id names no work that another list could mean.
     if (imageId) this.#held.set(imageId, held);
@@ -74,13 +78,23 @@ export class WorkStore {
     // What a guest was told says nothing of the user who has signed in since.
     if (held.epoch !== undefined && held.epoch > epoch) return work;
     batch(() => {
-      const known = held.epoch === epoch ? work.json.peek() : {};
+      if (held.epoch !== epoch) {
+        work.take({});
+        held.rights = {};
+      }
       held.epoch = epoch;
       // Answers may come in another order than their questions.
-      const isLate = moment < held.detailAskedAt;
-      if (isDetail && !isLate) held.detailAskedAt = moment;
-      const edited = Object.entries(known).filter(([key]) => (held.editedAt.get(key) ?? 0) > moment);
-      work.take(isLate ? { ...json, ...known } : { ...known, ...json, ...Object.fromEntries(edited) });
+      if (moment >= held.detailAskedAt) {
+        const known = work.json.peek();
+        const edited = Object.entries(known).filter(([key]) => (held.editedAt.get(key) ?? 0) > moment);
+        const told = { ...json, ...Object.fromEntries(edited) };
+        const capabilities = asJsonMap(json.capabilities);
+        if (isDetail) {
+          held.detailAskedAt = moment;
+          held.rights = allowedOf(capabilities);
+          work.take(told);
+        } else work.take({ ...known, ...told, capabilities: { ...capabilities, ...held.rights } });
+      }
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;
       if (isNews && held.reactionsEpoch !== undefined) {
@@ -117,6 +131,9 @@ export class WorkStore {
     }
   }
 }
+
+const allowedOf = (capabilities: JsonObject): JsonObject =>
+  Object.fromEntries(Object.entries(capabilities).filter(([, isAllowed]) => isAllowed === true));
 
 /** The works of the present session. */
 export const worksOf = oncePerSession((api) => new WorkStore(api.tokens));

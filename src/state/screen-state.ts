@@ -74,11 +74,15 @@ export class ScreenState {
       // The end of a session concerns the whole app, also after the screen has closed.
       const isHandled = (this.isShown || error.isSessionEnded) && (await recover?.(error));
       if (!isHandled && this.isShown) this.showError(error.message, error.status === 400 ? field : undefined);
+      else if (!isHandled) this.failedBehind(error);
       return false;
     } finally {
       this.#busy.value = false;
     }
   }
+
+  /** An action has failed whose screen the user has left, maybe in the belief that it was done. */
+  protected failedBehind(_error: ApiError): void {}
 
   /**
    * Runs a load of which only the newest counts: starting it again under the same name aborts the one

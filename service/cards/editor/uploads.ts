@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { badRequest, type Call, type ServiceContext, type UploadedFile } from '../../core/area.ts';
+import { blankFilmTraces } from '../../core/film-traces.ts';
 import { typeOfPicture } from '../../core/picture-files.ts';
 import { filmAddress } from '../films.ts';
 import type { CardPicture } from '../saved-card.ts';
@@ -42,7 +43,8 @@ export class Uploads {
     const bytes = await readFile(file.path);
     const [ending] = filmHeads.find(([, at, head]) => bytes.toString('hex', at, at + 4) === head) ?? [];
     if (!ending) throw badRequest('只支持 MP4 和 WebM 视频。');
-    return () => filmAddress(this.#context.store.keepFile(file, ending));
+    blankFilmTraces(bytes, ending);
+    return () => filmAddress(this.#context.store.keepBytes(bytes, ending));
   }
 
   async #read(file: UploadedFile): Promise<() => string> {

@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { menuItems, moveInMenu } from '../../ui/layers/menus.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import type { WorkSource } from '../open-artwork.ts';
 import { openImageViewer } from '../viewer/open-image-viewer.tsx';
 import css from './action-menu.module.css';
@@ -21,15 +22,15 @@ interface DetailMenuItem {
   readonly action: () => void;
 }
 
-/** What can be done with the picture shown. */
-export function buildActionMenuItems(
+/** What can be done with the picture shown, as far as it is known by now. */
+function actionMenuItems(
   app: AppScope,
   state: ArtworkDetailState,
   origin: WorkOrigin,
 ): readonly DetailMenuItem[] {
-  const work = state.currentImage.peek();
+  const work = state.currentImage.value;
   const actions = state.actionsOf(work);
-  const isGuest = app.isGuest.peek();
+  const isGuest = app.isGuest.value;
   const view = (quality: 'high' | 'original') => () => openImageViewer(app, { work, quality, ...origin });
   const items: (DetailMenuItem | false)[] = [
     { key: 'menu-hd', icon: icons.eye, label: '查看高清', action: view('high') },
@@ -68,21 +69,28 @@ export function buildActionMenuItems(
   return items.filter((item) => item !== false);
 }
 
-export async function showActionMenu(items: readonly DetailMenuItem[]): Promise<void> {
+export async function showActionMenu(
+  app: AppScope,
+  state: ArtworkDetailState,
+  origin: WorkOrigin,
+): Promise<void> {
   const chosen = await layers.open<DetailMenuItem>('menu', (close) => (
-    <ActionMenu items={items} onChoose={close} />
+    <ActionMenu itemsNow={() => actionMenuItems(app, state, origin)} onChoose={close} />
   ));
   chosen?.action();
 }
 
 interface ActionMenuProps {
-  readonly items: readonly DetailMenuItem[];
+  /** The work's details may come while the menu is open. */
+  readonly itemsNow: () => readonly DetailMenuItem[];
   readonly onChoose: (item: DetailMenuItem) => void;
 }
 
-function ActionMenu({ items, onChoose }: ActionMenuProps) {
+function ActionMenu({ itemsNow, onChoose }: ActionMenuProps) {
+  const items = itemsNow();
   const menu = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => menuItems(menu.current!)[0]?.focus({ preventScroll: true }), []);
+  useChangeUnderFinger(items.map(({ key }) => key).join());
   return (
     <div
       ref={menu}

@@ -8,7 +8,7 @@ import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { night } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { useRetries } from '../../ui/pages/page-frames.tsx';
-import { buildActionMenuItems, showActionMenu, type WorkOrigin } from './action-menu.tsx';
+import { showActionMenu, type WorkOrigin } from './action-menu.tsx';
 import css from './artwork-detail-screen.module.css';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
 import { DetailSheet } from './detail-sheet.tsx';
@@ -25,7 +25,7 @@ export interface ArtworkDetailProps extends WorkOrigin {
 export function ArtworkDetailScreen({ source, query, ...page }: ArtworkDetailProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new ArtworkDetailState(app, { ...page, afterDrawing }));
-  const openMenu = () => void showActionMenu(buildActionMenuItems(app, state, { source, query }));
+  const openMenu = () => void showActionMenu(app, state, { source, query });
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => colourStatusBar(night), []);
   useRetries(element, () => void state.load());

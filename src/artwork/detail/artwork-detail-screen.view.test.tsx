@@ -114,6 +114,17 @@ test('the sheet follows a finger and settles by its speed; the tap that ends a d
   await expect.poll(top).toBe(178);
 });
 
+test('the open menu follows what arrives', async () => {
+  const { works } = await openPage('a', known);
+  await on('detail-more').click();
+  await expect.element(on('menu-hd')).toHaveFocus();
+  expect(on('menu-original').elements()).toHaveLength(0);
+  const detail = { ...usual('a'), original_viewable: true, original_url: '/o' };
+  works.put(detail, works.asking, { isDetail: true });
+  await expect.element(on('menu-original')).toBeVisible();
+  await expect.element(on('menu-hd')).toHaveFocus();
+});
+
 test('a work whose picture is still being made can be asked for again, and deleted', async () => {
   const owned = { image_id: 'a', capabilities: { can_delete: true } };
   const { works } = await openPage('a', () => ({ json: { ok: true, image: owned } }));

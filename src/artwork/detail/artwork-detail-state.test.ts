@@ -255,7 +255,7 @@ test('what a work was before a change does not come back with a late answer', as
   await state.actionsOf(images[0]!).deleteLighting();
   early.resolve({ json: { ok: true, image: listed('a', { has_lighting: true, original_url: '/o' }) } });
   await loading;
-  expect([images[0]!.hasLighting.value, images[0]!.originalUrl]).toEqual([false, '/o']);
+  expect([images[0]!.hasLighting.value, images[0]!.originalUrl]).toEqual([false, '']);
 });
 
 test('whom a guest follows says nothing of the user who has signed in since', async () => {

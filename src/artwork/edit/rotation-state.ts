@@ -9,18 +9,14 @@ export type QuarterTurn = 90 | -90;
 
 /** Turns a work's picture, one turn at a time. Each is saved at once. */
 export class RotationState extends SavedAtOnce {
-  readonly #client: ApiClient;
   readonly #api: ArtworkApi;
-  readonly #work: Work;
   /** A turn whose answer was lost, with the picture as it was before. */
   #lost: { readonly degrees: QuarterTurn; readonly picture: string } | undefined;
   #running: Promise<unknown> | undefined;
 
   constructor(client: ApiClient, work: Work) {
-    super();
-    this.#client = client;
+    super(client, work);
     this.#api = new ArtworkApi(client);
-    this.#work = work;
   }
 
   async rotate(degrees: QuarterTurn): Promise<void> {
@@ -41,22 +37,22 @@ export class RotationState extends SavedAtOnce {
   async #hasArrived(degrees: QuarterTurn): Promise<boolean> {
     const lost = this.#lost;
     if (!lost) return false;
-    await this.#api.fetchImageDetail(this.#work.imageId);
+    await this.#api.fetchImageDetail(this.work.imageId);
     // It may still be on its way.
-    if (this.#work.thumbUrl.peek() === lost.picture) return false;
+    if (this.work.thumbUrl.peek() === lost.picture) return false;
     this.#lost = undefined;
     return lost.degrees === degrees;
   }
 
   async #send(degrees: QuarterTurn): Promise<void> {
-    const { imageId, thumbUrl } = this.#work;
+    const { imageId, thumbUrl } = this.work;
     const picture = thumbUrl.peek();
     try {
       const edited = await this.#api.rotateImage(imageId, degrees);
-      worksOf(this.#client).mergedWithEdit(this.#work, edited);
+      worksOf(this.client).mergedWithEdit(this.work, edited);
       this.#lost = undefined;
     } catch (error) {
-      if (isRefused(error) || !worksOf(this.#client).has(this.#work)) throw error;
+      if (isRefused(error) || !worksOf(this.client).has(this.work)) throw error;
       this.#lost = { degrees, picture };
       if (!(await this.#hasArrived(degrees).catch(() => false))) throw error;
     }

@@ -7,30 +7,26 @@ import { worksOf } from '../work-store.ts';
 
 /** Whether everybody sees with what a work was taken. A change is saved at once. */
 export class ShootingParamsPublicState extends SavedAtOnce {
-  readonly #client: ApiClient;
   readonly #api: ArtworkApi;
-  readonly #work: Work;
   readonly #isPublic = signal<boolean | undefined>(undefined);
   /** Nothing until the service has said it. */
   readonly isPublic: ReadonlySignal<boolean | undefined> = this.#isPublic;
 
   constructor(client: ApiClient, work: Work) {
-    super();
-    this.#client = client;
+    super(client, work);
     this.#api = new ArtworkApi(client);
-    this.#work = work;
   }
 
   async load(): Promise<void> {
     const isPublic = await this.newestIfAny('public', (signal) =>
-      this.#api.fetchShootingParamsPublic(this.#work.imageId, signal),
+      this.#api.fetchShootingParamsPublic(this.work.imageId, signal),
     );
     if (isPublic !== undefined) this.#take(isPublic);
   }
 
   #take(isPublic: boolean): void {
     this.#isPublic.value = isPublic;
-    worksOf(this.#client).mergedWithEdit(this.#work, { shooting_params_public: isPublic });
+    worksOf(this.client).mergedWithEdit(this.work, { shooting_params_public: isPublic });
   }
 
   async setPublic(isPublic: boolean): Promise<void> {
@@ -39,7 +35,7 @@ export class ShootingParamsPublicState extends SavedAtOnce {
       this.#isPublic.value = isPublic;
       // What was asked before may no longer arrive.
       void this.newest('public', async () => {});
-      this.#take(await this.#api.setShootingParamsPublic(this.#work.imageId, isPublic));
+      this.#take(await this.#api.setShootingParamsPublic(this.work.imageId, isPublic));
     };
     await this.save(change, '已保存。', (error) => {
       this.#isPublic.value = before;

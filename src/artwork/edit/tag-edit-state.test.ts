@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
@@ -15,12 +16,15 @@ vi.mock('../../ui/layers/dialogs.tsx', () => ({
     return answers.dialogs.shift();
   },
 }));
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
 vi.mock('../tags/similar-tags-dialog.tsx', () => ({
   showSimilarTagsDialog: async () => answers.dialogs.shift(),
 }));
 
 /** A service with one work and a growing catalogue, and the work's editor over it. */
 async function openEditor(fields: JsonObject = {}, { newerTags = [] as JsonObject[] } = {}) {
+  const mine = { is_liked: true, capabilities: { is_own: true } };
   const service = {
     tags: [...testTags],
     work: {
@@ -40,7 +44,7 @@ async function openEditor(fields: JsonObject = {}, { newerTags = [] as JsonObjec
     if (path.endsWith('/upload/config')) {
       return { json: { ok: true, tag_add: { enabled: true, roots: ['角色'], permission_level: 1 } } };
     }
-    if (method === 'GET') return { json: { image: service.work } };
+    if (method === 'GET') return { json: { image: { ...service.work, ...mine } } };
     const body = asJsonMap(json);
     const { refuse } = service;
     service.refuse = undefined;
@@ -64,13 +68,12 @@ async function openEditor(fields: JsonObject = {}, { newerTags = [] as JsonObjec
   await loadTags(app.api);
   service.tags.push(...newerTags);
   const works = worksOf(app.api);
-  const mine = { is_liked: true, capabilities: { is_own: true } };
   const work = works.put({ ...service.work, ...mine }, works.asking);
   const editor = new TagEditState(app, work);
   await editor.load();
   const sent = () =>
     phone.requests.filter(({ method }) => method !== 'GET').map(({ url, json }) => [url.pathname, json]);
-  return { service, editor, work, sent, recovered, phone };
+  return { app, service, editor, work, sent, recovered, phone };
 }
 
 test('changing only the watermark keeps all tags, also those newer than the list of the app', async () => {
@@ -114,6 +117,24 @@ test('a family that must be chosen from holds the saving up; a failure keeps eve
     ['/api/image/a', body],
     ['/api/image/a', body],
   ]);
+});
+
+test('who has left the page hears that a change was refused; who has signed in since does not', async () => {
+  const leaveWhileSaving = async (meanwhile: (app: AppScope) => unknown) => {
+    said.length = 0;
+    const { editor, service, app, sent } = await openEditor();
+    const answer = deferred<TestAnswer>();
+    service.refuse = answer.promise;
+    const saving = editor.save();
+    await vi.waitFor(() => expect(sent()).toHaveLength(1));
+    editor.close();
+    await meanwhile(app);
+    answer.resolve({ status: 403, json: { ok: false, message: '不能修改。' } });
+    expect(await saving).toBe(false);
+    return said;
+  };
+  expect(await leaveWhileSaving(() => {})).toEqual(['不能修改。']);
+  expect(await leaveWhileSaving(({ api }) => api.tokens.clear())).toEqual([]);
 });
 
 test('after a save whose answer was lost, what is changed back is changed back', async () => {

@@ -1,12 +1,13 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { ApiError, JsonObject } from '../../net/api-error.ts';
 import { isRefused } from '../../state/first-save.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
 import { ArtworkApi } from '../artwork-api.ts';
+import { tellBehind } from '../saved-at-once.ts';
 import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
 import { type TagAddPolicy, tagAddPolicyFromJson } from '../tags/tag-add-policy.ts';
 import { TagSelection } from '../tags/tag-selection.ts';
@@ -138,6 +139,10 @@ export class TagEditState extends PageState<TagTree> {
     const removesLabel = !isAi && this.#aiArtwork.peek() && this.#work.hasAiLabel;
     if (removesLabel && !(await confirmAiLabelRemoval())) return;
     this.#aiArtwork.value = isAi;
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    tellBehind(this.#app.api, this.#work, error);
   }
 
   /** True when the page is to close. */

@@ -13,14 +13,13 @@ import { type City, PlacesApi } from './places-api.ts';
 export class PlacePickerState extends SavedAtOnce {
   readonly #works: ArtworkApi;
   readonly #places: PlacesApi;
-  readonly #work: Work;
   readonly #city = signal<City | null | undefined>(undefined);
   /** Until then nobody knows whether the work has a place. */
-  readonly isLoaded = computed(() => this.#work.place.value !== undefined);
+  readonly isLoaded = computed(() => this.work.place.value !== undefined);
   readonly #loadError = signal('');
   /** Why it is still not known; empty while loading. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
-  readonly chosen = computed(() => this.#work.place.value ?? undefined);
+  readonly chosen = computed(() => this.work.place.value ?? undefined);
   /** Empty while there is none. */
   readonly cityName = computed(() => this.chosen.value?.cityName || this.#city.value?.name || '');
   readonly keyword = signal('');
@@ -31,10 +30,9 @@ export class PlacePickerState extends SavedAtOnce {
   readonly found = this.#search.found;
 
   constructor(client: ApiClient, work: Work) {
-    super();
+    super(client, work);
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
-    this.#work = work;
     this.register(() => this.#search.close());
   }
 
@@ -46,7 +44,7 @@ export class PlacePickerState extends SavedAtOnce {
   async #loadPlace(): Promise<void> {
     this.#loadError.value = '';
     try {
-      await this.newest('place', () => this.#works.fetchImagePlace(this.#work));
+      await this.newest('place', () => this.#works.fetchImagePlace(this.work));
     } catch (error) {
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
@@ -83,7 +81,7 @@ export class PlacePickerState extends SavedAtOnce {
 
   async #save(placeId: number | null): Promise<void> {
     const change = async () => {
-      this.#work.setPlace(await this.#works.setImagePlace(this.#work.imageId, placeId));
+      this.work.setPlace(await this.#works.setImagePlace(this.work.imageId, placeId));
       this.type('');
     };
     await this.save(change, '拍摄地点已保存。', () => {

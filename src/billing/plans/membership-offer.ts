@@ -13,13 +13,15 @@ export function describeOffer(overview: BillingOverview, contract: AutoRenewCont
   const isManagedOnWeb = membership.autoRenew && !contract;
   /** Whoever is charged by a contract must not pay besides. */
   const mayBuy = !isActive && !isManagedOnWeb && contract?.charging !== true;
+  /** At another price than the one agreed nothing more is charged; a charge under way still may be. */
+  const charges = isActive && (contract.charging || !contract.priceChanged);
   return {
     isManagedOnWeb,
     mayBuy,
     canOpen: mayBuy && !membership.isVip && vipCheckout.plans.length > 0,
     canRenew: mayBuy && compare.vip.renew_button !== '',
     buttonText: isActive && membership.isVip ? '当前方案 · 连续包月' : undefined,
-    statusText: isActive ? nextCharge(overview, contract) : validity(overview, contract),
+    statusText: charges ? nextCharge(overview, contract) : validity(overview, contract),
   };
 }
 

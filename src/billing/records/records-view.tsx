@@ -18,6 +18,12 @@ import { BillingRecordRow } from './record-row.tsx';
 import { BillingRecordsState, recordKinds } from './records-state.ts';
 import css from './records-view.module.css';
 
+const emptyTexts: Readonly<Record<RecordKind, string>> = {
+  orders: '暂无订单',
+  ledger: '暂无积分流水',
+  tasks: '暂无 AI 消费',
+};
+
 /** In rem. */
 const rowHeight = 6.4;
 
@@ -82,7 +88,7 @@ function Rows({ state, labels }: { state: BillingRecordsState; labels: RecordLab
   const rows = state.shown.value;
   const draw = useMemo(() => rowDrawer(kind, labels), [kind, labels]);
   if (!rows) return list.loadError.value ? null : <LoadErrorView />;
-  if (list.items.value?.length === 0) return <p class={css.empty}>暂无{recordKinds.get(kind)}</p>;
+  if (list.items.value?.length === 0) return <p class={css.empty}>{emptyTexts[kind]}</p>;
   if (rows.length === 0) {
     return (
       <div class={css.empty}>

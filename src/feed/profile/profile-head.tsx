@@ -19,10 +19,11 @@ interface ProfileHeadProps {
   readonly covers: readonly Work[];
   /** Of the page on which it stands. */
   readonly path: string;
+  readonly onManage: () => void;
 }
 
 /** The head of a page as others see it. */
-export function ProfileHead({ profile, covers, path }: ProfileHeadProps) {
+export function ProfileHead({ profile, covers, path, onManage }: ProfileHeadProps) {
   const { activeRegions, bio, isOwn, name, username } = profile;
   return (
     <header class={css.head} data-testid="profile-head">
@@ -42,7 +43,7 @@ export function ProfileHead({ profile, covers, path }: ProfileHeadProps) {
       </div>
       <div class={css.top}>
         <ProfileAvatar profile={profile} size={88} textSize={34} />
-        <ProfileActions profile={profile} path={path} />
+        <ProfileActions profile={profile} path={path} onManage={onManage} />
       </div>
       <h1 class={css.name} data-testid="profile-name" id={usePageTitleId()}>
         {name}
@@ -59,7 +60,7 @@ export function ProfileHead({ profile, covers, path }: ProfileHeadProps) {
   );
 }
 
-function ProfileActions({ profile, path }: { profile: ProfileRecord; path: string }) {
+function ProfileActions({ profile, path, onManage }: Omit<ProfileHeadProps, 'covers'>) {
   const app = useAppScope();
   const { canFollow, isOwn, userId } = profile;
   const follow = followOf(app.api, userId);
@@ -83,12 +84,7 @@ function ProfileActions({ profile, path }: { profile: ProfileRecord; path: strin
             testId="profile-edit"
             onTap={() => app.openRoute('/settings')}
           />
-          <ActionPillButton
-            label="管理"
-            compact
-            testId="profile-manage"
-            onTap={() => app.openPath('/profile?manage=1')}
-          />
+          <ActionPillButton label="管理" compact testId="profile-manage" onTap={onManage} />
         </>
       )}
       {!isOwn && !app.isGuest.value && (

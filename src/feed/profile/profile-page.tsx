@@ -1,5 +1,5 @@
 import type { RefObject } from 'preact';
-import { useRef } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { toggleLike } from '../../artwork/reactions.ts';
@@ -7,6 +7,7 @@ import type { Work } from '../../images/work.ts';
 import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useIsInFront } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
@@ -33,6 +34,10 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new ProfileState(app, userId, tab));
   const scroller = useRef<HTMLDivElement>(null);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (isInFront) void state.comeBack();
+  }, [state, isInFront]);
   const profile = state.reply.value;
   const shown = state.shown.value;
   return (
@@ -76,7 +81,9 @@ interface HeadProps {
 
 function Head({ state, profile, onScan }: HeadProps) {
   const covers = state.works.works.value?.filter((work) => work.isDisplayable) ?? [];
-  if (!state.isOwnView.value) return <ProfileHead profile={profile} covers={covers} path={state.path} />;
+  if (!state.isOwnView.value) {
+    return <ProfileHead profile={profile} covers={covers} path={state.path} onManage={state.manage} />;
+  }
   return (
     <>
       <OwnProfileHead profile={profile} cover={covers[0]} onScan={onScan} />

@@ -54,6 +54,17 @@ test('the own page asks who the user is, and each tab loads when it is opened', 
   expect(asked()).toEqual([]);
 });
 
+test('who comes back from the page on which works are deleted sees what is left', async () => {
+  const { state, answers, asked, shown } = await openProfile();
+  asked();
+  await state.comeBack();
+  expect(asked()).toEqual([]);
+  state.manage();
+  answers['/api/p/works'] = { json: { items: items('b') } };
+  await state.comeBack();
+  await vi.waitFor(() => expect(shown()).toBe('b'));
+});
+
 test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {
   const { state, answers, shown } = await openProfile(7, 'favorites');
   expect([state.isOwnView.value, state.orderedTabs.value[0], shown()]).toEqual([

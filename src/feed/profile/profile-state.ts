@@ -21,6 +21,7 @@ type ProfileApp = Pick<
   | 'billingAccount'
   | 'handleApiErrorWithRecovery'
   | 'isGuest'
+  | 'openPath'
   | 'refreshBillingAccount'
   | 'requireSignedIn'
 >;
@@ -52,8 +53,9 @@ export class ProfileState extends PageState<ProfileRecord> {
   readonly #api: ProfileApi;
   readonly #userId: number | undefined;
   readonly #tabs: ProfileTab[] = [];
-  /** There are more works than the list shows: it loads anew with the next reply, whichever brings it. */
+  /** There are other works than the list shows: it loads anew with the next reply, whichever brings it. */
   #lacksWorks = false;
+  #isManaging = false;
   readonly #shown: Signal<ProfileTab>;
   readonly shown: ReadonlySignal<ProfileTab>;
   /** Also behind another tab: the page's head is made of them. */
@@ -121,6 +123,20 @@ export class ProfileState extends PageState<ProfileRecord> {
   override async load(): Promise<void> {
     await super.load();
     await this.#renewList();
+  }
+
+  /** Opens the service's page of the own works, which may be deleted there. */
+  readonly manage = (): void => {
+    this.#isManaging = true;
+    this.#app.openPath('/profile?manage=1');
+  };
+
+  /** The user is back on this page. */
+  async comeBack(): Promise<void> {
+    if (!this.#isManaging) return;
+    this.#isManaging = false;
+    this.#lacksWorks = true;
+    await this.follow();
   }
 
   selectTab(name: string): void {

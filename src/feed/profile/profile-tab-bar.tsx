@@ -1,5 +1,4 @@
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -17,7 +16,6 @@ const labels: Readonly<Record<string, string>> = { works: '作品', history: '�
 
 /** The lists of a user, by name, and what can be done with the open one. */
 export function ProfileTabBar({ state, profile }: { state: ProfileState; profile: ProfileRecord }) {
-  const { openPath } = useAppScope();
   const isOwnView = state.isOwnView.value;
   const names = isOwnView ? ownLabels : labels;
   const shown = state.shown.value.name;
@@ -48,12 +46,7 @@ export function ProfileTabBar({ state, profile }: { state: ProfileState; profile
         noteOf={(tab) => counts[tab] !== undefined && <span class={css.count}>{counts[tab]}</span>}
       />
       {isOwnView && shown === 'works' && (
-        <ActionPillButton
-          label="管理"
-          compact
-          testId="profile-manage"
-          onTap={() => openPath('/profile?manage=1')}
-        />
+        <ActionPillButton label="管理" compact testId="profile-manage" onTap={state.manage} />
       )}
       {shown === 'history' && (
         <span class={css.clear} data-testid="profile-history-clear">

@@ -1,7 +1,13 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { worksOf } from '../../artwork/work-store.ts';
 import { testApp } from '../../test-app.ts';
 import { ReferenceCompareState } from './reference-compare-state.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({
+  showConfirmDialog: async ({ confirmLabel }: { confirmLabel: string }) => void said.push(confirmLabel),
+}));
 
 const diagram = { has_lighting: true, lighting_url: '/diagram' };
 
@@ -33,6 +39,18 @@ test('an analysis made on the work’s page meanwhile counts, and a like given t
     '转身',
     true,
   ]);
+});
+
+test.each([
+  ['the own work', { can_pose_generate: true }, '去详情'],
+  ['a work whose rights the queue does not tell', undefined, '去详情'],
+  ['a work of somebody else', { can_like: true }, '这张图还没有动作分析。'],
+])('an analysis is offered where it can be made: %s', async (_, capabilities, answer) => {
+  const { app } = await testApp();
+  const state = new ReferenceCompareState(app, [{ image_id: 7, capabilities }], 0);
+  said.length = 0;
+  await state.offerAnalysis(state.work);
+  expect(said).toEqual([answer]);
 });
 
 test('a zoomed picture is mirrored where it is looked at, and a diagram never', async () => {

@@ -5,9 +5,10 @@ import { rowOfPictures } from '../../artwork/viewer/row-of-pictures.ts';
 import { worksOf } from '../../artwork/work-store.ts';
 import type { Work } from '../../images/work.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 type CompareApp = Pick<AppScope, 'api' | 'openPath' | 'isNativeFeatureOn'>;
 
@@ -69,6 +70,12 @@ export class ReferenceCompareState extends ScreenState {
 
   /** An analysis is made on the work's own page, where its price is told. */
   async offerAnalysis(work: Work): Promise<void> {
+    const rights = asJsonMap(work.json.peek().capabilities);
+    // Where the queue tells no rights, that page does.
+    if (Object.keys(rights).length > 0 && !work.can('can_pose_generate')) {
+      showSnackMessage('这张图还没有动作分析。');
+      return;
+    }
     const isWanted = await showConfirmDialog({
       title: '动作分析',
       message: '这张图还没有动作分析。到作品详情里生成（会按积分规则扣积分）？',

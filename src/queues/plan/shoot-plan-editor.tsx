@@ -94,12 +94,15 @@ function Status({ state }: { state: ShootPlanEditorState }) {
 }
 
 function References({ items, state }: { items: readonly JsonObject[]; state: ShootPlanEditorState }) {
+  const labels = asJsonMap(state.reply.value?.tag_labels);
   return (
     <>
       <SectionHeading title={`例图 ${items.length} 张`} />
       {items.length === 0 && <NoticeBanner message="队列里还没有图片，先回队列添加例图。" />}
       <RowBlocks rows={items.map((item, place) => ({ item, place }))} rowHeight={34}>
-        {({ item, place }) => <ShootPlanReferenceCard key={place} item={item} colours={state.colours} />}
+        {({ item, place }) => (
+          <ShootPlanReferenceCard key={place} item={item} colours={state.colours} tagLabels={labels} />
+        )}
       </RowBlocks>
     </>
   );

@@ -85,6 +85,7 @@ export function UploadSettingsSheet(
             labels={labels}
             onSelect={(watermark) => change({ watermark: watermark as Watermark })}
             keyPrefix="first-upload-wm"
+            fillWidth
           />
           <p class={css.hint}>{text('watermark_hint')}</p>
         </>

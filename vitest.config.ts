@@ -28,7 +28,15 @@ const viewTests = readdirSync('src', { recursive: true, encoding: 'utf8' })
 const browserProject = (browser: number): TestProjectConfiguration => ({
   oxc: jsx,
   optimizeDeps: {
-    include: ['preact', 'preact/hooks', 'preact/jsx-runtime', 'preact/jsx-dev-runtime', '@preact/signals'],
+    include: [
+      'preact',
+      'preact/hooks',
+      'preact/jsx-runtime',
+      'preact/jsx-dev-runtime',
+      '@preact/signals',
+      // What only a worker asks for is found late, and loading it then begins the test anew.
+      'qr/decode.js',
+    ],
   },
   // Each has its own: they would overwrite each other's prepared packages.
   cacheDir: `node_modules/.vite/browser-${browser}`,

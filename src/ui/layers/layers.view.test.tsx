@@ -217,6 +217,7 @@ test('what a page covers can no longer take the focus, is hidden, and has both a
     </LayerHost>,
   );
   const field = page.getByLabelText('备注').element() as HTMLInputElement;
+  const isVisible = () => field.checkVisibility({ visibilityProperty: true });
   field.focus();
   void pushPage(() => <button type="button">下一步</button>);
   const next = page.getByRole('button', { name: '下一步' });
@@ -225,10 +226,10 @@ test('what a page covers can no longer take the focus, is hidden, and has both a
   // The page still slides in.
   field.focus();
   await expect.element(next).toHaveFocus();
-  await vi.waitFor(() => expect(field.checkVisibility()).toBe(false));
+  await vi.waitFor(() => expect(isVisible()).toBe(false));
   layers.closeAll();
   await expect.element(field).toHaveFocus();
-  expect(field.checkVisibility()).toBe(true);
+  expect(isVisible()).toBe(true);
 });
 
 test('a layer that has just opened scrolls by keys before anything in it is chosen', async () => {

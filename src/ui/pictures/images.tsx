@@ -90,7 +90,7 @@ export function RemoteImage({ url, ...props }: PictureProps & { readonly url: UR
           draggable={false}
           onLoad={({ currentTarget }) => {
             // Behind another screen nothing fades. Asking also gives the picture the style from which it does.
-            const fades = isFresh && currentTarget.checkVisibility();
+            const fades = isFresh && currentTarget.checkVisibility({ visibilityProperty: true });
             setDrawn(address);
             if (!fades) props.onShown?.();
           }}

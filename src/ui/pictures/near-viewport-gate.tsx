@@ -12,7 +12,7 @@ const gates = new WeakMap<Element, Hear>();
 
 function hear(entries: IntersectionObserverEntry[]): void {
   for (const { target, isIntersecting } of entries) {
-    // Behind another screen nothing is seen, yet all stays as it was: coming back must not flash.
+    // In what is not drawn at all nothing is seen, yet all stays as it was: coming back must not flash.
     if (isIntersecting || target.checkVisibility()) gates.get(target)?.(isIntersecting);
   }
 }

@@ -133,7 +133,8 @@ test('a session that was ended elsewhere says so, and the next one goes on', asy
   const { account: email, password } = demoAccount;
   const { access_token } = await call('/api/app/v1/auth/login', { email, password, device_type: 'phone' });
   await call('/api/user/devices/sign-out-others', {}, access_token);
-  await on('tab-miniApps').click();
+  // Gone when a late request of the start page has heard of it first.
+  await on('tab-miniApps').evaluateAll(([tab]) => (tab as HTMLElement | undefined)?.click());
   await page.getByText('这台设备的登录已在其他设备上退出，请重新登录。').waitFor();
   await on('session-notice-ok').click();
   await signIn(page);

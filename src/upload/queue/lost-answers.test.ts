@@ -169,6 +169,9 @@ test('a picture that is refused can be corrected, and is published as it is then
   queue.removeItems([item!]);
   queue.editItem(item!, { place });
   await until(() => item!.now.isDraftSaved);
+  queue.toggleItemTag(item!, 11);
+  expect([queue.retryItem(item!), item!.now.stage]).toEqual([['场景'], 'failed']);
+  queue.toggleItemTag(item!, 12);
   queue.retryItem(item!);
   expect(item!.now.submitRequested).toBe(true);
   await until(() => item!.now.stage === 'done');

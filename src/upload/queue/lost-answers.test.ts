@@ -178,6 +178,17 @@ test('a picture that is refused can be corrected, and is published as it is then
   expect([...service.works.values()].map(({ form }) => form.place_id)).toEqual(['7']);
 });
 
+test('what was chosen for a picture before it was stored is in its draft once its publishing is refused', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  queue.toggleItemTag(item!, 11);
+  service.trouble = firstTimes(1, 'POST /api/upload', refusal);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  await until(() => item!.now.isDraftSaved);
+  expect(service.drafts.get(item!.now.draftId!)!.fields.selected_tag_ids).toContain(11);
+});
+
 test.each<[string, Trouble, boolean]>([
   ['says that it made none', undefined, false],
   ['is still at it', { json: { ok: true, items: [{ key: 'same', state: 'running' }] } }, true],

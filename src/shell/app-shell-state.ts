@@ -224,8 +224,8 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openRoute(path: string, options?: OpenRouteOptions): void {
     this.#isDrawerOpen.value = false;
-    // Back from there leads to whatever shows now, a sheet included.
-    if (!this.#isAction(path)) this.#makeWayFor(path);
+    // Back from there leads to whatever shows now, a sheet included; of these pages only one is open at a time.
+    if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path);
     this.open(path, options);
   }
 

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { asJsonMapList } from '../../net/json.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
+import { onCardChanged } from '../service/card-news.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import { addedOnce, doneOnce } from './doubts.ts';
 import { openService } from './test-card.ts';
@@ -54,6 +55,22 @@ test('words typed while saves fail and the page is left all arrive, or are offer
     [],
     false,
   ]);
+});
+
+test('who leaves the editor before it knows what was changed elsewhere has the card under it find out', async () => {
+  const { open, phone } = await openService();
+  const editor = await open();
+  const changed = vi.fn();
+  onTestFinished(onCardChanged(changed));
+  const late = deferred<{ json: object }>();
+  phone.service = () => late.promise;
+  // Back from the settings, where the name may have become another one.
+  const refreshing = editor.refresh();
+  await vi.advanceTimersByTimeAsync(0);
+  editor.close();
+  late.resolve({ json: { ok: true } });
+  await refreshing;
+  expect(changed.mock.calls).toEqual([[undefined]]);
 });
 
 test('what the service has after a lost answer is offered to nobody', async () => {

@@ -131,7 +131,11 @@ export class CardEditorState extends ScreenState {
       });
       return { data, card, mark };
     });
-    if (!loaded) return;
+    if (!loaded) {
+      // The card under the editor has to ask for itself what is new.
+      if (!this.isShown) tellCardChanged();
+      return;
+    }
     const { data, mark } = loaded;
     if (!this.saves.isCurrent(mark)) {
       this.#isStale = true;

@@ -150,6 +150,22 @@ test('a text that is refused after its form has closed stands there again when t
   expect([editor.header.headline, page.headline, header.align]).toEqual(['一句话', '一句话', 'center']);
 });
 
+test('what was refused together with a text is saved once that text is corrected', async () => {
+  const { open, faults, header, page } = await openService();
+  const editor = await open();
+  faults.push({ status: 400, json: { ok: false, code: 'bad', message: '太长' } });
+  const closeForm = editor.saves.hold('header');
+  editor.queueHeaderChange({ headline: '太长的一句话', align: 'center' });
+  await vi.advanceTimersByTimeAsync(700);
+  editor.queueHeaderChange({ bio: '简介' });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([page.headline, page.bio, header.align]).toEqual(['', '简介', 'left']);
+  editor.queueHeaderChange({ headline: '一句话' });
+  closeForm();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([page.headline, header.align]).toEqual(['一句话', 'center']);
+});
+
 test('words typed right after the return to the app wait for what was changed elsewhere', async () => {
   const { open, config, blocks, phone } = await openService();
   const form = new BlockEditorState(await open(), (await open()).blockById(2)!);

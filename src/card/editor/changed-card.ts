@@ -143,7 +143,17 @@ export class ChangedCard {
         { value, before: Array.isArray(value) ? this.#listBelow(part, path) : undefined },
       ]),
     );
-    this.waiting.add(part, changes);
+    const refused = this.#refused.peek(part);
+    batch(() => {
+      this.waiting.add(part, changes);
+      if ([...changes.keys()].some((path) => refused.has(path))) this.#sendAgain(part, refused);
+    });
+  }
+
+  /** One of these is being corrected: the others may have been refused for its sake alone. */
+  #sendAgain(part: CardPart, refused: Changes): void {
+    const shown = [...this.#arrived.peek(part)].filter(([path]) => refused.has(path));
+    this.waiting.addBelow(part, without(new Map(shown), this.waiting.peek(part)));
   }
 
   /** The list that a change begins with. */

@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { ImageViewer } from '../../artwork/viewer/open-image-viewer.tsx';
 import { worksOf } from '../../artwork/work-store.ts';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { AppController, PathOpener } from '../app-controller.ts';
@@ -49,7 +50,7 @@ const FeaturePlaceholderPage = lazyView(() =>
 /** Uploading, scanning, notifications and settings: pages over the shell, one at a time. */
 export class ShellActions {
   readonly #context: ActionContext;
-  #isOpen = false;
+  #lastPageId: number | undefined;
   #lastBellAt = Number.NEGATIVE_INFINITY;
 
   constructor(context: ActionContext) {
@@ -114,13 +115,18 @@ export class ShellActions {
     await openGuestLogin(this.#context.controller);
   }
 
+  /** One of them is, be it under others. */
+  get isOpen(): boolean {
+    return layers.layers.some(({ id, leaving }) => id === this.#lastPageId && !leaving);
+  }
+
   /** False when another page was open, or the shell has gone since. */
   async #open(page: ActionPage): Promise<boolean> {
     const { closed } = this.#context;
-    if (this.#isOpen || closed.aborted) return false;
-    this.#isOpen = true;
-    const result = await pushPage<ActionResult>(page);
-    this.#isOpen = false;
+    if (this.isOpen || closed.aborted) return false;
+    const closing = pushPage<ActionResult>(page);
+    this.#lastPageId = layers.top?.id;
+    const result = await closing;
     if (closed.aborted) return false;
     if (result) this.#goOn(result);
     return true;

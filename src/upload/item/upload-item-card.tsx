@@ -72,7 +72,7 @@ function ItemStatus({ screen, item }: ItemViewProps) {
             {text}
           </span>
           {hasFailed && !isRefusedItem(now) && (
-            <TextLinkButton label="重试" testId="upload-retry" onTap={() => screen.retry(item)} />
+            <TextLinkButton label="重试" testId="upload-retry" onTap={() => void screen.retry(item)} />
           )}
         </div>
       )}

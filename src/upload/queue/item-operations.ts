@@ -189,10 +189,13 @@ export abstract class ItemOperations extends QueueState {
     return open.filter((item) => this.requestSubmit(item).length > 0).length;
   }
 
-  retryItem(item: UploadQueueItem): void {
+  /** Gives the families still to be chosen from, too: tags may have been taken away since it failed. */
+  retryItem(item: UploadQueueItem): string[] {
     const { draftId, restageOnRetry, stage, submitRequested } = item.now;
-    if (stage !== 'failed' || isRefusedItem(item.now)) return;
+    if (stage !== 'failed' || isRefusedItem(item.now)) return [];
     const restages = restageOnRetry || (!draftId && !submitRequested);
+    const missing = restages ? [] : this.missingRequiredTags(item);
+    if (missing.length > 0) return missing;
     item.setProgress(0);
     item.change({
       errorMessage: '',
@@ -201,6 +204,7 @@ export abstract class ItemOperations extends QueueState {
       submitRequested: submitRequested || !restages,
     });
     this.work.run();
+    return [];
   }
 
   /** The user has done what the refusal asked for. */

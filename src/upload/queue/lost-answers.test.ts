@@ -169,10 +169,24 @@ test('a picture that is refused can be corrected, and is published as it is then
   queue.removeItems([item!]);
   queue.editItem(item!, { place });
   await until(() => item!.now.isDraftSaved);
+  queue.toggleItemTag(item!, 11);
+  expect([queue.retryItem(item!), item!.now.stage]).toEqual([['场景'], 'failed']);
+  queue.toggleItemTag(item!, 12);
   queue.retryItem(item!);
   expect(item!.now.submitRequested).toBe(true);
   await until(() => item!.now.stage === 'done');
   expect([...service.works.values()].map(({ form }) => form.place_id)).toEqual(['7']);
+});
+
+test('what was chosen for a picture before it was stored is in its draft once its publishing is refused', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  queue.toggleItemTag(item!, 11);
+  service.trouble = firstTimes(1, 'POST /api/upload', refusal);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'failed');
+  await until(() => item!.now.isDraftSaved);
+  expect(service.drafts.get(item!.now.draftId!)!.fields.selected_tag_ids).toContain(11);
 });
 
 test.each<[string, Trouble, boolean]>([

@@ -45,6 +45,8 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     if (session.isOver) return;
     if (isOpen) item.change({ submitRequested: false });
     queue.failItem(item, failure, restages);
+    // What was decided while it waited to be published is not in its draft yet.
+    if (isOpen && !item.now.isDraftSaved) queue.scheduleDraftSync(item);
   }
 }
 

@@ -150,8 +150,10 @@ export class BatchUploadState extends ScreenState {
   }
 
   /** "重试": what was refused is published as it has been corrected. */
-  retry(item: UploadQueueItem): void {
-    if (!this.#mustWait([item])) this.queue.retryItem(item);
+  async retry(item: UploadQueueItem): Promise<void> {
+    if (this.#mustWait([item])) return;
+    const missing = this.queue.retryItem(item);
+    if (missing.length > 0) await showMissingTagsDialog(missing);
   }
 
   submitAll(): void {

@@ -273,10 +273,10 @@ test('a refused picture is not published again before what it is being given is 
   const answer = deferred<JsonObject>();
   vi.spyOn(queue.api, 'fetchOriginalArchiveEligibility').mockReturnValue(answer.promise);
   const asking = page.actions.originalArchive.toggleOriginalArchive(item, true);
-  page.retry(item);
+  await page.retry(item);
   expect(item.now.stage).toBe('failed');
   answer.resolve({ allowed: true });
   await asking;
-  page.retry(item);
+  await page.retry(item);
   expect(item.now).toMatchObject({ stage: 'uploading', originalArchive: true });
 });

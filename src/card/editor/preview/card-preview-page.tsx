@@ -2,7 +2,9 @@ import type { ComponentChildren } from 'preact';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { Spinner } from '../../../ui/look/spinner.tsx';
 import { FeatureTopBar } from '../../../ui/pages/page-frames.tsx';
+import { cardBaseColor } from '../../model/card-background.ts';
 import type { CardView } from '../../model/card-view.ts';
+import { cardBackgroundLayers } from '../../model/read-card.ts';
 import { CardBody, CardGround } from '../../view/drawn-card.tsx';
 import css from './card-preview-page.module.css';
 
@@ -18,8 +20,9 @@ interface CardPreviewPageProps {
 
 /** A card as it would be, over the whole screen. */
 export function CardPreviewPage({ title, card, failure, onClose, bottom }: CardPreviewPageProps) {
+  const ground = card ? cardBaseColor(cardBackgroundLayers(card)) : '#fff';
   return (
-    <div class={css.page} data-testid="card-preview">
+    <div class={css.page} style={{ background: ground }} data-testid="card-preview">
       <FeatureTopBar title={title} onBack={onClose} backTestId="preview-back" />
       {card ? (
         <div class={css.body}>

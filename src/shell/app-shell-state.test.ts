@@ -1,0 +1,43 @@
+import { signal } from '@preact/signals';
+import { expect, onTestFinished, test } from 'vitest';
+import { storedForm } from '../net/session-tokens.ts';
+import { testTokens } from '../net/test-client.ts';
+import { TestPhone } from '../platform/test-dependencies.ts';
+import { layers } from '../ui/layers/layer-stack.ts';
+import { AppController } from './app-controller.ts';
+import { AppShellState } from './app-shell-state.ts';
+import type { ShellWebPage } from './navigation/shell-web-page.ts';
+
+const webPage = {
+  state: signal({ isLoading: false, isArriving: false, hasLoaded: true }),
+  position: 0,
+  load() {},
+} as Partial<ShellWebPage> as ShellWebPage;
+
+async function openShell() {
+  const phone = new TestPhone(() => ({ json: { ok: true, features: { native_settings: true } } }));
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  await controller.start();
+  onTestFinished(() => layers.closeAll());
+  return new AppShellState(controller, () => webPage);
+}
+
+const openLayers = () => layers.layers.filter(({ leaving }) => !leaving).map(({ id }) => id);
+
+test('the settings open over what leads to them, and in the place of those that lie under it already', async () => {
+  const shell = await openShell();
+  const openPage = () => {
+    void layers.open('page', () => 'card editor');
+    return openLayers().at(-1);
+  };
+  const first = openPage();
+  shell.openRoute('/settings?section=profile');
+  const [under, settings] = openLayers();
+  expect([under, settings]).toEqual([first, expect.any(Number)]);
+  // A link from outside leads to the editor once more.
+  openPage();
+  shell.openRoute('/settings?section=profile');
+  expect(openLayers()).toEqual([settings! + 2]);
+});

@@ -18,7 +18,7 @@ import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts'
 import { type NativeScreen, NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
-import { requireSignedIn } from './sign-in-flow.tsx';
+import { guestActionFor, requireSignedIn } from './sign-in-flow.tsx';
 
 const badgeEveryMs = 20_000;
 
@@ -55,6 +55,7 @@ export class AppShellState extends ScreenState implements PathOpener {
       takeLink: (path) => this.navigation.takeLink(path),
       open: (path) => this.open(path),
       back: this.back,
+      hasWayBack: () => this.navigation.hasWayBack(),
       scan: () => void this.actions.scan(),
       viewImage: (workId) => void this.actions.viewImage(workId),
       showPlaceholder: (request) => void this.actions.showPlaceholder(request),
@@ -191,9 +192,19 @@ export class AppShellState extends ScreenState implements PathOpener {
     const valid = validateInAppPath(path);
     if (!valid) return;
     // Where the app has a page of its own for it, the service's must not open instead.
-    if (!this.#isAction(valid)) this.navigation.open(valid, options);
+    if (!this.#isAction(valid)) this.#forUser(valid, () => this.navigation.open(valid, options));
     else if (parseRouteLink(valid).path === '/upload') void this.actions.upload(valid);
     else void this.actions.openSettings(valid);
+  }
+
+  /** Guests sign in before what is theirs opens: whoever would rather not is still where they were. */
+  #forUser(path: string, open: () => void): void {
+    const { controller } = this;
+    if (!controller.isGuest.peek() || !this.#routes.isForUsers(parseRouteLink(path))) open();
+    else
+      void requireSignedIn(controller, guestActionFor(path)).then((may) => {
+        if (may && this.isShown) open();
+      });
   }
 
   /** Those open a page over whatever screen shows. */
@@ -224,9 +235,11 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openRoute(path: string, options?: OpenRouteOptions): void {
     this.#isDrawerOpen.value = false;
-    // Back from there leads to whatever shows now, a sheet included.
-    if (!this.#isAction(path)) this.#makeWayFor(path);
-    this.open(path, options);
+    this.#forUser(path, () => {
+      // Back from there leads to whatever shows now, a sheet included.
+      if (!this.#isAction(path)) this.#makeWayFor(path);
+      this.open(path, options);
+    });
   }
 
   #makeWayFor(path: string): void {

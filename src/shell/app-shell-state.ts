@@ -52,7 +52,11 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.web = createWebPage({
       isPageSeen: () => !this.navigation.shown.peek(),
       pageShown: (path) => this.navigation.pageShown(path),
-      takeLink: (path) => this.navigation.takeLink(path),
+      takeLink: (path) => {
+        if (!this.#isClosedToGuest(path)) return this.navigation.takeLink(path);
+        this.open(path);
+        return true;
+      },
       open: (path) => this.open(path),
       back: this.back,
       hasWayBack: () => this.navigation.hasWayBack(),
@@ -192,19 +196,21 @@ export class AppShellState extends ScreenState implements PathOpener {
     const valid = validateInAppPath(path);
     if (!valid) return;
     // Where the app has a page of its own for it, the service's must not open instead.
-    if (!this.#isAction(valid)) this.#forUser(valid, () => this.navigation.open(valid, options));
+    if (!this.#isAction(valid)) void this.#forUser(valid, () => this.navigation.open(valid, options));
     else if (parseRouteLink(valid).path === '/upload') void this.actions.upload(valid);
     else void this.actions.openSettings(valid);
   }
 
-  /** Guests sign in before what is theirs opens: whoever would rather not is still where they were. */
-  #forUser(path: string, open: () => void): void {
-    const { controller } = this;
-    if (!controller.isGuest.peek() || !this.#routes.isForUsers(parseRouteLink(path))) open();
-    else
-      void requireSignedIn(controller, guestActionFor(path)).then((may) => {
-        if (may && this.isShown) open();
-      });
+  #isClosedToGuest(path: string): boolean {
+    return this.controller.isGuest.peek() && this.#routes.isForUsers(parseRouteLink(path));
+  }
+
+  /** A guest signs in before what only users have opens: whoever would rather not is still where they were. */
+  async #forUser(path: string, open: () => void): Promise<void> {
+    if (this.#isClosedToGuest(path)) {
+      if (!(await requireSignedIn(this.controller, guestActionFor(path))) || !this.isShown) return;
+    }
+    open();
   }
 
   /** Those open a page over whatever screen shows. */
@@ -235,7 +241,7 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openRoute(path: string, options?: OpenRouteOptions): void {
     this.#isDrawerOpen.value = false;
-    this.#forUser(path, () => {
+    void this.#forUser(path, () => {
       // Back from there leads to whatever shows now, a sheet included.
       if (!this.#isAction(path)) this.#makeWayFor(path);
       this.open(path, options);

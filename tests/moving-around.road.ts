@@ -117,6 +117,32 @@ test('a guest is asked to sign in, and lands where the tap was to lead', async (
   await on('more-tile-publish').getByText('置顶').waitFor();
 });
 
+test('a guest who would rather not sign in is where they were', async () => {
+  const { openApp } = await startTavlo({ switches: { guest_browse: true } });
+  const page = await openApp({ as: 'guest', width: 360 });
+  const { on } = phone(page);
+  const decline = async (place: string) => {
+    await on('guest-login-later').tap();
+    await page.getByTestId('guest-login-sheet').waitFor({ state: 'detached' });
+    await on(place).waitFor();
+    expect(await page.getByText('请先登录').count()).toBe(0);
+  };
+  await on('home-banner-bookings').tap();
+  await decline('home-list');
+  await on('top-scan').tap();
+  await on('scan-sheet-card').tap();
+  await decline('home-list');
+  await on('top-menu').tap();
+  await on('drawer-more').tap();
+  for (const tool of ['availability', 'color_assistant']) {
+    await on(`more-tile-${tool}`).tap();
+    await decline('miniapps-list');
+  }
+  await on('more-tile-availability').tap();
+  await signInAsGuest(page);
+  await on('av-auto').waitFor();
+});
+
 test('a session that was ended elsewhere says so, and the next one goes on', async () => {
   const { openApp, host } = await startTavlo();
   const page = await openApp();

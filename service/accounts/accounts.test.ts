@@ -79,6 +79,14 @@ test.each([
   expect((await auth('recover/verify', { flow_token, code })).json.code).toBe('code_expired');
 });
 
+test('a recovery goes on with the code whose answer was lost', async () => {
+  const send = async () => (await auth('recover/send', { channel: 'sms', phone: '13800138000' })).json;
+  await send();
+  const code = service.lastCode();
+  const { flow_token } = await send();
+  expect((await auth('recover/verify', { flow_token, code })).status).toBe(200);
+});
+
 test('a recovered password ends every older session', async () => {
   const { access_token } = await service.signIn();
   const { flow_token } = (await auth('recover/send', { channel: 'sms', phone: '13800138000' })).json;

@@ -84,6 +84,18 @@ export class Codes {
     this.#context.log(`${'phone' in target ? '短信' : '邮件'}（${name}）：【Tavlo】${text}`);
   }
 
+  /** Sends a code for a flow. One that went out a moment ago can be entered in it, should its answer have been lost. */
+  sendFor({ purpose, target, token }: Flow, instead?: string): void {
+    const wait = this.secondsLeft(purpose, target);
+    if (wait > 0) {
+      throw new Refusal(429, 'rate_limited', `验证码刚刚发送过，请 ${wait} 秒后再重新发送。`, {
+        step: 'verify',
+        flow_token: token,
+      });
+    }
+    this.send(purpose, target, instead);
+  }
+
   /** Throws unless this is the code that was sent; it counts once. */
   check(purpose: Purpose, target: Target, code: string): void {
     const key = `${purpose} ${addressOf(target)}`;

@@ -31,9 +31,9 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
   openPost('/api/app/v1/auth/recover/send', ({ body }) => {
     const target = readTarget(body.channel === 'email' ? 'email' : 'phone', body);
     const isKnown = desk.book.byTarget(target) !== undefined;
-    desk.codes.send('recover', target, isKnown ? undefined : '有人想找回密码，但这里没有注册过账号。');
-    const { token } = desk.codes.openFlow('recover', target);
-    return { flow_token: token, target: maskedTarget(target) };
+    const flow = desk.codes.openFlow('recover', target);
+    desk.codes.sendFor(flow, isKnown ? undefined : '有人想找回密码，但这里没有注册过账号。');
+    return { flow_token: flow.token, target: maskedTarget(target) };
   }),
 
   openPost('/api/app/v1/auth/recover/verify', ({ body }) => {

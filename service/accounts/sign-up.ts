@@ -26,15 +26,8 @@ function sendCode(desk: AccountDesk, body: Json): Json {
   }
   const target = readTarget(body.method === 'email' ? 'email' : 'phone', body);
   const flow = flowFor(desk, target, textOf(body.flow_token));
-  const wait = desk.codes.secondsLeft('register', target);
-  if (wait > 0) {
-    throw new Refusal(429, 'rate_limited', `验证码刚刚发送过，请 ${wait} 秒后再重新发送。`, {
-      step: 'verify',
-      flow_token: flow.token,
-    });
-  }
   const taken = desk.book.byTarget(target) ? '你已经注册过，可以直接登录；忘记密码可以找回。' : undefined;
-  desk.codes.send('register', target, taken);
+  desk.codes.sendFor(flow, taken);
   return { flow_token: flow.token, target: maskedTarget(target), resend_after: resendAfter };
 }
 

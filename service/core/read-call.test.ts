@@ -73,6 +73,26 @@ test.each([
   expect((await send('{}', 'application/json')).status).toBe(200);
 });
 
+const field = (name: string, bytes: number) =>
+  `--x\r\nContent-Disposition: form-data; name="${name}"\r\n\r\n${'a'.repeat(bytes)}\r\n`;
+
+test.each([
+  ['application/json', ['{"a": "', 'a'.repeat(11_000_000)]],
+  ['application/x-www-form-urlencoded', ['a=', 'a'.repeat(11_000_000)]],
+  ['multipart/form-data; boundary=x', [field('a', 6_000_000), field('b', 6_000_000), '--x']],
+])('%s is refused once it is too large, however long it would go on', async (type, parts) => {
+  // Sent in chunks, it names no length.
+  const request = http.request(url, { method: 'POST', headers: { 'content-type': type } });
+  request.on('error', () => {});
+  const answered = new Promise<number | undefined>((done) =>
+    request.on('response', ({ statusCode }) => done(statusCode)),
+  );
+  for (const part of parts) request.write(part);
+  expect(await answered).toBe(400);
+  await expect(outcomes[0]).rejects.toMatchObject({ status: 413 });
+  request.destroy();
+});
+
 test('a file is written down as it arrives, and nobody gets half of one', async () => {
   const headers = { 'content-type': 'multipart/form-data; boundary=x' };
   const request = http.request(url, { method: 'POST', headers }).on('error', () => {});

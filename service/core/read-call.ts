@@ -5,16 +5,19 @@ import { mkdir } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
-import { buffer } from 'node:stream/consumers';
 import { finished, pipeline } from 'node:stream/promises';
 import { Busboy } from '@fastify/busboy';
 import { decodeJson, isJsonObject } from '../../src/net/json.ts';
-import { badRequest, type Json, type UploadedFile } from './area.ts';
+import { badRequest, type Json, Refusal, type UploadedFile } from './area.ts';
 
 interface Body {
   readonly body: Json;
   readonly files: readonly UploadedFile[];
 }
+
+/** Files go to the disk. Everything else stands in memory, also that of someone who has not signed in. */
+const mostBytes = 10 * 1024 * 1024;
+const tooLarge = () => new Refusal(413, 'body_too_large', '请求内容太大，不能超过 10 MB。');
 
 /**
  * Reads a request's body: a JSON object, a form, or a form with files. Files of any size are written into
@@ -28,9 +31,9 @@ export async function readBody(request: IncomingMessage, folder: string): Promis
   } = request.headers;
   if (!Number(length) && coding === undefined) return { body: {}, files: [] };
   try {
-    if (type.startsWith('application/json')) return { body: readJson(await buffer(request)), files: [] };
+    if (type.startsWith('application/json')) return { body: readJson(await readAll(request)), files: [] };
     if (type.startsWith('application/x-www-form-urlencoded')) {
-      const fields = new URLSearchParams((await buffer(request)).toString());
+      const fields = new URLSearchParams((await readAll(request)).toString());
       return { body: Object.fromEntries(fields), files: [] };
     }
     if (type.startsWith('multipart/form-data')) return await readForm(request, type, folder);
@@ -40,6 +43,22 @@ export async function readBody(request: IncomingMessage, folder: string): Promis
     const isCutOff = request.destroyed && !request.complete;
     throw isCutOff ? badRequest('请求没有传完，请重试。') : error;
   }
+}
+
+/** Counted as it arrives, for a body sent in chunks names no length. */
+async function readAll(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    size += chunk.length;
+    if (size > mostBytes) {
+      // The rest has to go somewhere before an answer can reach the sender.
+      request.resume();
+      throw tooLarge();
+    }
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
 }
 
 /** What is nested deeper could be read, but never written down again with the rest of the data. */
@@ -63,11 +82,14 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
   const body: Json = {};
   const contents: Readable[] = [];
   const saving: Promise<UploadedFile>[] = [];
+  let size = 0;
   try {
-    const form = new Busboy({ headers: { 'content-type': type }, limits: { fieldSize: Infinity } });
+    const form = new Busboy({ headers: { 'content-type': type }, limits: { fieldSize: mostBytes } });
     form.on('error', ignore);
-    form.on('field', (name, value) => {
-      body[name] = value;
+    form.on('field', (name, value, _isNameCut, isCut) => {
+      size += Buffer.byteLength(name) + Buffer.byteLength(value);
+      if (isCut || size > mostBytes) form.emit('error', tooLarge());
+      else body[name] = value;
     });
     form.on('file', (field, content, name, _coding, type) => {
       content.on('error', ignore);
@@ -83,13 +105,13 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
     });
     request.pipe(form);
     await Promise.all([once(form, 'finish'), finished(request)]);
-  } catch {
+  } catch (error) {
     // The rest of the body has to go somewhere before an answer can reach the sender.
     request.unpipe();
     request.resume();
     for (const content of contents) content.destroy();
     await Promise.allSettled(saving);
-    throw badRequest('请求格式不正确。');
+    throw error instanceof Refusal ? error : badRequest('请求格式不正确。');
   }
   return { body, files: await Promise.all(saving) };
 }

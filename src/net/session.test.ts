@@ -174,6 +174,28 @@ test('a sign-in that the phone cannot store lasts until the app closes', async (
     .toEqual(['/api/x', '/api/app/v1/auth/logout']);
 });
 
+test.each([
+  ['takes nothing more', true],
+  ['takes nothing more and forgets nothing', false],
+])('a phone that %s renews its session all the same', async (_, deletes) => {
+  const spent = new Set<string>();
+  const { phone, client } = await testClient(({ url, json }) => {
+    if (url.pathname !== refreshPath) return ok;
+    const { refresh_token: token } = json as { refresh_token: string };
+    if (spent.has(token)) return refused('app_refresh_reused');
+    return renewed(String(spent.add(token).size));
+  });
+  const fail = () => Promise.reject(new Error('The disk is full.'));
+  Object.assign(phone.storage, { write: fail }, !deletes && { delete: fail });
+  for (let hour = 1; hour <= 3; hour++) {
+    phone.advance(3_600_000);
+    await client.requestJson('POST', '/api/x');
+    expect(phone.requests.at(-1)?.headers.authorization).toBe(`Bearer access-${hour}`);
+  }
+  // What was spent is left neither to the next start nor to another window.
+  expect(phone.storage.values.size).toBe(deletes ? 0 : 1);
+});
+
 test('a refresh that had to wait for its turn spends no token of a later session', async () => {
   const turn = deferred<void>();
   const { phone, client, tokens } = await testClient();

@@ -26,6 +26,8 @@ export class TokenStore {
   #refreshInFlight: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
   /** The phone has it written down: once it is gone there, the user has signed out in another window. */
   #isKept = false;
+  /** An old refresh token that the phone was told to forget: where it can't, it says nothing about this session. */
+  #spent: string | undefined;
   #epoch = 0;
   #endReason: ApiError | undefined;
 
@@ -88,6 +90,8 @@ export class TokenStore {
       () => true,
       () => false,
     );
+    // Sent a second time, by the next start or another window, the old tokens would end the session everywhere.
+    if (!this.#isKept && this.#current === tokens) await this.#deleteStored(tokens);
   }
 
   /** The user signs out, and the phone forgets whoever is signed in. */
@@ -100,8 +104,15 @@ export class TokenStore {
   async end(reason?: ApiError): Promise<void> {
     const ended = this.#forget();
     this.#endReason = reason;
+    if (ended) await this.#deleteStored(ended);
+  }
+
+  /** Only what is written down of this session, and only while nothing newer has begun here. */
+  async #deleteStored(session: SessionTokens): Promise<void> {
+    const current = this.#current;
     const stored = parseStoredTokens(await this.#storage.read(storageKey).catch(() => undefined));
-    if (this.#current || !ended || !stored || !isSameSession(stored, ended)) return;
+    if (this.#current !== current || !stored || !isSameSession(stored, session)) return;
+    this.#spent = stored.refreshToken;
     await this.#storage.delete(storageKey).catch(() => {});
   }
 
@@ -137,7 +148,7 @@ export class TokenStore {
     if (epoch !== this.#epoch) throw this.lateAnswer;
     if (!tokens) throw this.#endReason ?? loginRequired();
     if (!stored && this.#isKept) throw loginRequired();
-    if (stored && stored.refreshToken !== tokens.refreshToken) {
+    if (stored && ![tokens.refreshToken, this.#spent].includes(stored.refreshToken)) {
       // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
       if (!isSameSession(stored, tokens)) throw loginRequired();
       this.#current = stored;

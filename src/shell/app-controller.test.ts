@@ -100,6 +100,19 @@ test('requests that hear together of the end of a session leave one notice', asy
   expect(controller.takeSignOutNotice()).toBe('');
 });
 
+test('who signs out is told nothing of a session that has ended', async () => {
+  const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  const cleared = deferred<void>();
+  Object.assign(phone.deps, { clearWebCookies: () => cleared.promise });
+  const leaving = controller.logout();
+  await expect.poll(() => controller.api.tokens.isSignedIn).toBe(false);
+  // A page that has just opened goes on asking for what it shows.
+  const { message } = await controller.api.requestJson('POST', '/api/x').catch((error) => error);
+  await Promise.all([controller.endSessionWithMessage(message), cleared.resolve(), leaving]);
+  expect([controller.stage.value, controller.takeSignOutNotice()]).toEqual(['login', '']);
+});
+
 test("a late reply about the former user is dropped, and their drafts go with another's sign-in", async () => {
   const late = deferred<TestAnswer>();
   const { phone, controller } = app(

@@ -63,6 +63,7 @@ export class AppController {
   #resumesHomeOnce = false;
   #wasUpdateOffered = false;
   #areCookiesCleared = true;
+  #isLeaving = false;
 
   constructor(deps: AppDependencies) {
     this.deps = deps;
@@ -226,8 +227,8 @@ export class AppController {
 
   /** The service ended the session, and says why. */
   async endSessionWithMessage(message: string): Promise<void> {
-    // Several requests may hear of the same end; its notice shows once.
-    if (this.#stage.value === 'login') return;
+    // Several requests may hear of the same end; its notice shows once, and never to who is signing out.
+    if (this.#isLeaving || this.#stage.value === 'login') return;
     this.#signOutNotice = message.trim() ? message : '';
     this.#link.sessionEnded();
     await this.#leave(() => this.api.tokens.end());
@@ -235,10 +236,12 @@ export class AppController {
 
   /** The sign-in page is reached whatever fails on the way. */
   async #leave(endSession: () => Promise<void>): Promise<void> {
+    this.#isLeaving = true;
     try {
       await endSession();
     } finally {
       await this.clearWebCookies();
+      this.#isLeaving = false;
       this.#enterSession('login');
     }
   }

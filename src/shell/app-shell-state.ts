@@ -18,7 +18,7 @@ import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts'
 import { type NativeScreen, NavigationState } from './navigation/navigation-state.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
-import { requireSignedIn } from './sign-in-flow.tsx';
+import { guestActionFor, requireSignedIn } from './sign-in-flow.tsx';
 
 const badgeEveryMs = 20_000;
 
@@ -52,9 +52,14 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.web = createWebPage({
       isPageSeen: () => !this.navigation.shown.peek(),
       pageShown: (path) => this.navigation.pageShown(path),
-      takeLink: (path) => this.navigation.takeLink(path),
+      takeLink: (path) => {
+        if (!this.#isClosedToGuest(path)) return this.navigation.takeLink(path);
+        this.open(path);
+        return true;
+      },
       open: (path) => this.open(path),
       back: this.back,
+      hasWayBack: () => this.navigation.hasWayBack(),
       scan: () => void this.actions.scan(),
       viewImage: (workId) => void this.actions.viewImage(workId),
       showPlaceholder: (request) => void this.actions.showPlaceholder(request),
@@ -191,9 +196,21 @@ export class AppShellState extends ScreenState implements PathOpener {
     const valid = validateInAppPath(path);
     if (!valid) return;
     // Where the app has a page of its own for it, the service's must not open instead.
-    if (!this.#isAction(valid)) this.navigation.open(valid, options);
+    if (!this.#isAction(valid)) void this.#forUser(valid, () => this.navigation.open(valid, options));
     else if (parseRouteLink(valid).path === '/upload') void this.actions.upload(valid);
     else void this.actions.openSettings(valid);
+  }
+
+  #isClosedToGuest(path: string): boolean {
+    return this.controller.isGuest.peek() && this.#routes.isForUsers(parseRouteLink(path));
+  }
+
+  /** A guest signs in before what only users have opens: whoever would rather not is still where they were. */
+  async #forUser(path: string, open: () => void): Promise<void> {
+    if (this.#isClosedToGuest(path)) {
+      if (!(await requireSignedIn(this.controller, guestActionFor(path))) || !this.isShown) return;
+    }
+    open();
   }
 
   /** Those open a page over whatever screen shows. */
@@ -224,9 +241,11 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   openRoute(path: string, options?: OpenRouteOptions): void {
     this.#isDrawerOpen.value = false;
-    // Back from there leads to whatever shows now, a sheet included; of these pages only one is open at a time.
-    if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path);
-    this.open(path, options);
+    void this.#forUser(path, () => {
+      // Back from there leads to whatever shows now, a sheet included; of these pages only one is open at a time.
+      if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path);
+      this.open(path, options);
+    });
   }
 
   #makeWayFor(path: string): void {

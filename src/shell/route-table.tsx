@@ -13,6 +13,7 @@ import type { NavLayoutState } from './more/nav-layout-state.ts';
 import { parseRouteLink, type RouteLink } from './navigation/links.ts';
 import {
   artworkIdOf,
+  isForUsers,
   type NativePage,
   type NativeRoot,
   nativePageForLink,
@@ -284,6 +285,7 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
   };
   return {
     rootFor: (link) => nativeRootForLink(link, features),
+    isForUsers: (link: RouteLink) => isForUsers(link, features),
     pageFor: (link) =>
       accountPageForLink(controller, link.text) ? 'account' : nativePageForLink(link, features),
     openPage(page, link) {
@@ -292,5 +294,5 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
     },
     actionPageFor: (name: ActionName) =>
       name === 'scan' || controller.isNativeFeatureOn(name) ? actionPages[name] : undefined,
-  } satisfies RouteTable & { actionPageFor: unknown };
+  } satisfies RouteTable & { actionPageFor: unknown; isForUsers: unknown };
 }

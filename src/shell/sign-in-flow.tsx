@@ -4,11 +4,19 @@ import { layers } from '../ui/layers/layer-stack.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
 import type { AppController } from './app-controller.ts';
+import { isUnder } from './navigation/links.ts';
 import { showGuestLoginSheet } from './prompts.tsx';
 
 export const loadSignInPage = () =>
   import('../account/auth/sign-in-page.tsx').then((module) => module.SignInPage);
 const SignInPage = lazyView(loadSignInPage);
+
+/** What a guest wants who opens that path. */
+export function guestActionFor(path: string): GuestAction {
+  if (isUnder(path, '/following')) return 'following';
+  if (isUnder(path, '/mini-apps')) return 'mini_apps';
+  return isUnder(path, '/upload') ? 'upload' : 'page';
+}
 
 let running: Promise<boolean> | undefined;
 

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope, SignInResult } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
 import { DoOnce } from '../../state/do-once.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
@@ -105,6 +106,21 @@ export abstract class CodeFlowState<
       this.code.value = '';
       this.#step.value = step;
     });
+  }
+
+  /**
+   * When the service refuses another code, since one went out a moment ago, the user can enter that one: the answer
+   * to it may have been lost. False when there is none.
+   */
+  protected enterSentCode(step: Step, { code, details }: ApiError, address: CodeAddress): boolean {
+    const flowToken = textOrEmpty(details.flow_token);
+    if (code !== 'rate_limited' || details.step !== 'verify' || !flowToken) return false;
+    if (this.step.value === step) this.flowToken = flowToken;
+    else {
+      const target = address.method === 'phone' ? `+${address.dialCode} ${address.phone}` : address.email;
+      this.awaitCode(step, { flowToken, target });
+    }
+    return true;
   }
 
   /** Sends the password exactly as typed; the session that it creates signs the user in. */

@@ -32,11 +32,15 @@ export class RecoveryState extends CodeFlowState<RecoveryConfig, RecoveryStep> {
   }
 
   async sendCode(method: CodeAddress['method']): Promise<void> {
+    const address = this.addressFor(method);
     const send = async () => {
       this.method.value = method;
-      this.awaitCode('verify', await this.api.sendRecoveryCode(this.addressFor(method)));
+      this.awaitCode('verify', await this.api.sendRecoveryCode(address));
     };
-    await this.act(send, this.#startAgain, this[method]);
+    const goOn = (error: ApiError) => {
+      if (!this.enterSentCode('verify', error, address)) this.#startAgain(error);
+    };
+    await this.act(send, goOn, this[method]);
   }
 
   async verifyCode(): Promise<void> {

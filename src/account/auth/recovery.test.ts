@@ -30,6 +30,29 @@ test('a flow that has ended starts again with the message', async () => {
   ]);
 });
 
+test('a code that arrived though its answer was lost can be entered', async () => {
+  const justSent = {
+    ok: false,
+    code: 'rate_limited',
+    message: '请稍后再试',
+    step: 'verify',
+    flow_token: 'f2',
+  };
+  const answers: TestAnswer[] = [{ fault: 'socket' }, { status: 429, json: justSent }];
+  const { state, phone } = await recover(() => answers.shift() ?? { json: { ok: true } });
+  state.email.value = 'li@example.com';
+  await state.sendCode('email');
+  expect(state.step.value).toBe('choose');
+  await state.sendCode('email');
+  expect([state.step.value, state.target.value]).toEqual(['verify', 'li@example.com']);
+  state.code.value = '123456';
+  await state.verifyCode();
+  expect([state.step.value, phone.requests.at(-1)?.json]).toEqual([
+    'reset',
+    { flow_token: 'f2', code: '123456' },
+  ]);
+});
+
 test('a late answer does not pull the user out of the way chosen meanwhile', async () => {
   const answer = deferred<TestAnswer>();
   const { state } = await recover(({ url }) => (url.pathname.endsWith('send') ? sentCode : answer.promise));

@@ -1,6 +1,5 @@
 import { signal } from '@preact/signals';
-import type { ApiError } from '../../net/api-error.ts';
-import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
+import { jsonIntOr } from '../../net/json.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { CodeAddress, SignUpConfig } from './auth-api.ts';
 import { type CodeFlowApp, CodeFlowState } from './code-flow-state.ts';
@@ -45,21 +44,13 @@ export class SignUpState extends CodeFlowState<SignUpConfig, SignUpStep> {
         this.awaitCode('verify', sent);
         this.countdown.start(sent.resendAfter);
       },
-      (error) => this.#goOnWithSentCode(error, address),
+      (error) => {
+        if (this.enterSentCode('verify', error, address)) {
+          this.countdown.start(jsonIntOr(error.details.resend_after, 60));
+        }
+      },
       agreement.agreed ? this[method] : undefined,
     );
-  }
-
-  /** A code went out a moment ago: the user can enter it. */
-  #goOnWithSentCode({ code, details }: ApiError, address: CodeAddress): void {
-    const flowToken = textOrEmpty(details.flow_token);
-    if (code !== 'rate_limited' || details.step !== 'verify' || !flowToken) return;
-    if (this.step.value === 'verify') this.flowToken = flowToken;
-    else {
-      const target = address.method === 'phone' ? `+${address.dialCode} ${address.phone}` : address.email;
-      this.awaitCode('verify', { flowToken, target });
-    }
-    this.countdown.start(jsonIntOr(details.resend_after, 60));
   }
 
   async verifyCode(): Promise<void> {

@@ -50,6 +50,8 @@ export class BegunOrders {
   readonly #storage: SecureStorage;
   readonly #clock: Clock;
   readonly #storageKey: () => Promise<string>;
+  /** What this window knows of: another one may have told of a payment, and taken the order off the list. */
+  #own: readonly BegunOrder[] = [];
 
   constructor(
     phone: { readonly secureStorage: SecureStorage; readonly clock: Clock },
@@ -61,9 +63,19 @@ export class BegunOrders {
   }
 
   async all(): Promise<readonly BegunOrder[]> {
+    const noted = await this.#noted();
+    const isNoted = ({ key }: BegunOrder) => noted.some((one) => one.key === key);
+    return [...this.#own.filter((order) => !isNoted(order) && this.#isRecent(order)), ...noted];
+  }
+
+  async #noted(): Promise<readonly BegunOrder[]> {
     const text = await this.#storage.read(await this.#storageKey());
     const orders = asJsonMapList(decodeJson(text ?? '')).map(readOrder);
-    return orders.filter(({ key, begun }) => key && this.#clock.now() - begun < keptMs);
+    return orders.filter((order) => order.key && this.#isRecent(order));
+  }
+
+  #isRecent({ begun }: BegunOrder): boolean {
+    return this.#clock.now() - begun < keptMs;
   }
 
   /** Notes an order, in place of what was known of it. */
@@ -91,8 +103,9 @@ export class BegunOrders {
   }
 
   #change(change: (orders: readonly BegunOrder[]) => readonly BegunOrder[]): Promise<void> {
+    this.#own = change(this.#own);
     return this.#storage.exclusive('payment_list', async () => {
-      const orders = change(await this.all());
+      const orders = change(await this.#noted());
       const key = await this.#storageKey();
       if (orders.length > 0) await this.#storage.write(key, JSON.stringify(orders));
       else await this.#storage.delete(key);

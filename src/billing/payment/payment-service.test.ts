@@ -178,6 +178,29 @@ test('paying again leads to the same page while it stands open, in another windo
   expect(second.text.value).toContain('会员状态');
 });
 
+test.each(['its page open', 'something else ordered since', 'its answer lost'])(
+  'a window with %s orders nothing anew once another one has told of the payment',
+  async (how) => {
+    const [first, second] = [await openWindow(), await openWindow()];
+    if (how === 'its answer lost') shop.faults.order = [lost];
+    await first.payments.startCheckout(credits);
+    if (how === 'its answer lost') await second.payments.startCheckout(credits);
+    if (how === 'something else ordered since') await first.payments.startCheckout(month);
+    const { length } = shop.orders;
+    shop.orders[0]!.status = 'PAID';
+    await second.payments.checkEarlier();
+    expect(second.paid).toEqual([true]);
+    shop.faults.sync = [lost];
+    if (how === 'its page open') await first.payments.confirmPaid();
+    shop.faults.sync = [];
+    await first.payments.startCheckout(credits);
+    expect([shop.orders.length, first.paid]).toEqual([length, [true]]);
+    // Whoever wants the same once more gets it with the next tap.
+    await first.payments.startCheckout(credits);
+    expect(shop.orders.length).toBe(length + 1);
+  },
+);
+
 test('who has chosen another way after paying is told so and pays nothing more', async () => {
   const { opened, paid, payments, sheet, text } = await openWindow();
   await payments.startCheckout(credits);

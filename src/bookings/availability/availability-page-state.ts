@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays, isDay } from '../../state/days.ts';
+import { parseCount } from '../../state/typed-count.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { AvailabilityApi } from './availability-api.ts';
 import { DaySelection } from './day-selection.ts';
@@ -70,7 +71,7 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
 
   /** Gives the words for a number that cannot be taken. */
   saveFullAt(): string | undefined {
-    const typed = jsonIntOrNull(this.fullAt.value) ?? 0;
+    const typed = parseCount(this.fullAt.value) ?? 0;
     const most = this.fullAtMax.value;
     if (typed < 1 || typed > most) {
       this.showError(`请填 1–${most} 的整数`, this.fullAt);

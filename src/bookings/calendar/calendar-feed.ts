@@ -1,17 +1,13 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
-import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
+import { KeptSettings } from './kept-settings.ts';
 
 /** The address that a phone's own calendar subscribes to. Whoever knows it reads the user's days. */
-export class CalendarFeed extends ScreenState {
+export class CalendarFeed extends KeptSettings {
   readonly #api: CalendarApi;
-  readonly #feed = signal<JsonObject | undefined>(undefined);
-  /** Nothing until the service has told it. */
-  readonly feed: ReadonlySignal<JsonObject | undefined> = this.#feed;
 
   constructor(api: CalendarApi) {
     super();
@@ -19,11 +15,15 @@ export class CalendarFeed extends ScreenState {
   }
 
   get isEnabled(): boolean {
-    return this.#feed.value?.enabled === true;
+    return this.settings.value?.enabled === true;
   }
 
-  show(feed: JsonObject): void {
-    this.#feed.value = feed;
+  protected fetch(): Promise<JsonObject> {
+    return this.#request('GET');
+  }
+
+  async #request(method: 'GET' | 'POST' | 'DELETE'): Promise<JsonObject> {
+    return asJsonMap((await this.#api.calendarFeedRequest(method)).feed);
   }
 
   /** Makes the address, or a new one in its place. */
@@ -44,11 +44,14 @@ export class CalendarFeed extends ScreenState {
       if (!(await showConfirmDialog(question))) return;
     }
     const wasEnabled = this.isEnabled;
+    const before = this.settings.value;
     try {
-      const isDone = await this.run(async () => {
-        const reply = await this.#api.calendarFeedRequest(method);
-        if (this.isShown) this.#feed.value = asJsonMap(reply.feed);
-      });
+      const isDone = await this.run(() =>
+        this.change(
+          () => this.#request(method),
+          (now) => now.enabled !== before?.enabled || now.url !== before?.url,
+        ),
+      );
       if (!isDone) return;
       if (method === 'DELETE') showSnackMessage('已停用订阅链接');
       else showSnackMessage(wasEnabled ? '已重置，旧链接已失效' : '已生成订阅链接');

@@ -226,6 +226,56 @@ test('two quick changes of the reminders are saved together, and said once', asy
   expect(said).toEqual(['提醒设置已保存']);
 });
 
+test('reminders whose answer was lost are asked for, and what another phone has changed stays', async () => {
+  let kept: JsonObject = { deliver_days_before: 3, shoot_reminder: true };
+  let [isLost, isReachable] = [true, true];
+  const { state } = await openCalendar({
+    settings: ({ method, json }) => {
+      if (method === 'PUT') {
+        kept = json as JsonObject;
+        if (isLost) return { fault: 'socket' };
+      }
+      return isReachable ? { json: { ok: true, settings: kept } } : { fault: 'socket' };
+    },
+  });
+  await state.startUp();
+  const { reminders } = state;
+  kept = { ...kept, deliver_days_before: 7 };
+  await reminders.remindBeforeShoot(false);
+  expect(kept).toEqual({ deliver_days_before: 7, shoot_reminder: false });
+  expect(reminders.choice.value).toEqual({ deliverDaysBefore: 7, shootReminder: false });
+  expect(said).toEqual(['提醒设置已保存']);
+
+  isReachable = false;
+  await reminders.remindBeforeShoot(true);
+  expect([reminders.choice.value.shootReminder, said.length]).toEqual([false, 2]);
+  [isLost, isReachable] = [false, true];
+  await reminders.remindBeforeShoot(true);
+  expect(kept.shoot_reminder).toBe(true);
+});
+
+test('a subscription address that may be dead is not shown until the service has told the new one', async () => {
+  let made = 1;
+  let isReachable = true;
+  const { state } = await openCalendar({
+    feed: ({ method }) => {
+      if (method === 'POST') made++;
+      if (method === 'POST' || !isReachable) return { fault: 'socket' };
+      return { json: { ok: true, feed: { enabled: true, url: `https://x/${made}` } } };
+    },
+  });
+  await state.startUp();
+  await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
+  await state.feed.renew();
+  expect([state.feed.settings.value?.url, said]).toEqual(['https://x/2', ['已重置，旧链接已失效']]);
+  isReachable = false;
+  await state.feed.renew();
+  expect([state.feed.settings.value, said.length]).toEqual([undefined, 2]);
+  isReachable = true;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state.feed.settings.value?.url).toBe('https://x/3');
+});
+
 test('a double tap makes one subscription address', async () => {
   const { state, phone } = await openCalendar({
     feed: ({ method }) => ({ json: { ok: true, feed: { enabled: method === 'POST', url: 'https://x' } } }),

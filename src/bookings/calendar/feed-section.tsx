@@ -8,8 +8,8 @@ import css from './drawer-sections.module.css';
 /** Hands the days on to the phone's own calendar. */
 export function FeedSection({ feed }: { feed: CalendarFeed }) {
   const { deps } = useAppScope();
-  if (!feed.feed.value) return null;
-  const url = deps.linkForOthers(textOrEmpty(feed.feed.value.url));
+  if (!feed.settings.value) return null;
+  const url = deps.linkForOthers(textOrEmpty(feed.settings.value.url));
   const busy = feed.busy.value;
   const copy = () =>
     copyTextWithSnack(deps.clipboard, url, '已复制，到手机日历里“添加订阅日历”粘贴', feed.closed);

@@ -17,7 +17,7 @@ export function LayersPanel({ state }: { state: BookingCalendarState }) {
 
 function PanelContent({ state }: { state: BookingCalendarState }) {
   const layers = state.layers.value;
-  const hasSettings = state.reminders.settings.value || state.feed.feed.value;
+  const hasSettings = state.reminders.settings.value || state.feed.settings.value;
   return (
     <>
       <BookingsDrawerSectionLabel text="我的日历" />

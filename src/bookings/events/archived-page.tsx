@@ -2,6 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { BookingEventRow } from './event-row.tsx';
 import css from './home-page.module.css';
@@ -11,6 +12,7 @@ export function ArchivedEventsPage() {
   const app = useAppScope();
   const state = useLoadedState(() => new ArchivedEventsPageState(app));
   const events = state.reply.value;
+  useChangeUnderFinger(events?.map((event) => event.event_id).join());
   return (
     <MiniAppPageBody testId="bk-archived" onRefresh={() => state.load()}>
       <PageTitleRow title="已归档" />

@@ -9,6 +9,7 @@ import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { useBack } from '../../ui/layers/layers.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { statusLabels } from '../common/order-labels.ts';
 import { openShootPlanRoute } from '../frame/entry-routes.ts';
@@ -62,6 +63,8 @@ interface PartProps {
 function EventActions({ state, event }: PartProps & { event: JsonObject }) {
   const app = useAppScope();
   const { eventId } = state;
+  // The button takes back by then what the first tap has done.
+  useChangeUnderFinger(state.isArchived.value);
   return (
     <ChipWrap>
       <ActionPillButton

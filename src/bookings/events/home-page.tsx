@@ -9,6 +9,7 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
@@ -46,6 +47,8 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
   const current = events.filter((event) => textOrEmpty(event.phase) !== 'ended');
   const ended = events.filter((event) => textOrEmpty(event.phase) === 'ended');
   const standalone = asJsonMapList(reply.standalone);
+  // The second tap on "归档" would archive the event that has moved up.
+  useChangeUnderFinger(ended.map((event) => event.event_id).join());
   return (
     <>
       <SectionHeading title="进行中 / 即将开始" />

@@ -54,7 +54,7 @@ export function BookingsShell(props: BookingsShellProps) {
     const choice = await showBookingsMoreMenu(button, !!props.offersClear);
     if (!choice || !state.isShown) return;
     if (choice !== 'clear') openPage(choice);
-    else await clearAllBookingsFlow(app, state.closed);
+    else await clearAllBookingsFlow(app, state);
   };
   const more = useRef<HTMLSpanElement>(null);
   return (

@@ -1,10 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../../app-scope.ts';
 import type { TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { LayerHost, screenBackHandlers } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
+import { onLedgerChanged } from '../common/ledger-news.ts';
 import { BookingsShell } from './bookings-shell.tsx';
 import { showBookingsIntroOnce } from './introduction.tsx';
 
@@ -89,6 +90,19 @@ test('the ledger is cleared only after its word was typed', async () => {
   await userEvent.click(go);
   await expect.element(page.getByText('已清空：0 场漫展、12 单、0 条支出')).toBeVisible();
   expect(sent()).toEqual([{ confirm: '清空' }]);
+});
+
+test('when nobody knows whether the ledger was cleared, its pages look', async () => {
+  await showShell(({ method }) => (method === 'POST' ? { fault: 'socket' } : { json: { ok: true } }));
+  const looked = vi.fn();
+  onTestFinished(onLedgerChanged(looked));
+  await userEvent.click(page.getByTestId('bk-more'));
+  await userEvent.click(page.getByTestId('bk-more-clear'));
+  await userEvent.click(page.getByTestId('bk-clear-next'));
+  await userEvent.fill(page.getByTestId('bk-clear-word'), '清空');
+  await userEvent.click(page.getByTestId('bk-clear-go'));
+  await expect.element(page.getByText('网络连接失败')).toBeVisible();
+  expect(looked).toHaveBeenCalledOnce();
 });
 
 test('the introduction shows once, and stays until it was read', async () => {

@@ -2,12 +2,14 @@ import { useState } from 'preact/hooks';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
+import type { ScreenState } from '../../state/screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import { NoticeBanner, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { sendChange } from '../common/send-change.ts';
 import css from './clear-all.module.css';
 import { exportEventsSpreadsheet } from './export-workbook.ts';
 import { LedgerApi } from './ledger-api.ts';
@@ -17,22 +19,22 @@ const word = '清空';
 /** Empties the ledger after two questions; true when the service has done it. */
 export async function clearAllBookingsFlow(
   app: Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>,
-  closed?: AbortSignal,
+  screen: ScreenState,
 ): Promise<boolean> {
   const answer = await askWhetherToClear();
-  if (closed?.aborted) return false;
-  if (answer === 'xlsx') await exportEventsSpreadsheet(app, closed);
+  if (!screen.isShown) return false;
+  if (answer === 'xlsx') await exportEventsSpreadsheet(app, screen.closed);
   if (answer !== 'next') return false;
 
   const typed = await showDialog<string>((close) => <TypeToClear close={close} />, {
     testId: 'bk-clear-confirm',
   });
-  if (!typed || closed?.aborted) return false;
+  if (!typed || !screen.isShown) return false;
   try {
-    const cleared = await new LedgerApi(app.api).clearAllBookings(typed);
+    const cleared = await sendChange(screen, () => new LedgerApi(app.api).clearAllBookings(typed));
     const count = (key: string) => jsonIntOrNull(cleared[key]) ?? 0;
     tellLedgerChanged();
-    if (!closed?.aborted) {
+    if (screen.isShown) {
       showSnackMessage(
         `已清空：${count('booking_events')} 场漫展、${count('bookings')} 单、${count('booking_expenses')} 条支出`,
       );
@@ -40,7 +42,7 @@ export async function clearAllBookingsFlow(
     return true;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
-    if (!closed?.aborted && !(await handleMiniAppApiError(app)(error))) showSnackMessage(error.message);
+    if (screen.isShown && !(await handleMiniAppApiError(app)(error))) showSnackMessage(error.message);
     return false;
   }
 }

@@ -198,6 +198,23 @@ test('an order that could not load goes on by itself once there is a network', a
   expect([editor.isReady.value, editor.form.all.value.client_cn]).toEqual([true, '小白']);
 });
 
+test.each([
+  ['photo_count', '4-6'],
+  ['photo_count', '６张'],
+  ['deliver_days', '7-10'],
+  ['deliver_days', '33.3'],
+] as const)('%s "%s" is refused, and what is kept stays', async (field, typed) => {
+  const { open, phone, ledger } = await openLedger([{ ...furina, photo_count: 4, deliver_days: 7 }]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change(field, typed);
+  await editor.save();
+  expect([editor.errorText.value, editor.isFaulty(field)]).toEqual(['只能填整数。', true]);
+  expect(saves(phone)).toHaveLength(0);
+  editor.form.change(field, ' １２ ');
+  await editor.save();
+  expect(ledger.book.get(7)).toMatchObject({ photo_count: 4, deliver_days: 7, [field]: 12 });
+});
+
 test('a refused save keeps the form, and is sent anew', async () => {
   const { open, phone, ledger, recovered } = await openLedger();
   const editor = await open();

@@ -7,6 +7,7 @@ import { FirstSave } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { notACount, parseCount } from '../../state/typed-count.ts';
 import { PhotoCalendarApi } from '../../tools/photo-calendar/photo-calendar-api.ts';
 import { SunSummaryCardState } from '../../tools/photo-calendar/sun-summary-card-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -214,6 +215,10 @@ export class BookingEditorState extends ScreenState {
     const { start_time, end_time } = record;
     const wrongAmount = (['price_total', 'deposit', 'balance'] as const).find((key) => record[key] === null);
     if (wrongAmount) return this.showError('金额只能填数字。', wrongAmount);
+    const wrongCount = (['photo_count', 'deliver_days'] as const).find(
+      (key) => parseCount(fields[key]) === undefined,
+    );
+    if (wrongCount) return this.showError(notACount, wrongCount);
     if (start_time && end_time && end_time <= start_time) {
       return this.showError('结束时间要晚于开始时间。', 'end_time');
     }

@@ -53,7 +53,14 @@ export function ClientSection({ state }: { state: BookingEditorState }) {
           keyPrefix="bk-people"
         />
       </FieldGroup>
-      <OrderTextField form={form} field="photo_count" label="张数" keyboard="whole" maxLength={6} />
+      <OrderTextField
+        form={form}
+        field="photo_count"
+        label="张数"
+        keyboard="whole"
+        maxLength={6}
+        faulty={state.isFaulty('photo_count')}
+      />
       <CheckRow
         label="需要修图"
         checked={form.fields.needs_retouch.value}

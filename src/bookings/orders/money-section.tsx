@@ -51,6 +51,7 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
             label="交片天数"
             keyboard="whole"
             maxLength={6}
+            faulty={state.isFaulty('deliver_days')}
             help={<Deadline form={form} />}
           />
         </FieldPair>

@@ -1,9 +1,9 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../state/days.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { parseCount } from '../../state/typed-count.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import { isUnpaid, type OrderFields, orderStatus, readOrder } from './order-record.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
@@ -36,8 +36,8 @@ export class OrderForm {
   readonly fields = fieldSignals(this.#all);
   /** The day on which the pictures are due; empty without a date or a number of days. */
   readonly deadline = computed(() => {
-    const days = jsonIntOrNull(this.fields.deliver_days.value);
-    return days === undefined ? '' : addDays(this.fields.date.value, days);
+    const days = parseCount(this.fields.deliver_days.value);
+    return typeof days === 'number' ? addDays(this.fields.date.value, days) : '';
   });
   options: FormOptions = readFormOptions({});
   #moneyByHand = false;
@@ -157,7 +157,7 @@ export class OrderForm {
   #matchPresetByCounts(fields: OrderFields): OrderFields {
     if (this.#moneyByHand) return fields;
     const open = this.#withoutMatch(fields);
-    const count = /^\s*\d+\s*$/.test(fields.photo_count) ? Number(fields.photo_count) : 0;
+    const count = parseCount(fields.photo_count) ?? 0;
     const preset = this.options.presets.find(
       ({ people, photoCount }) => people === fields.people && photoCount === count,
     );

@@ -105,6 +105,13 @@ test('a preset is saved once, and the form is ready for the next', async () => {
   expect(state.form.depositPreview.value).toBe('定金 ¥37 · 尾款 ¥86.45');
   state.form.change('depositRatio', '150');
   expect(state.form.depositPreview.value).toBe('定金 ¥123 · 尾款 ¥0.45');
+  for (const field of ['photoCount', 'depositRatio', 'deliverDays'] as const) {
+    const { [field]: before } = state.form.fields.value;
+    state.form.change(field, '6张');
+    await state.save();
+    expect([state.form.errorText.value, state.form.isFaulty(field)]).toEqual(['只能填整数。', true]);
+    state.form.change(field, before);
+  }
   await Promise.all([state.save(), state.save()]);
   expect(saved()).toEqual([
     { name: '单人 4 张', photo_count: 0, people: 1, price: 12345, deposit_ratio: 150, deliver_days: null },

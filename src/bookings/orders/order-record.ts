@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { parseCount } from '../../state/typed-count.ts';
 
 /** One tag on the way from below the root "角色" to the chosen character. */
 export interface CharacterStep {
@@ -99,14 +100,14 @@ export function writeOrder(fields: OrderFields) {
     character_path: fields.character_path,
     costume: fields.costume.trim(),
     people: fields.people,
-    photo_count: jsonIntOrNull(fields.photo_count) ?? 0,
+    photo_count: parseCount(fields.photo_count) ?? 0,
     coop: fields.coop,
     coop_text: fields.coop_text.trim(),
     needs_retouch: fields.needs_retouch,
     price_total: amount(fields.price_total),
     deposit: amount(fields.deposit),
     balance: amount(fields.balance),
-    deliver_days: jsonIntOrNull(fields.deliver_days) ?? null,
+    deliver_days: parseCount(fields.deliver_days) ?? null,
     queue_id: fields.queue_id ?? null,
     status: fields.status,
     note: fields.note,

@@ -5,6 +5,7 @@ import { FirstSave } from '../../state/first-save.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { notACount, parseCount } from '../../state/typed-count.ts';
 import { recoverInForm } from '../common/api-errors.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrdersApi } from './orders-api.ts';
@@ -40,11 +41,11 @@ const fieldsOf = (preset: PricePreset): PresetFields => ({
 
 const bodyOf = (fields: PresetFields): JsonObject => ({
   name: fields.name.trim(),
-  photo_count: jsonIntOrNull(fields.photoCount) ?? 0,
+  photo_count: parseCount(fields.photoCount) ?? 0,
   people: fields.people,
   price: parseAmountToCents(fields.price),
-  deposit_ratio: jsonIntOrNull(fields.depositRatio) ?? 0,
-  deliver_days: jsonIntOrNull(fields.deliverDays) ?? null,
+  deposit_ratio: parseCount(fields.depositRatio) ?? 0,
+  deliver_days: parseCount(fields.deliverDays) ?? null,
 });
 
 /** The one form in which presets are made and changed. */
@@ -61,8 +62,9 @@ export class PresetForm extends ScreenState {
   /** What price and share come to; empty while there is no price. */
   readonly depositPreview = computed(() => {
     const price = parseAmountToCents(this.#fields.value.price) ?? 0;
-    if (price < 1) return '';
-    const deposit = depositOf(price, jsonIntOrNull(this.#fields.value.depositRatio) ?? 0);
+    const ratio = parseCount(this.#fields.value.depositRatio);
+    if (price < 1 || ratio === undefined) return '';
+    const deposit = depositOf(price, ratio ?? 0);
     return `定金 ¥${formatCentsAsYuan(deposit)} · 尾款 ¥${formatCentsAsYuan(price - deposit)}`;
   });
 
@@ -116,6 +118,13 @@ export class PresetForm extends ScreenState {
     if (!body.name || body.price === undefined) {
       if (body.name) this.showError('价格只能填数字。', 'price');
       else this.showError('请填写名称。', 'name');
+      return false;
+    }
+    const wrongCount = (['photoCount', 'depositRatio', 'deliverDays'] as const).find(
+      (key) => parseCount(fields[key]) === undefined,
+    );
+    if (wrongCount) {
+      this.showError(notACount, wrongCount);
       return false;
     }
     return this.run(async () => {

@@ -1,4 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
+import { parseCount } from '../../state/typed-count.ts';
 import { type ClockSlot, nextSlot, parseClockMinutes, slotRun, slotsAreValid } from './clock-slots.ts';
 import { allSlots, type GuestChoice } from './guest-choice.ts';
 
@@ -90,8 +91,7 @@ export class SlotPlan {
   generateSlots(): void {
     const start = parseClockMinutes(this.#genStart.value);
     if (start === undefined) return;
-    const typed = this.#genCount.value.trim();
-    const count = /^\d+$/.test(typed) ? Number(typed) : 1;
+    const count = parseCount(this.#genCount.value) ?? 1;
     const run = slotRun(start, this.#genLength.value, Math.min(mostSlotsAtOnce, Math.max(1, count)));
     const slots = [...this.#slots.value, ...run];
     this.replaceSlots(slots.toSorted((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0)));

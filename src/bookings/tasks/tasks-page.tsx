@@ -8,6 +8,7 @@ import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
+import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { TaskListState, withoutEvent } from './task-list-state.ts';
 import { TaskRow } from './task-row.tsx';
@@ -103,6 +104,9 @@ function KindChip({ state, kind, label, count = 0 }: KindChipProps) {
 
 function Groups({ state, reply }: ReplyProps) {
   const groups = asJsonMapList(reply.groups);
+  const tasks = groups.flatMap((group) => asJsonMapList(group.items));
+  // Where a task was ticked off, the next one or the order's next step comes to lie.
+  useChangeUnderFinger(tasks.map((task) => task.key).join());
   if (groups.length === 0) return <NothingToDo state={state} />;
   return (
     <>

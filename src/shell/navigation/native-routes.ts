@@ -178,6 +178,26 @@ export function nativePageForLink(link: RouteLink, features: NativeFeatures): Na
     .find((page) => page && features.has(page));
 }
 
+/** They show nothing but what a user has: a guest would open them in vain. */
+const ofUsers: ReadonlySet<NativeRoot | NativePage> = new Set([
+  ...bookingRules.map(([, screen]) => screen),
+  'billing',
+  'cardHome',
+  'following',
+  'library',
+  'moderation',
+  'plan',
+  'publish',
+  'queue',
+  'queuePicker',
+  'queues',
+]);
+
+export const isForUsers = (link: RouteLink, features: NativeFeatures): boolean => {
+  const shown = nativePageForLink(link, features) ?? nativeRootForLink(link, features);
+  return shown !== undefined && ofUsers.has(shown);
+};
+
 /** Pages read names and codes from their path. */
 function isDecodable(path: string): boolean {
   try {

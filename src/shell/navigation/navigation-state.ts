@@ -62,7 +62,7 @@ const firstScreenMs = 3000;
 const glimpseMs = 3000;
 
 /** Where the user is in the app: on a native screen, or on the service's page that lies under it. */
-export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLink'> {
+export class NavigationState implements Pick<WebPageOwner, 'hasWayBack' | 'pageShown' | 'takeLink'> {
   readonly #options: NavigationOptions;
   readonly #screens = signal<readonly NativeScreen[]>([]);
   readonly #shown = signal<NativeScreen | undefined>(undefined);
@@ -177,6 +177,10 @@ export class NavigationState implements Pick<WebPageOwner, 'pageShown' | 'takeLi
       this.#options.onLastBack(this.#lastBack.press());
     else this.#goTo({ path: parent });
   };
+
+  hasWayBack(): boolean {
+    return this.#history.length > 0;
+  }
 
   #remember(): void {
     const path = this.route.peek();

@@ -40,6 +40,8 @@ export interface WebPageOwner {
   /** Opens what the page itself may not: a path as if it was tapped in the app. */
   open(path: string): void;
   back(): void;
+  /** The user was somewhere else before this page opened. */
+  hasWayBack(): boolean;
   /** The page asks for something that the app does itself. */
   scan(): void;
   viewImage(workId: string): void;

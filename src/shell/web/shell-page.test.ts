@@ -14,7 +14,7 @@ const signingIn = (path: string, code = 'c', host = site) =>
   `${host}/app/session?code=${code}&next=${encodeURIComponent(path)}`;
 
 /** The shell's page on a phone; `calls` tells what the web view and the shell were told to do since. */
-async function startPage({ isGuest = false, features = {} } = {}) {
+async function startPage({ isGuest = false, hasWayBack = false, features = {} } = {}) {
   const service = { webSession: (): TestAnswer | Promise<TestAnswer> => ({ json: { ok: true, code: 'c' } }) };
   const outside: string[] = [];
   const phone = new TestPhone(
@@ -35,6 +35,7 @@ async function startPage({ isGuest = false, features = {} } = {}) {
     takeLink: (path) => path.startsWith('/native'),
     open: (path) => told.push(`open ${path}`),
     back: () => told.push('back'),
+    hasWayBack: () => hasWayBack,
     scan: () => told.push('scan'),
     viewImage: (workId) => told.push(`view ${workId}`),
     showPlaceholder: ({ feature }) => told.push(feature),
@@ -141,6 +142,19 @@ test('a guest who does not want to sign in is asked once, and is back where they
   expect(layers.layers.length).toBe(1);
   layers.back();
   await vi.waitFor(() => expect(told).toEqual(['back']));
+});
+
+test.each([
+  [true, ['back']],
+  [false, []],
+])('a guest for whom the first page is not goes back, if there is a way (%s)', async (hasWayBack, steps) => {
+  const { page, loads, arrive, told } = await startPage({ isGuest: true, hasWayBack });
+  page.load('/mini-apps/color-assistant');
+  await loads();
+  arrive('/login?next=%2Fmini-apps%2Fcolor-assistant');
+  layers.back();
+  if (!hasWayBack) expect(await loads()).toEqual([`replace ${site}/`]);
+  await vi.waitFor(() => expect(told.filter((one) => !one.startsWith('shown'))).toEqual(steps));
 });
 
 test('what does not load is tried on the other host, and then says so until it is there', async () => {

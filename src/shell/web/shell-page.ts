@@ -1,12 +1,11 @@
 import type { ApiError } from '../../net/api-error.ts';
-import type { GuestAction } from '../../net/guest-prompts.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
 import type { AppController } from '../app-controller.ts';
 import { recoverFromError } from '../error-recovery.ts';
-import { isUnder, normalizedRoutePath } from '../navigation/links.ts';
+import { normalizedRoutePath } from '../navigation/links.ts';
 import type { ShellWebPage, WebPageOwner } from '../navigation/shell-web-page.ts';
-import { openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
+import { guestActionFor, openGuestLogin, requireSignedIn } from '../sign-in-flow.tsx';
 import { runBridgeMessage } from './bridge-actions.ts';
 import { classifyNavigation, inAppPathOf, type NavigationKind } from './web-links.ts';
 import { WebPage } from './web-page.ts';
@@ -154,13 +153,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
 
   /** The page in view is not for this user: back to where they were. */
   #leave(): void {
-    if (this.state.peek().hasLoaded) this.#owner.back();
+    if (this.state.peek().hasLoaded || this.#owner.hasWayBack()) this.#owner.back();
     else this.load('/');
   }
-}
-
-function guestActionFor(path: string): GuestAction {
-  if (isUnder(path, '/following')) return 'following';
-  if (isUnder(path, '/mini-apps')) return 'mini_apps';
-  return isUnder(path, '/upload') ? 'upload' : 'page';
 }

@@ -1,0 +1,45 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ScreenState } from '../../state/screen-state.ts';
+import { loadAgainLater } from '../common/load-again.ts';
+
+/** Settings that the service keeps, and that other phones of the user change too. */
+export abstract class KeptSettings extends ScreenState {
+  readonly #settings = signal<JsonObject | undefined>(undefined);
+  /** Nothing until the service has told them. */
+  readonly settings: ReadonlySignal<JsonObject | undefined> = this.#settings;
+
+  protected abstract fetch(): Promise<JsonObject>;
+
+  show(settings: JsonObject): void {
+    this.#settings.value = settings;
+  }
+
+  /**
+   * `request` makes a change, and gives the settings as they are then. When its answer is lost, the service is asked
+   * what became of it; until it has told, nothing is shown.
+   */
+  protected async change(
+    request: () => Promise<JsonObject>,
+    isMade: (now: JsonObject) => boolean,
+  ): Promise<void> {
+    try {
+      this.show(await request());
+    } catch (error) {
+      if (!(error instanceof ApiError && error.isOutage)) throw error;
+      await this.#ask();
+      const now = this.#settings.peek();
+      if (!now || !isMade(now)) throw error;
+    }
+  }
+
+  async #ask(): Promise<void> {
+    try {
+      this.show(await this.fetch());
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      this.#settings.value = undefined;
+      loadAgainLater(error, () => void this.#ask(), this.closed);
+    }
+  }
+}

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asJsonMapList } from '../../net/json.ts';
+import { testTokens } from '../../net/test-client.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
+import { dropDraftsOfOthers } from '../../state/draft-store.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import { addedOnce, doneOnce } from './doubts.ts';
 import { openService } from './test-card.ts';
@@ -54,6 +56,22 @@ test('words typed while saves fail and the page is left all arrive, or are offer
     [],
     false,
   ]);
+});
+
+test('after another user has signed in, the words of that one reach visitors and those of the former do not', async () => {
+  const { app, open, faults, saves, phone } = await openService();
+  const left = await open();
+  faults.push('unheard');
+  left.queueBlockChange(1, { config: { title: '甲' } });
+  await vi.advanceTimersByTimeAsync(700);
+  left.queueBlockChange(1, { config: { text: '甲' } });
+  await app.api.tokens.startSession(testTokens(phone, 'second'));
+  await dropDraftsOfOthers(phone.deps, 2);
+  await vi.advanceTimersByTimeAsync(700);
+  const editor = await open();
+  editor.queueBlockChange(1, { config: { title: '乙' } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([saves, editor.status.value]).toEqual([[{ config: { title: '乙' } }], 'saved']);
 });
 
 test('what the service has after a lost answer is offered to nobody', async () => {

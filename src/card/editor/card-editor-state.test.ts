@@ -74,6 +74,29 @@ test('after another user has signed in, the words of that one reach visitors and
   expect([saves, editor.status.value]).toEqual([[{ config: { title: '乙' } }], 'saved']);
 });
 
+test.each([
+  ['wait', async () => {}],
+  ['are on their way', () => vi.advanceTimersByTimeAsync(700)],
+  ['have arrived', () => vi.advanceTimersByTimeAsync(2000)],
+])('"恢复" brings back older words, but none in place of newer ones that %s', async (_, wait) => {
+  const { open, faults, config } = await openService();
+  const editor = await open();
+  faults.push('unheard', 'unheard');
+  editor.queueBlockChange(1, { config: { title: '旧', text: '旧' } });
+  await vi.advanceTimersByTimeAsync(700);
+  editor.close();
+  await vi.advanceTimersByTimeAsync(700);
+
+  const again = await open();
+  faults.push(new Promise((done) => setTimeout(done, 1000)));
+  again.queueBlockChange(1, { config: { title: '新' } });
+  await wait();
+  again.saves.restore();
+  expect(titleOf(again)).toBe('新');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([titleOf(again), config(1)]).toEqual(['新', { title: '新', text: '旧' }]);
+});
+
 test('what the service has after a lost answer is offered to nobody', async () => {
   const { open, faults, config, drafts } = await openService();
   const editor = await open();
@@ -146,7 +169,7 @@ test('an action waits for the words before it, and the next words for the action
 });
 
 test('a block whose answer was lost is added once, also when nobody could look at first', async () => {
-  const { open, faults, blocks, phone } = await openService();
+  const { open, faults, blocks, loseNetwork } = await openService();
   const editor = await open();
   const add = () =>
     editor.runAction((api) => api.createBlock('faq', {}), {
@@ -154,36 +177,24 @@ test('a block whose answer was lost is added once, also when nobody could look a
     });
   faults.push('lost');
   expect(await add()).toEqual({ value: 13 });
-  faults.push('lost');
-  const service = phone.service!;
-  let isCut = false;
-  phone.service = (request) => {
-    const answer = isCut ? ({ fault: 'socket' } as const) : service(request);
-    if (request.method === 'POST') isCut = true;
-    return answer;
-  };
+  const findNetwork = loseNetwork();
   expect(await add()).toBeUndefined();
-  phone.service = service;
+  findNetwork();
   expect(await add()).toEqual({ value: 14 });
   expect(blocks).toHaveLength(5);
 });
 
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
-  const { open, blocks, phone } = await openService();
+  const { open, blocks, loseNetwork } = await openService();
   const editor = await open();
   const dress = () =>
     editor.runAction((api) => api.createBlock('faq', {}).then(() => {}), {
       once: doneOnce('dress', ({ blocks }) => JSON.stringify(blocks.map(({ config }) => config))),
       onDone: () => {},
     });
-  const service = phone.service!;
-  let isCut = false;
-  phone.service = (request) => {
-    isCut ||= request.method === 'POST';
-    return isCut ? { fault: 'socket' } : service(request);
-  };
+  const findNetwork = loseNetwork({ arrives: false });
   expect(await dress()).toBeUndefined();
-  phone.service = service;
+  findNetwork();
   editor.queueBlockChange(1, { config: { title: '新' } });
   await vi.advanceTimersByTimeAsync(700);
   expect(await dress()).toBeDefined();

@@ -73,14 +73,14 @@ test('a fan who is let into a queue adds to it, until the owner takes him out ag
   const fan = hand(await openApp({ account: partner, width: 360 }));
   await fan.open(302);
   await fan.tap('rq-edit');
-  await fan.tap('rq-add-pose');
+  await fan.tap('rq-add-lighting');
   const tiles = fan.on('rq-picker').locator('[aria-pressed="false"]');
   await tiles.first().tap();
   await tiles.first().tap();
   await fan.tap('rq-picker-add');
-  await expect.poll(() => fan.pictures('pose')).toHaveLength(2);
+  await expect.poll(() => fan.pictures('lighting')).toHaveLength(2);
   await pullDown(owner.page, 240);
-  await expect.poll(() => owner.pictures('pose')).toHaveLength(2);
+  await expect.poll(() => owner.pictures('lighting')).toHaveLength(2);
   // Back leads past the picker to where the queue was opened.
   await fan.page.keyboard.press('Escape');
   await expect.poll(() => fan.on('rq-queue-302').innerText()).toContain('5 张');

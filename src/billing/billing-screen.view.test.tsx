@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { AppScopeContext } from '../app-scope.ts';
-import type { TestService } from '../platform/test-dependencies.ts';
+import { testTokens } from '../net/test-client.ts';
+import { deferred, type TestAnswer, type TestService } from '../platform/test-dependencies.ts';
 import { testApp } from '../test-app.ts';
 import { LayerHost } from '../ui/layers/layers.tsx';
 import { showView } from '../ui/layers/show-view.ts';
@@ -23,7 +24,7 @@ const overview = {
 };
 
 async function open(path: string, service: TestService) {
-  const { app, recovered } = await testApp(service);
+  const { app, phone, recovered, session } = await testApp(service);
   const opened: string[] = [];
   const whole = { ...app, openExternalUri: async ({ href }: URL) => opened.push(href) > 0 };
   showView(
@@ -35,7 +36,11 @@ async function open(path: string, service: TestService) {
       </LayerHost>
     </AppScopeContext.Provider>,
   );
-  return { opened, recovered };
+  const signIn = async (name: string) => {
+    await app.api.tokens.startSession(testTokens(phone, name));
+    session.value++;
+  };
+  return { opened, recovered, signIn };
 }
 
 test('what can not be used is never chosen, and the rules are read without being agreed to', async () => {
@@ -70,4 +75,18 @@ test('an overview that is refused says why, and can be asked for again', async (
   await userEvent.click(page.getByTestId('billing-retry'));
   // An empty overview is one too: nothing in it is sold.
   await expect.element(page.getByTestId('billing-credits')).toHaveTextContent('0');
+});
+
+test('whoever signs in over the open page sees the own credits, and never those of the user before', async () => {
+  const answer = (available: number) => ({ json: { ok: true, credits: { available } } });
+  const second = deferred<TestAnswer>();
+  const { signIn } = await open('/billing', ({ headers }) =>
+    headers.authorization?.includes('second') ? second.promise : answer(111),
+  );
+  const credits = page.getByTestId('billing-credits');
+  await expect.element(credits).toHaveTextContent('111');
+  await signIn('second');
+  await expect.element(credits).not.toBeInTheDocument();
+  second.resolve(answer(222));
+  await expect.element(credits).toHaveTextContent('222');
 });

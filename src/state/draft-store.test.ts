@@ -75,6 +75,17 @@ test('the place that the calendar showed last is not told to whoever signs in ne
   expect(phone.storage.values.has(lastPlaceKey)).toBe(false);
 });
 
+test('unfinished photos wait for their user, and are gone from the phone once another one signs in', async () => {
+  const { deps } = new TestPhone();
+  await dropDraftsOfOthers(deps, 1);
+  const photos = await deps.journal.open('1', { takesOver: true, onLost: () => {} });
+  await photos!.write('photo', new Blob(['private']));
+  await dropDraftsOfOthers(deps, 1);
+  expect(await deps.journal.isEmpty('1')).toBe(false);
+  await dropDraftsOfOthers(deps, 2);
+  expect(await deps.journal.isEmpty('1')).toBe(true);
+});
+
 test('a window in which the former user is still signed in leaves the next one no draft', async () => {
   const phone = new TestPhone();
   await dropDraftsOfOthers(phone.deps, 1);

@@ -9,7 +9,10 @@ import { AutoRenewChange } from './auto-renew-change.ts';
 const lost: TestAnswer = { fault: 'socket' };
 
 /** A contract that the service ends; `answers` are given in place of its own. */
-async function openContract(answers: TestAnswer[] = [], { endsIt = true, paysBack = true } = {}) {
+async function openContract(
+  answers: TestAnswer[] = [],
+  { endsIt = true, paysBack = true, isMeant = true } = {},
+) {
   const contract = { status: 'ACTIVE' };
   const { app, phone } = await testApp(({ method, url }) => {
     if (url.pathname.endsWith('/records/orders')) {
@@ -26,7 +29,7 @@ async function openContract(answers: TestAnswer[] = [], { endsIt = true, paysBac
   const message = new BillingMessage(app.deps.lifecycle);
   message.addPlace();
   const questions: string[] = [];
-  const ask = async ({ title = '' }) => questions.push(title) > 0;
+  const ask = async ({ title = '' }) => questions.push(title) > 0 && isMeant;
   const change = new AutoRenewChange({ app, api, documents, message, ask });
   await documents.load();
   const sent = () => phone.requests.filter(({ method }) => method === 'POST').length;
@@ -40,6 +43,16 @@ test('two quick taps ask once and send once, and the end shows at once', async (
   expect(documents.contract.value?.isActive).toBe(false);
   expect(message.text.value).toBe('退款申请已提交，自动续费已取消。');
 });
+
+test.each(['cancel', 'refund'] as const)(
+  'back at the question of a %s leaves the contract as it is',
+  async (way) => {
+    const { change, documents, message, questions, sent } = await openContract([], { isMeant: false });
+    await change.end(way);
+    expect([questions.length, sent(), message.text.value]).toEqual([1, 0, '']);
+    expect([documents.contract.value?.isActive, change.busy.value]).toEqual([true, false]);
+  },
+);
 
 test.each<[string, 'cancel' | 'refund', Parameters<typeof openContract>, text: string]>([
   ['a lost answer to a cancellation', 'cancel', [[lost]], '已取消自动续费，到期后不再扣费。'],

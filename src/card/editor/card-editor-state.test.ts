@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { asJsonMapList } from '../../net/json.ts';
+import { testTokens } from '../../net/test-client.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
+import { dropDraftsOfOthers } from '../../state/draft-store.ts';
 import { onCardChanged } from '../service/card-news.ts';
 import type { CardEditorState } from './card-editor-state.ts';
 import { addedOnce, doneOnce } from './doubts.ts';
@@ -71,6 +73,45 @@ test('who leaves the editor before it knows what was changed elsewhere has the c
   late.resolve({ json: { ok: true } });
   await refreshing;
   expect(changed.mock.calls).toEqual([[undefined]]);
+});
+
+test('after another user has signed in, the words of that one reach visitors and those of the former do not', async () => {
+  const { app, open, faults, saves, phone } = await openService();
+  const left = await open();
+  faults.push('unheard');
+  left.queueBlockChange(1, { config: { title: '甲' } });
+  await vi.advanceTimersByTimeAsync(700);
+  left.queueBlockChange(1, { config: { text: '甲' } });
+  await app.api.tokens.startSession(testTokens(phone, 'second'));
+  await dropDraftsOfOthers(phone.deps, 2);
+  await vi.advanceTimersByTimeAsync(700);
+  const editor = await open();
+  editor.queueBlockChange(1, { config: { title: '乙' } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([saves, editor.status.value]).toEqual([[{ config: { title: '乙' } }], 'saved']);
+});
+
+test.each([
+  ['wait', async () => {}],
+  ['are on their way', () => vi.advanceTimersByTimeAsync(700)],
+  ['have arrived', () => vi.advanceTimersByTimeAsync(2000)],
+])('"恢复" brings back older words, but none in place of newer ones that %s', async (_, wait) => {
+  const { open, faults, config } = await openService();
+  const editor = await open();
+  faults.push('unheard', 'unheard');
+  editor.queueBlockChange(1, { config: { title: '旧', text: '旧' } });
+  await vi.advanceTimersByTimeAsync(700);
+  editor.close();
+  await vi.advanceTimersByTimeAsync(700);
+
+  const again = await open();
+  faults.push(new Promise((done) => setTimeout(done, 1000)));
+  again.queueBlockChange(1, { config: { title: '新' } });
+  await wait();
+  again.saves.restore();
+  expect(titleOf(again)).toBe('新');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([titleOf(again), config(1)]).toEqual(['新', { title: '新', text: '旧' }]);
 });
 
 test('what the service has after a lost answer is offered to nobody', async () => {
@@ -145,7 +186,7 @@ test('an action waits for the words before it, and the next words for the action
 });
 
 test('a block whose answer was lost is added once, also when nobody could look at first', async () => {
-  const { open, faults, blocks, phone } = await openService();
+  const { open, faults, blocks, loseNetwork } = await openService();
   const editor = await open();
   const add = () =>
     editor.runAction((api) => api.createBlock('faq', {}), {
@@ -153,36 +194,24 @@ test('a block whose answer was lost is added once, also when nobody could look a
     });
   faults.push('lost');
   expect(await add()).toEqual({ value: 13 });
-  faults.push('lost');
-  const service = phone.service!;
-  let isCut = false;
-  phone.service = (request) => {
-    const answer = isCut ? ({ fault: 'socket' } as const) : service(request);
-    if (request.method === 'POST') isCut = true;
-    return answer;
-  };
+  const findNetwork = loseNetwork();
   expect(await add()).toBeUndefined();
-  phone.service = service;
+  findNetwork();
   expect(await add()).toEqual({ value: 14 });
   expect(blocks).toHaveLength(5);
 });
 
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
-  const { open, blocks, phone } = await openService();
+  const { open, blocks, loseNetwork } = await openService();
   const editor = await open();
   const dress = () =>
     editor.runAction((api) => api.createBlock('faq', {}).then(() => {}), {
       once: doneOnce('dress', ({ blocks }) => JSON.stringify(blocks.map(({ config }) => config))),
       onDone: () => {},
     });
-  const service = phone.service!;
-  let isCut = false;
-  phone.service = (request) => {
-    isCut ||= request.method === 'POST';
-    return isCut ? { fault: 'socket' } : service(request);
-  };
+  const findNetwork = loseNetwork({ arrives: false });
   expect(await dress()).toBeUndefined();
-  phone.service = service;
+  findNetwork();
   editor.queueBlockChange(1, { config: { title: '新' } });
   await vi.advanceTimersByTimeAsync(700);
   expect(await dress()).toBeDefined();

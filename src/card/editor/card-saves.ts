@@ -295,10 +295,7 @@ export class CardSaves extends ChangedCard {
 
   /** "恢复": under what was typed since. */
   restore(): void {
-    batch(() => {
-      for (const [part, changes] of this.offered.parts.peek()) this.waiting.addBelow(part, changes);
-      this.offered.clear();
-    });
+    this.takeOffered();
     this.#keepDraft();
     this.#timer = setTimeout(() => void this.#sendByItself());
   }

@@ -82,6 +82,15 @@ export class ChangedCard {
     );
   }
 
+  /** The offered words wait again: under those that wait, and not in place of those that are on their way. */
+  protected takeOffered(): void {
+    batch(() => {
+      for (const [part, changes] of this.offered.parts.peek())
+        this.waiting.addBelow(part, without(changes, this.#sending.peek(part)));
+      this.offered.clear();
+    });
+  }
+
   /** What the service has already, whoever brought it there, needs no sending. */
   protected dropKnown(failed: Iterable<CardPart>): void {
     if (!this.#data.peek()) return;

@@ -88,6 +88,20 @@ export async function openService(
     await editor.load();
     return editor;
   };
+  /** The network goes with the next change, which still arrives unless told otherwise. Gives what brings it back. */
+  const loseNetwork = ({ arrives = true } = {}) => {
+    const service = phone.service;
+    let isGone = false;
+    phone.service = async (request) => {
+      if (!isGone && request.method === 'GET') return service(request);
+      if (!isGone && arrives) await service(request);
+      isGone = true;
+      return { fault: 'socket' };
+    };
+    return () => {
+      phone.service = service;
+    };
+  };
   const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
-  return { app, faults, saves, page, header, blocks, config, phone, open, drafts, recovered };
+  return { app, faults, saves, page, header, blocks, config, phone, open, drafts, loseNetwork, recovered };
 }

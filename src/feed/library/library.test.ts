@@ -9,12 +9,14 @@ vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string
 vi.mock('../../ui/layers/dialogs.tsx', () => ({
   showConfirmDialog: async ({ message }: { message: string }) => {
     asked.push(message);
-    return true;
+    return isMeant;
   },
 }));
 const said: string[] = [];
 const asked: string[] = [];
+let isMeant = true;
 beforeEach(() => {
+  isMeant = true;
   said.splice(0);
   asked.splice(0);
 });
@@ -102,6 +104,16 @@ test.each([
   expect(said).toEqual([expect.stringMatching(text)]);
   expect(opened.picked()).toBe(picked);
   expect(opened.shown()).toBe(picked === '-' ? '' : picked);
+});
+
+test('back at the question neither deletes works nor makes them public, and they stay picked', async () => {
+  const { selection, phone, picked } = await openLibrary(2);
+  selection.selectAll();
+  isMeant = false;
+  await selection.deleteSelected();
+  await selection.releaseSelected();
+  expect([asked.length, said, picked()]).toEqual([2, [], 'w0 w1']);
+  expect(phone.requests.filter(({ method }) => method !== 'GET')).toEqual([]);
 });
 
 test('while works are deleted nothing can be picked or deleted again, and signing out ends it', async () => {

@@ -1,11 +1,15 @@
 import { signal } from '@preact/signals';
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { QueueShareSheetState } from './queue-share-sheet-state.ts';
 
-vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => true }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => isMeant }));
+let isMeant = true;
+beforeEach(() => {
+  isMeant = true;
+});
 
 /** Two fans of the owner, and a member who follows nobody any more. */
 async function openSheet(role = 'owner') {
@@ -79,4 +83,13 @@ test('who leaves is gone only when the service says so', async () => {
   expect([await state.leaveQueue(), service.members]).toEqual([false, [9]]);
   service.fault = 0;
   expect([await state.leaveQueue(), service.members]).toEqual([true, []]);
+});
+
+test('back at the question takes nobody out of the queue, neither a fan nor oneself', async () => {
+  isMeant = false;
+  const owner = await openSheet();
+  await owner.state.toggleFanShare(owner.state.listed.value[0]!);
+  const member = await openSheet('member');
+  expect(await member.state.leaveQueue()).toBe(false);
+  expect([owner.service.members, member.service.members]).toEqual([[9], [9]]);
 });

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { deferred, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import { imageIdOf } from '../queue-items.ts';
+import { imageIdOf, type ReferenceType } from '../queue-items.ts';
 import { ReferencePickerState } from './reference-picker-state.ts';
 
 const said: string[] = [];
@@ -14,7 +14,11 @@ const tags = [
 ];
 
 /** `answer` gives the pages and takes the pictures; `held` are those in the queue. */
-async function openPicker(answer: TestService, held: ReadonlySet<string> = new Set()) {
+async function openPicker(
+  answer: TestService,
+  held: ReadonlySet<string> = new Set(),
+  type: ReferenceType = 'pose',
+) {
   said.length = 0;
   const { app, opened } = await testApp((request) => {
     const { pathname } = request.url;
@@ -31,7 +35,7 @@ async function openPicker(answer: TestService, held: ReadonlySet<string> = new S
       return random;
     },
   };
-  const state = new ReferencePickerState({ ...app, deps }, 3, 'search', 'pose');
+  const state = new ReferencePickerState({ ...app, deps }, 3, 'search', type);
   const shown = () => state.list.value.items.value?.map(imageIdOf);
   const pick = (id: string) =>
     state.togglePick(state.list.value.items.value!.find((one) => imageIdOf(one) === id)!);
@@ -118,6 +122,26 @@ test('the filter counts once its panel has closed, and its own button mixes anew
     lighting: '1',
   });
 });
+
+test.each(['lighting', 'composition'] as const)(
+  'pictures picked for %s come into the queue as that',
+  async (type) => {
+    const added: unknown[] = [];
+    const { state, shown, pick } = await openPicker(
+      ({ method, json }) => {
+        if (method === 'POST') added.push(json);
+        return { json: { ok: true, items: ['A', 'B'].map((id) => picture(id)) } };
+      },
+      undefined,
+      type,
+    );
+    await state.load();
+    await vi.waitFor(() => expect(shown()).toHaveLength(2));
+    for (const id of ['B', 'A']) pick(id);
+    await state.confirmAdd();
+    expect(added).toMatchObject([{ image_ids: ['B', 'A'], reference_type: type }]);
+  },
+);
 
 test('pictures that came in with a lost answer are no failure, and the queue shows them', async () => {
   const held = new Set<string>();

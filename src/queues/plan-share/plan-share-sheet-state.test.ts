@@ -70,6 +70,19 @@ test('a link is made, made again and revoked, and its address stays in the sheet
   expect([state.isActive.value, state.expiry.value]).toEqual([false, undefined]);
 });
 
+test.each([
+  ['at once', false],
+  ['also when the answer is lost', true],
+])('a link that was switched off is no longer offered, %s', async (_, isAnswerLost) => {
+  const { state, service } = await openSheet();
+  await state.createLink();
+  expect(state.link.value).toBe('https://tavlo.test/plan/1');
+  service.isAnswerLost = isAnswerLost;
+  await state.revokeLink();
+  expect(state.link.value).toBe('');
+  await vi.waitFor(() => expect(state.isActive.value).toBe(false));
+});
+
 test('no link is made of a plan that could not be saved, and the sheet says why', async () => {
   const { state, service, plan } = await openSheet();
   plan.saveRest.mockRejectedValueOnce(new ApiError(409, 'plan_changed', '已经在别处改过'));

@@ -133,6 +133,18 @@ test('what the service finds in a photo comes with its draft', async () => {
   expect([...found!.tags.ids.value]).toEqual([21, 12, 31]);
 });
 
+test('tags that were cleared before the service has recognised any stay away', async () => {
+  const { queue, service } = await testUploads();
+  const answer = deferred<undefined>();
+  service.autoTags = { roots: { 1: { tag_id: 12, state: 'auto' }, 2: { tag_id: 21, state: 'auto' } } };
+  service.trouble = (what) => (what.endsWith('/auto-tags') ? answer.promise : undefined);
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.toggleItemTag(item!, 21);
+  answer.resolve(undefined);
+  await until(() => item!.now.tagSuggestion.automatic.size > 0);
+  expect([...item!.tags.ids.value]).toEqual([]);
+});
+
 test('a diagram goes with its picture to the service, also when the work is published at once', async () => {
   const { queue, service } = await testUploads();
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
@@ -267,12 +279,20 @@ test('a picture that is turned and published at once goes out without its former
   expect(pose).toBeNull();
 });
 
-test('without room for copies a collage goes once the service has all its parts', async () => {
+test('without room for copies a collage stays until the service has all its parts', async () => {
   const { queue, journal, service } = await testUploads();
   journal.fault = 'full';
   const [whole] = await addPhotos(queue, 'a.jpg');
   const pieces = [80, 81].map((size) => ({ name: `a${size}.png`, picture: testPhoto('', size).blob }));
+  const names = () => [...service.drafts.values()].map(({ name }) => name).join(' ');
+  let arrived = 0;
+  service.trouble = (what) =>
+    what === 'POST /api/upload-drafts' && ++arrived > 1 ? { status: 400, json: { ok: false } } : undefined;
   const parts = await queue.replaceWithPieces(whole!, pieces);
-  await until(() => parts.every(({ now }) => now.draftId));
-  await until(() => service.drafts.size === 2);
+  await until(() => parts.every(({ now }) => now.stage !== 'staging'));
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(names()).toBe('a.jpg a80.png');
+  service.trouble = () => undefined;
+  queue.retryItem(parts[1]!);
+  await until(() => names() === 'a80.png a81.png');
 });

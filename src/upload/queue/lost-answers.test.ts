@@ -142,6 +142,17 @@ test.each([
   expect(others).toEqual([]);
 });
 
+test('a work that is not to show how it was taken does not, however many answers are lost after that choice', async () => {
+  const { item, queue, service } = await publishUnanswered('lost');
+  queue.editItem(item, { shootingParamsPublic: false });
+  const lost = firstTimes(1, 'POST /api/upload', 'lost');
+  const running = firstTimes(1, 'GET /api/upload-idempotency', { json: { ok: true, items: [] } });
+  service.trouble = (what) => lost(what) ?? running(what);
+  queue.retryItem(item);
+  await until(() => item.now.stage === 'done');
+  expect([...service.works.values()].map(({ edits }) => edits.public)).toEqual([false]);
+});
+
 test.each<[string, Trouble, number]>([
   ['did not arrive: it is published as it stands now', 'cut', 0],
   ['arrived: the work is turned', 'lost', 1],

@@ -240,6 +240,23 @@ test('a removed picture stays removed, though its deletion did not arrive', asyn
   await until(() => run.service.drafts.size === 1);
 });
 
+test.each([
+  ['with all files readable', [], 'c.jpg'],
+  ['with an unreadable one', ['d2'], 'b.jpg c.jpg'],
+])(
+  'throwing away what was left here spares what another phone has stored since, %s',
+  async (_, broken, left) => {
+    const run = await testUploads();
+    await addPhotos(run.queue, 'a.jpg', 'b.jpg');
+    const { queue, service } = await restart(run);
+    for (const id of broken) service.unreadable.add(id);
+    const offered = await queue.pendingDrafts((await queue.listDrafts()).entries);
+    service.drafts.set('d3', { ...service.drafts.get('d1')!, name: 'c.jpg' });
+    await queue.discardDrafts(offered);
+    expect([...service.drafts.values()].map(({ name }) => name).join(' ')).toBe(left);
+  },
+);
+
 test('after signing out nothing goes out for the next user, and the batch waits for its owner', async () => {
   const run = await testUploads();
   const { queue, service, signIn } = run;

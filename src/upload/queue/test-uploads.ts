@@ -49,6 +49,8 @@ export class TestUploadService {
   readonly works = new Map<string, PublishedWork>();
   readonly #replies = new Map<string, TestAnswer>();
   readonly requests: string[] = [];
+  /** Drafts whose file has been damaged there. */
+  readonly unreadable = new Set<string>();
   mostDrafts = Number.POSITIVE_INFINITY;
   refusedFile: (file: File) => TestAnswer | undefined = () => undefined;
   /** What it adds to the answer to a new draft. */
@@ -82,14 +84,20 @@ export class TestUploadService {
     if (what === 'POST /api/upload-drafts') return this.#addDraft(owner, await formOf(request));
     if (what === 'GET /api/upload-drafts') {
       const own = [...this.drafts].filter(([, draft]) => draft.owner === owner);
+      const readable = own.filter(([id]) => !this.unreadable.has(id));
       return ok({
-        items: own.map(([draft_id, { name, size, fields }]) => ({
+        unavailable_count: own.length - readable.length,
+        items: readable.map(([draft_id, { name, size, fields }]) => ({
           draft_id,
           name,
           size_bytes: size,
           ...fields,
         })),
       });
+    }
+    if (what === 'DELETE /api/upload-drafts') {
+      for (const [id, draft] of this.drafts) if (draft.owner === owner) this.drafts.delete(id);
+      return ok();
     }
     if (what.startsWith('DELETE /api/upload-drafts/') && !part) {
       this.drafts.delete(id);

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
+import { UploadConfig } from '../upload-config.ts';
+import { addPhotos, testPhoto, testTags, testUploads, until } from './test-uploads.ts';
 import type { UploadQueue } from './upload-queue.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
@@ -31,6 +32,17 @@ test('only pictures with their required tags are published, each once it is stor
   expect(queue.requestSubmitAll()).toBe(1);
   await until(() => stages(queue) === 'ready done');
   expect([...service.works.values()].map(({ name }) => name)).toEqual(['b.jpg']);
+});
+
+test('a published picture makes room for another one', async () => {
+  const { queue } = await testUploads();
+  queue.prepare(new UploadConfig({ drafts: { max_per_user: 2 } }), testTags);
+  const [first] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  expect(queue.room).toBe(0);
+  queue.toggleItemTag(first!, 11);
+  queue.requestSubmit(first!);
+  await until(() => stages(queue) === 'done ready');
+  expect(queue.room).toBe(1);
 });
 
 test('a file that the service would not take says why, and the others go on', async () => {

@@ -154,7 +154,8 @@ export class UploadQueue extends ItemOperations {
   /** The phone has no copies of the parts: the whole stays until the service has them all. */
   async #dropOnceStored(draftId: string, parts: readonly UploadQueueItem[]): Promise<void> {
     const { work } = this;
-    await this.waitWhileStaging(parts);
+    // One that has failed may arrive by a later try.
+    await this.waitUntil(() => parts.every((part) => part.now.draftId || !this.items.value.includes(part)));
     if (work === this.work && parts.every(({ now }) => now.draftId))
       await work.drafts.deleteDraftQuietly(draftId);
   }

@@ -36,6 +36,16 @@ test('pictures whose answer was lost are there once, and other ones still arrive
   expect([captions().length, form.rows('images').length]).toEqual([5, 5]);
 });
 
+test('pictures that nobody could look for after a lost answer are there once when they are added again', async () => {
+  const { form, captions, loseNetwork } = await openBlock(3);
+  const add = () => form.addImages({ files: [], imageIds: ['a', 'b'] });
+  const findNetwork = loseNetwork();
+  await add();
+  findNetwork();
+  await add();
+  expect([captions().length, form.rows('images').length]).toEqual([5, 5]);
+});
+
 test('a deleted row takes neither the keys nor the words of the others', async () => {
   const { form, config } = await openBlock(2);
   form.addRow('items');

@@ -28,7 +28,7 @@ async function openStyles(code = '') {
     if (path.endsWith('/lookup')) return { json: { ok: true, share: { code: 'TV-AAAA-BBBB' }, own: true } };
     if (path.endsWith('/apply')) card.layout = String(json.id ?? json.code);
     if (path.endsWith('/undo')) card.layout = 'classic';
-    if (path.endsWith('/style-share')) shares.push({ code: `TV-${shares.length}`, name: json.name });
+    if (path.endsWith('/style-share')) shares.push({ ...json, code: `TV-${shares.length}` });
     if (lost.splice(0, 1).length > 0) return { fault: 'socket' };
     return { json: { ok: true, import_id: 7, code: 'TV-0', path: '/style/TV-0' } };
   };
@@ -80,6 +80,14 @@ test('a code that the editor was opened with is looked up once; one that was mad
     1,
     'TV-0',
   ]);
+});
+
+test.each([true, false])('a style is shared with its author named: %s', async (isNamed) => {
+  const { styles, shares } = await openStyles();
+  styles.name.value = ' 夜色 ';
+  styles.showsAuthor.value = isNamed;
+  await styles.makeShareCode();
+  expect(shares).toEqual([{ code: 'TV-0', name: '夜色', show_author: isNamed }]);
 });
 
 test.each([

@@ -55,6 +55,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
   /** What was sent without an answer: the service may have it, and not what it had before. */
   readonly #unanswered = signal<readonly PlanFields[]>([]);
   #saving: Promise<void> | undefined;
+  /** Until words come into the form that the service has not, other than by typing on. */
   readonly #wasSaved = signal(false);
   readonly wasSaved: ReadonlySignal<boolean> = this.#wasSaved;
   readonly #isOutdated = signal(false);
@@ -171,6 +172,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
 
   restoreDraft(): void {
     this.#draft.restore();
+    this.#wasSaved.value = false;
     this.#dropKnownDrafts();
   }
 
@@ -212,6 +214,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
     try {
       this.#revision = await this.#put(sent);
     } catch (error) {
+      this.#wasSaved.value = false;
       this.#isOutdated.value = error instanceof ApiError && error.status === 409;
       throw error;
     }

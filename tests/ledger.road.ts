@@ -133,7 +133,9 @@ test('what is saved in one place agrees on every page, in the sheet and in the w
   await tap('av-auto-box');
   await tap('av-day-2026-05-03');
   await back();
-  await on('av-day-2026-05-02').and(page.getByLabel('5月2日，少量，自动填，1 单')).waitFor();
+  await on('av-day-2026-05-02')
+    .and(page.getByRole('button', { name: '5月 2 日，少量，自动填 1 单' }))
+    .waitFor();
   await go('bk-nav-calendar');
   await reads('cal-day-2026-05-02', '春日祭 · 1 单 买胶带');
   await reads('cal-day-2026-05-09', '交片截止 1');

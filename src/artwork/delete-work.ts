@@ -1,6 +1,7 @@
 import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
+import { News } from '../state/news.ts';
 import { ArtworkApi } from './artwork-api.ts';
 import { worksOf } from './work-store.ts';
 
@@ -9,6 +10,11 @@ export interface FailedDeletion {
   /** The work may be gone all the same: nothing that was asked about it has been answered. */
   readonly isDoubtful: boolean;
 }
+
+const news = new News();
+
+/** A work is no more: lists leave it out by themselves, but who counts works has to ask again. */
+export const onWorkDeleted = (listener: () => void): (() => void) => news.listen(listener);
 
 /** Deletes a work for good. Gives nothing once it is no more, and takes it out of all lists. */
 export async function deleteWork(client: ApiClient, work: Work): Promise<FailedDeletion | undefined> {
@@ -25,5 +31,6 @@ export async function deleteWork(client: ApiClient, work: Work): Promise<FailedD
     if (!isGone) return { error, isDoubtful: answer instanceof ApiError };
   }
   work.delete();
+  news.tell();
   return undefined;
 }

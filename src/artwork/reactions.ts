@@ -2,6 +2,7 @@ import type { AppScope } from '../app-scope.ts';
 import type { Work } from '../images/work.ts';
 import { ApiError } from '../net/api-error.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
+import { News } from '../state/news.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 import { ArtworkApi } from './artwork-api.ts';
 import { type Follow, tellFollowsChanged } from './follows.ts';
@@ -75,6 +76,11 @@ export async function toggleFavorite(app: ReactionApp, work: Work, returnTo?: st
   await setFavorite(app, work, !work.favorite.peek(), returnTo);
 }
 
+const favorites = new News<Work>();
+
+/** The work is a favourite of the user's from now on, or no longer. */
+export const onFavoriteChanged = (listener: (work: Work) => void): (() => void) => favorites.listen(listener);
+
 /** True once the service has it so. */
 export function setFavorite(
   app: ReactionApp,
@@ -93,6 +99,7 @@ export function setFavorite(
     send: () =>
       worksOf(app.api).changing(work, async () => {
         work.react({ favorite: await new ArtworkApi(app.api).setFavorite(work.imageId, favorite) });
+        favorites.tell(work);
       }),
   });
 }

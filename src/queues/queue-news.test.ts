@@ -1,6 +1,12 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import type { AppScope } from '../app-scope.ts';
 import { AddToQueueSheetState } from '../artwork/detail/add-to-queue-state.ts';
 import { testApp } from '../test-app.ts';
+import { QueueDetailState } from './detail/queue-detail-state.ts';
+import { QueueEditorState } from './editor/queue-editor-state.ts';
+import { QueueListState } from './list/queue-list-state.ts';
+import { ReferencePickerState } from './picker/reference-picker-state.ts';
+import { ShootPlanEditorState } from './plan/shoot-plan-editor-state.ts';
 import { onQueueChanged, tellQueueChanged } from './queue-news.ts';
 
 test('a work that its own page puts into a queue is news, unless it was there already', async () => {
@@ -14,4 +20,32 @@ test('a work that its own page puts into a queue is news, unless it was there al
   await sheet.addToQueue({ queueId: '4', name: '', itemCount: 0 });
   tellQueueChanged(5);
   expect(heard).toEqual([3, 5]);
+});
+
+test.each<[string, (app: AppScope) => unknown]>([
+  ['its page', (app) => new QueueDetailState(app, 3).load()],
+  ['its editor', (app) => new QueueEditorState(app, { queue_id: 3, name: '春天' }, []).save()],
+  ['its picker', (app) => new ReferencePickerState(app, 3, 'works', 'pose').load()],
+  ['its plan', (app) => new ShootPlanEditorState(app, 3).load()],
+])('a queue that somebody else has deleted leaves all screens once %s finds out', async (_, findOut) => {
+  let queues = [{ queue_id: 3 }];
+  let asked = 0;
+  const { app } = await testApp(({ url }) => {
+    asked++;
+    if (url.pathname === '/api/reference-queues') return { json: { ok: true, queues, shared_queues: [] } };
+    const [queue] = queues;
+    return queue
+      ? { json: { ok: true, queue, items: [] } }
+      : { status: 404, json: { message: '队列不存在。' } };
+  });
+  const [list, page] = [new QueueListState(app), new QueueDetailState(app, 3)];
+  onTestFinished(() => [list, page].forEach((state) => void state.close()));
+  await Promise.all([list.load(), page.load()]);
+  queues = [];
+  asked = 0;
+  await findOut(app);
+  await vi.waitFor(() => expect([list.own.value, page.reply.value]).toEqual([[], undefined]));
+  // Screens that heard of it don't wake each other.
+  await new Promise((done) => setTimeout(done, 50));
+  expect(asked).toBeLessThan(10);
 });

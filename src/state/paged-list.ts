@@ -73,11 +73,29 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
   }
 
   /** The first page of what is asked for. Overtakes whatever is loading. */
-  async load(query: Query): Promise<void> {
-    const error = await this.#load('list', async (signal) => ({
-      query,
-      ...(await this.#options.fetch(query, undefined, signal)),
-    }));
+  load(query: Query): Promise<void> {
+    return this.#loadPages(query, 1);
+  }
+
+  /** Loads anew as much as is shown, and changes it at one go: nobody loses their place. */
+  renew(query: Query): Promise<void> {
+    return this.#loadPages(query, this.items.peek()?.length ?? 1);
+  }
+
+  async #loadPages(query: Query, atLeast: number): Promise<void> {
+    const error = await this.#load('list', async (signal) => {
+      const { fetch } = this.#options;
+      let loaded = await fetch(query, undefined, signal);
+      while (loaded.next !== undefined && loaded.items.length < atLeast) {
+        const page = await fetch(query, loaded.next, signal);
+        const items = this.join(loaded.items, page.items);
+        // A page that brings nothing new ends it: the user's next stroke asks on.
+        const isIdle = items.length === loaded.items.length;
+        loaded = { ...loaded, next: page.next, items };
+        if (isIdle) break;
+      }
+      return { query, ...loaded };
+    });
     if (!error || (await this.#options.recover?.(error))) return;
     // Without items the message stands in their place.
     if (this.isShown && this.items.peek()) showSnackMessage(error.message);

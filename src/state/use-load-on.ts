@@ -2,6 +2,7 @@ import type { ReadonlySignal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { onNetworkBack } from '../platform/phone-events.ts';
+import { useIsInFront } from '../ui/layers/layers.tsx';
 import type { PagedList } from './paged-list.ts';
 
 type AnyList = Pick<PagedList<unknown, never>, 'items' | 'hasMore' | 'loadMore'> & {
@@ -14,33 +15,41 @@ const mostIdlePages = 3;
 
 /**
  * Loads a list's next page while its end lies less than that many pixels below the screen. It measures again
- * after each page and each removal: a list that doesn't fill the screen is never scrolled.
+ * after each page and each removal: a list that doesn't fill the screen is never scrolled. Behind another page
+ * it waits, and measures again once the user is back.
  */
 export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList, distance = 600): void {
+  const isInFront = useIsInFront();
   const isRunning = useRef(false);
+  const idle = useRef<{ pages: number; end?: unknown }>({ pages: 0 });
   const items = (list.works ?? list.items).value;
   useEffect(() => {
     const element = scroller.current;
-    if (!element) return;
+    if (!element || !isInFront) return;
     let isWanted = true;
+    const endOfList = () => list.items.peek()?.at(-1);
+    if (idle.current.end !== endOfList()) idle.current = { pages: 0, end: endOfList() };
     const isNearEnd = () =>
       element.clientHeight > 0 && element.scrollHeight - element.scrollTop - element.clientHeight < distance;
     const loadOn = async () => {
       if (isRunning.current) return;
       isRunning.current = true;
       try {
-        for (let idle = 0; isWanted && idle < mostIdlePages && list.hasMore.peek() && isNearEnd(); idle++) {
-          const before = list.items.peek()?.length;
+        while (isWanted && idle.current.pages < mostIdlePages && list.hasMore.peek() && isNearEnd()) {
           await list.loadMore();
-          // A new length ends this round: the effect runs anew, over what is drawn by then.
-          if (list.items.peek()?.length !== before) break;
+          // After something new the effect runs anew, over what is drawn by then.
+          if (endOfList() !== idle.current.end) break;
+          idle.current.pages++;
         }
       } finally {
         isRunning.current = false;
       }
     };
-    const follow = () => void loadOn();
-    follow();
+    const follow = () => {
+      idle.current.pages = 0;
+      void loadOn();
+    };
+    void loadOn();
     element.addEventListener('scroll', follow, { passive: true });
     // What failed for want of a network need not wait any longer.
     const stopWaiting = onNetworkBack(() => isNearEnd() && void list.loadMore(true));
@@ -49,5 +58,5 @@ export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList
       stopWaiting();
       element.removeEventListener('scroll', follow);
     };
-  }, [scroller, list, distance, items]);
+  }, [scroller, list, distance, items, isInFront]);
 }

@@ -93,12 +93,12 @@ function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
     selected && css.selected,
     count > 0 && css.counted,
   ];
+  const shortCity = [...city].slice(0, 3).join('');
   const words = [
-    `${Number(day.slice(5, 7))}月${number}日`,
+    '日',
     record && dayStates.get(state)?.label,
     isAutomatic && '自动填',
-    city,
-    count > 0 && `${count} 单`,
+    city !== shortCity && city,
   ];
   return (
     <button
@@ -111,7 +111,6 @@ function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
       }}
       disabled={!enabled}
       aria-pressed={selected}
-      aria-label={words.filter(Boolean).join('，')}
       data-day={day}
       data-testid={`av-day-${day}`}
       onClick={({ currentTarget }) => {
@@ -119,9 +118,16 @@ function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
         keepInSight(currentTarget);
       }}
     >
+      <span class="for-readers">{Number(day.slice(5, 7))}月</span>
       {number}
-      {city && <span class={css.city}>{[...city].slice(0, 3).join('')}</span>}
-      {count > 0 && <span class={css.count}>{count}</span>}
+      <span class="for-readers">{words.filter(Boolean).join('，')}</span>
+      {city && <span class={css.city}>{shortCity}</span>}
+      {count > 0 && (
+        <>
+          <span class={css.count}>{count}</span>
+          <span class="for-readers">单</span>
+        </>
+      )}
     </button>
   );
 }

@@ -35,15 +35,16 @@ export function HeaderLabel({ state }: HeaderProps) {
 
 /** Today's date on a leaf of a calendar. */
 export function TodayButton({ state }: HeaderProps) {
+  const day = Number(state.time.today.value.slice(8));
   return (
     <button
       type="button"
       class={css.today}
-      aria-label="回到今天"
+      aria-label={`回到今天，${day} 日`}
       data-testid="cal-today"
       onClick={() => state.goToToday()}
     >
-      <span class={css.leaf}>{Number(state.time.today.value.slice(8))}</span>
+      <span class={css.leaf}>{day}</span>
     </button>
   );
 }

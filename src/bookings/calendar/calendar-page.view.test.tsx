@@ -79,6 +79,8 @@ test('in the month a tap shows the day, a long press plans a shoot and shows not
     todos: [{ todo_id: 1, title: '买胶带', date: '2026-05-12' }],
   }));
   const cell = page.getByTestId('cal-day-2026-05-12');
+  // Who calls an entry by what stands there, or hears the day, finds the same.
+  await expect.element(cell).toHaveAccessibleName(/^5月 ?12 ?日，1 项 ?买胶带$/);
   await userEvent.click(cell);
   await expect.element(page.getByTestId('cal-item-todo-1')).toBeInViewport();
   await expect.element(cell).toBeInViewport({ ratio: 0.9 });

@@ -3,7 +3,7 @@ import type { RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
-import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
+import type { BookingCalendarState } from './calendar-state.ts';
 import { type DayRange, eachDay } from './calendar-views.ts';
 import { followGridTouch } from './grid-touch.ts';
 import { HolidayBadge } from './holiday-marks.tsx';
@@ -86,7 +86,6 @@ function MonthCell({ state, day, lanes, onPick }: MonthCellProps) {
     <button
       type="button"
       class={`${css.cell} ${isOther ? css.other : ''}`}
-      aria-label={`${monthDayLabel(day)}，${chips.length} 项`}
       aria-pressed={isSelected.value}
       data-day={day}
       data-testid={`cal-day-${day}`}
@@ -96,7 +95,9 @@ function MonthCell({ state, day, lanes, onPick }: MonthCellProps) {
       }}
     >
       <span class={css.head}>
+        <span class="for-readers">{Number(day.slice(5, 7))}月</span>
         <span class={look.join(' ')}>{Number(day.slice(8))}</span>
+        <span class="for-readers">日，{chips.length} 项</span>
         <HolidayBadge holiday={entries.holiday} />
       </span>
       {shown.map((chip, index) => (

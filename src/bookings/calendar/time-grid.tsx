@@ -6,7 +6,7 @@ import { weekday } from '../../state/days.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
 import { AllDayRow } from './all-day-row.tsx';
 import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
-import { type BookingCalendarState, monthDayLabel } from './calendar-state.ts';
+import type { BookingCalendarState } from './calendar-state.ts';
 import { followGridTouch } from './grid-touch.ts';
 import { HolidayBadge } from './holiday-marks.tsx';
 import { blockKey, TimeBlockView } from './time-block-view.tsx';
@@ -90,15 +90,16 @@ function DayHeader({ state, day, holiday }: DayProps & { holiday: JsonObject | u
     <button
       type="button"
       class={css.day}
-      aria-label={monthDayLabel(day)}
       aria-pressed={isSelected}
       data-testid={`cal-tg-day-${day}`}
       onClick={() => state.openDay(day)}
     >
       <span class={css.weekday}>周{'一二三四五六日'[weekday(day) - 1]}</span>
+      <span class="for-readers">{Number(day.slice(5, 7))}月</span>
       <span class={`${css.number} ${isToday ? css.today : isSelected ? css.selected : ''}`}>
         {Number(day.slice(8))}
       </span>
+      <span class="for-readers">日</span>
       <HolidayBadge holiday={holiday} />
     </button>
   );

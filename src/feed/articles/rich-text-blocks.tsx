@@ -31,7 +31,12 @@ function RichBlock({ block }: { block: JsonObject }): ComponentChildren {
         </blockquote>
       );
     case 'code':
-      return <pre class={css.code}>{textOrEmpty(block.text)}</pre>;
+      return (
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: without a finger, keys scroll it.
+        <pre class={css.code} tabIndex={0}>
+          {textOrEmpty(block.text)}
+        </pre>
+      );
     case 'hr':
       return <hr class={css.rule} />;
     case 'img': {

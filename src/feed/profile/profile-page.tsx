@@ -1,5 +1,5 @@
 import type { RefObject } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { toggleLike } from '../../artwork/reactions.ts';
@@ -7,7 +7,7 @@ import type { Work } from '../../images/work.ts';
 import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
-import { useIsInFront } from '../../ui/layers/layers.tsx';
+import { useScreenReturn } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
@@ -34,10 +34,7 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
   const app = useAppScope();
   const state = useLoadedState(() => new ProfileState(app, userId, tab));
   const scroller = useRef<HTMLDivElement>(null);
-  const isInFront = useIsInFront();
-  useEffect(() => {
-    if (isInFront) void state.comeBack();
-  }, [state, isInFront]);
+  useScreenReturn(() => void state.comeBack());
   const profile = state.reply.value;
   const shown = state.shown.value;
   return (

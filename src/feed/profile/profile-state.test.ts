@@ -1,7 +1,10 @@
 import type { Signal } from '@preact/signals';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { deleteWork } from '../../artwork/delete-work.ts';
 import { followOf, tellFollowsChanged } from '../../artwork/follows.ts';
 import { tellWorksPublished } from '../../artwork/published-works.ts';
+import { toggleFavorite } from '../../artwork/reactions.ts';
+import { worksOf } from '../../artwork/work-store.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
@@ -32,7 +35,10 @@ async function openProfile(userId?: number, tab?: string, profile: JsonObject = 
     '/api/p/works': { json: { items: items('a', 'b'), next_cursor: '2', has_more: true } },
     '/api/p/favorites': { json: { items: items('c', 'gone', 'e') } },
   };
-  const { app, phone, ...seen } = await testApp(({ url }) => answers[url.pathname] ?? { json: { ok: true } });
+  const { app, phone, ...seen } = await testApp(({ url }) => {
+    const page = answers[`${url.pathname} ${url.searchParams.get('cursor')}`];
+    return page ?? answers[url.pathname] ?? { json: { ok: true } };
+  });
   const state = new ProfileState(app, userId, tab);
   await state.load();
   const asked = () =>
@@ -54,15 +60,33 @@ test('the own page asks who the user is, and each tab loads when it is opened', 
   expect(asked()).toEqual([]);
 });
 
-test('who comes back from the page on which works are deleted sees what is left', async () => {
-  const { state, answers, asked, shown } = await openProfile();
-  asked();
+test('who comes back from where works are deleted sees what is left, as far down as before', async () => {
+  const { state, answers, shown } = await openProfile();
+  answers['/api/p/works 2'] = { json: { items: items('c', 'd'), next_cursor: '3', has_more: true } };
+  await state.works.loadMore();
+  const seen: unknown[] = [];
+  onTestFinished(state.works.works.subscribe(() => void seen.push(shown())));
+  answers['/api/p/works'] = { json: { items: items('b', 'c'), next_cursor: '2', has_more: true } };
+  answers['/api/p/works 2'] = { json: { items: items('d', 'e'), next_cursor: '3', has_more: true } };
   await state.comeBack();
-  expect(asked()).toEqual([]);
-  state.manage();
-  answers['/api/p/works'] = { json: { items: items('b') } };
-  await state.comeBack();
-  await vi.waitFor(() => expect(shown()).toBe('b'));
+  await vi.waitFor(() => expect(seen).toEqual(['a b c d', 'b c d e']));
+});
+
+test('a deleted work counts no longer; a new favourite comes first, and goes when it is taken back', async () => {
+  const { app, state, answers, shown } = await openProfile(undefined, 'favorites');
+  const [first] = state.shown.value.works.value!;
+  answers['/api/app/v1/profile/7'] = { json: { ...record, counts: { works: 2 } } };
+  await deleteWork(app.api, first!);
+  await vi.waitFor(() => expect([state.reply.value?.counts.works, shown()]).toEqual([2, 'gone e']));
+  const work = worksOf(app.api).ofId('new');
+  for (const [is_favorite, left] of [
+    [true, 'new gone e'],
+    [false, 'gone e'],
+  ] as const) {
+    answers['/api/image/new/favorite'] = { json: { ok: true, is_favorite } };
+    await toggleFavorite(app, work);
+    expect(shown()).toBe(left);
+  }
 });
 
 test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {

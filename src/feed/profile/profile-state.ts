@@ -1,10 +1,11 @@
 import { computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { onWorkDeleted } from '../../artwork/delete-work.ts';
 import { onFollowsChanged } from '../../artwork/follows.ts';
 import { listPageOf } from '../../artwork/image-page.ts';
 import type { WorkSource } from '../../artwork/open-artwork.ts';
 import { onWorksPublished } from '../../artwork/published-works.ts';
-import { setFavorite } from '../../artwork/reactions.ts';
+import { onFavoriteChanged, setFavorite } from '../../artwork/reactions.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import type { Work } from '../../images/work.ts';
@@ -53,9 +54,8 @@ export class ProfileState extends PageState<ProfileRecord> {
   readonly #api: ProfileApi;
   readonly #userId: number | undefined;
   readonly #tabs: ProfileTab[] = [];
-  /** There are other works than the list shows: it loads anew with the next reply, whichever brings it. */
+  /** There are other works than the lists show: they load anew with the next reply, whichever brings it. */
   #lacksWorks = false;
-  #isManaging = false;
   readonly #shown: Signal<ProfileTab>;
   readonly shown: ReadonlySignal<ProfileTab>;
   /** Also behind another tab: the page's head is made of them. */
@@ -85,17 +85,29 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.register(app.account.subscribe(() => this.#renewOwn()));
     this.register(onMembershipChange(app.billingAccount, () => this.#renewOwn()));
     this.register(onFollowsChanged(() => this.#renewOwn()));
-    this.register(
-      onWorksPublished(() => {
-        this.#lacksWorks = true;
-        void this.#renewOwn();
-      }),
-    );
+    this.register(onWorkDeleted(() => this.#renewOwn()));
+    this.register(onFavoriteChanged((work) => this.#takeFavorite(work)));
+    this.register(onWorksPublished(() => this.#renewWorks()));
   }
 
   /** The user has changed something that only their own page tells; the works stay as they are. */
   #renewOwn(): Promise<void> | undefined {
     return this.isOwnView.peek() ? this.follow() : undefined;
+  }
+
+  /** The works may be others too. */
+  #renewWorks(): Promise<void> | undefined {
+    this.#lacksWorks = true;
+    return this.reply.peek()?.isOwn ? this.follow() : undefined;
+  }
+
+  /** The newest favourite comes first, as in the service's list. */
+  #takeFavorite(work: Work): void {
+    if (!this.reply.peek()?.isOwn) return;
+    this.favorites.update((works) => [
+      ...(work.favorite.peek() ? [work] : []),
+      ...works.filter((one) => one !== work),
+    ]);
   }
 
   #tabNamed(name: string): ProfileTab {
@@ -113,41 +125,42 @@ export class ProfileState extends PageState<ProfileRecord> {
     return this.#api.fetchProfile(this.#userId ?? (await this.#api.fetchOwnUserId(signal)), signal);
   }
 
-  protected override accept({ tabs }: ProfileRecord): void {
-    if (!tabs.includes(this.shown.peek().name)) this.selectTab('works');
-    else if (this.#lacksWorks) void this.#renewList();
+  protected override accept(profile: ProfileRecord): void {
+    const shown = this.shown.peek();
+    if (!profile.tabs.includes(shown.name)) this.selectTab('works');
+    else if (this.#lacksWorks) {
+      void shown.renew(profile);
+      if (shown !== this.works && this.works.items.peek()) void this.works.renew(profile);
+    }
     this.#lacksWorks = false;
   }
 
   /** The page, and the works of the tab that is shown. */
   override async load(): Promise<void> {
     await super.load();
-    await this.#renewList();
+    if (this.#isOutdated) await this.loadList();
   }
 
   /** Opens the service's page of the own works, which may be deleted there. */
   readonly manage = (): void => {
-    this.#isManaging = true;
     this.#app.openPath('/profile?manage=1');
   };
 
-  /** The user is back on this page. */
-  async comeBack(): Promise<void> {
-    if (!this.#isManaging) return;
-    this.#isManaging = false;
-    this.#lacksWorks = true;
-    await this.follow();
+  /** The user is back from another screen, or from a page of the service: there the works may have changed. */
+  comeBack(): Promise<void> | undefined {
+    return this.reply.peek()?.isOwn ? this.#renewWorks() : undefined;
   }
 
   selectTab(name: string): void {
     this.#shown.value = this.#tabNamed(name);
-    void this.#renewList();
+    const profile = this.reply.peek();
+    if (profile && this.#isOutdated) void this.shown.peek().renew(profile);
   }
 
   /** Works belong to the page with which they came: of a newer one they load anew. */
-  async #renewList(): Promise<void> {
+  get #isOutdated(): boolean {
     const { loading, query } = this.shown.peek();
-    if (loading.peek() !== 'list' && query.peek() !== this.reply.peek()) await this.loadList();
+    return loading.peek() !== 'list' && query.peek() !== this.reply.peek();
   }
 
   async loadList(): Promise<void> {
@@ -179,8 +192,6 @@ export class ProfileState extends PageState<ProfileRecord> {
   }
 
   async unfavorite(work: Work): Promise<void> {
-    const tab = this.shown.peek();
-    if (await setFavorite(this.#app, work, false, this.path))
-      tab.update((works) => works.filter((one) => one !== work));
+    await setFavorite(this.#app, work, false, this.path);
   }
 }

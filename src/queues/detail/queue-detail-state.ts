@@ -1,10 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { asJsonMapList } from '../../net/json.ts';
-import { PageState } from '../../state/page-state.ts';
 import { groupItemsByType, type ReferenceType, referenceTypeOf, referenceTypes } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
+import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
 
 export type QueueFilter = 'all' | ReferenceType;
@@ -12,8 +11,7 @@ export type QueueFilter = 'all' | ReferenceType;
 export type QueueDetailScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
 /** One queue: its pictures by type, and whether others use it too. */
-export class QueueDetailState extends PageState<QueueWithItems> {
-  readonly queueId: number;
+export class QueueDetailState extends QueuePageState<QueueWithItems> {
   readonly #api: QueuesApi;
   readonly #isShared = signal(false);
   readonly isShared: ReadonlySignal<boolean> = this.#isShared;
@@ -37,8 +35,7 @@ export class QueueDetailState extends PageState<QueueWithItems> {
   });
 
   constructor(app: QueueDetailScope, queueId: number) {
-    super(handleMiniAppApiError(app));
-    this.queueId = queueId;
+    super(app, queueId);
     this.#api = new QueuesApi(app.api);
     this.register(onQueueChanged((id) => void (id === queueId && this.follow()), this));
   }
@@ -47,12 +44,12 @@ export class QueueDetailState extends PageState<QueueWithItems> {
     return this.#api.fetchReferenceQueue(this.queueId, signal);
   }
 
-  /** The list behind doesn't know of what a partner has changed, nor that the queue is gone. */
+  /** The list behind doesn't know of what a partner has changed. */
   override async load(): Promise<void> {
     const before = this.reply.peek()?.queue;
     await super.load();
-    const isNews = before && JSON.stringify(before) !== JSON.stringify(this.reply.peek()?.queue);
-    if (isNews) tellQueueChanged(this.queueId, this);
+    const now = this.reply.peek()?.queue;
+    if (before && now && JSON.stringify(before) !== JSON.stringify(now)) tellQueueChanged(this.queueId, this);
   }
 
   protected override accept(): void {

@@ -93,7 +93,9 @@ export class QueueEditorState extends ScreenState {
     }
     const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
     return this.run(async () => {
-      const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId, this.closed);
+      const { queue, items } = await this.#api
+        .fetchReferenceQueue(this.queueId, this.closed)
+        .catch(this.#tellDoubt);
       const now = readVersion(textOrEmpty(queue.name), items);
       const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
       const change = mergeQueueEdit({ name, types }, before, now);
@@ -104,19 +106,19 @@ export class QueueEditorState extends ScreenState {
     });
   }
 
-  /** Without an answer the service may have done it all the same: the queue's page looks. */
+  /** Without an answer the service may have done it all the same, or the queue is gone: its page looks. */
   readonly #tellDoubt = (error: unknown): never => {
-    if (error instanceof ApiError && error.isOutage) tellQueueChanged(this.queueId);
+    if (error instanceof ApiError && (error.isOutage || error.status === 404)) tellQueueChanged(this.queueId);
     throw error;
   };
 
   async delete(): Promise<void> {
     const isGone = await this.run(async () => {
       try {
-        await this.#api.deleteReferenceQueue(this.queueId).catch(this.#tellDoubt);
+        await this.#api.deleteReferenceQueue(this.queueId);
       } catch (error) {
         // An earlier try whose answer was lost may have done it.
-        if (!(error instanceof ApiError && error.status === 404)) throw error;
+        if (!(error instanceof ApiError && error.status === 404)) this.#tellDoubt(error);
       }
       if (!this.isShown) tellQueueChanged(this.queueId);
     });

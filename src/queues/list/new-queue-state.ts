@@ -64,6 +64,8 @@ export class NewQueueState extends ScreenState {
       async () => {
         const id = await this.#firstSave.send({ name });
         tellQueueChanged(id);
+        // Who comes back would make a second one of the same name.
+        this.cancel();
         if (this.isShown) this.#app.openRoute(queuePath(id));
       },
       recoverOrLook,

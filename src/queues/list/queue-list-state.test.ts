@@ -122,6 +122,7 @@ test('a double tap and a lost answer make one queue', async () => {
   await form.create();
   expect(opened).toEqual(['/mini-apps/reference-queues/11']);
   expect(service.queues.map(({ name }) => name)).toEqual(['队列 1', '春天']);
+  expect([form.name.value, form.isOpen.value]).toEqual(['', false]);
   await vi.waitFor(() => expect(shown()).toEqual([1, 11]));
 });
 

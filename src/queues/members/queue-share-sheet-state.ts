@@ -1,11 +1,10 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { PageState } from '../../state/page-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi } from '../queues-api.ts';
 
 export const userIdOf = (user: JsonObject): number | undefined => jsonIntOrNull(user.user_id);
@@ -23,8 +22,7 @@ type ShareSheetScope = Pick<AppScope, 'account' | 'api' | 'billingAccount' | 'ha
 const searchPauseMs = 220;
 
 /** Who uses a queue together. Its owner chooses them among his fans; everybody else may leave. */
-export class QueueShareSheetState extends PageState<JsonObject> {
-  readonly #queueId: number;
+export class QueueShareSheetState extends QueuePageState<JsonObject> {
   readonly #api: QueuesApi;
   readonly #account: ShareSheetScope['account'];
   readonly #newest = signal<JsonObject>({});
@@ -48,8 +46,7 @@ export class QueueShareSheetState extends PageState<JsonObject> {
   });
 
   constructor(app: ShareSheetScope, queueId: number) {
-    super(handleMiniAppApiError(app));
-    this.#queueId = queueId;
+    super(app, queueId);
     this.#api = new QueuesApi(app.api);
     this.#account = app.account;
     this.register(onMembershipChange(app.billingAccount, () => void this.load()));
@@ -57,7 +54,7 @@ export class QueueShareSheetState extends PageState<JsonObject> {
   }
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
-    return this.#api.fetchQueueMembers(this.#queueId, signal);
+    return this.#api.fetchQueueMembers(this.queueId, signal);
   }
 
   protected override accept(members: JsonObject): void {
@@ -80,7 +77,7 @@ export class QueueShareSheetState extends PageState<JsonObject> {
     const search = this.keyword.peek().trim();
     try {
       const fans = await this.newest('fans', (signal) =>
-        this.#api.fetchQueueFans(this.#queueId, search, signal),
+        this.#api.fetchQueueFans(this.queueId, search, signal),
       );
       if (fans) this.#found.value = { search, fans };
     } catch (error) {
@@ -99,8 +96,8 @@ export class QueueShareSheetState extends PageState<JsonObject> {
     this.#changing.value = userId;
     await this.#change(async () => {
       this.#newest.value = isShared
-        ? await this.#api.removeQueueMember(this.#queueId, userId)
-        : await this.#api.addQueueMember(this.#queueId, userId);
+        ? await this.#api.removeQueueMember(this.queueId, userId)
+        : await this.#api.addQueueMember(this.queueId, userId);
       await this.loadFans();
     });
   }
@@ -124,7 +121,7 @@ export class QueueShareSheetState extends PageState<JsonObject> {
     });
     if (!isMeant) return false;
     return this.#change(async () => {
-      await this.#api.removeQueueMember(this.#queueId, userId);
+      await this.#api.removeQueueMember(this.queueId, userId);
     });
   }
 

@@ -1,16 +1,15 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { anyWorks, newSeed, toQueryParams } from '../../feed/feed-query.ts';
 import { FilterDrawerState } from '../../feed/tag-filter/filter-drawer-state.ts';
 import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { imageIdOf, queuePath, type ReferenceType } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
+import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
 import { PickedPictures } from './picked-pictures.ts';
 import { PickerList } from './picker-list.ts';
@@ -27,8 +26,7 @@ type PickerScope = Pick<
 export const isInQueue = (item: JsonObject): boolean => item.in_queue === true;
 
 /** Chooses pictures for a queue. Picks stay whatever is looked at next. */
-export class ReferencePickerState extends PageState<QueueWithItems> {
-  readonly #queueId: number;
+export class ReferencePickerState extends QueuePageState<QueueWithItems> {
   readonly #app: PickerScope;
   readonly #api: QueuesApi;
   readonly #source = signal<PickerSource>('search');
@@ -54,8 +52,7 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
   #seed: number;
 
   constructor(app: PickerScope, queueId: number, source: PickerSource, type: ReferenceType) {
-    super(handleMiniAppApiError(app));
-    this.#queueId = queueId;
+    super(app, queueId);
     this.#app = app;
     this.#api = new QueuesApi(app.api);
     this.#source.value = source;
@@ -79,7 +76,7 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
   }
 
   protected fetch(signal: AbortSignal): Promise<QueueWithItems> {
-    return this.#api.fetchReferenceQueue(this.#queueId, signal);
+    return this.#api.fetchReferenceQueue(this.queueId, signal);
   }
 
   protected override accept({ items }: QueueWithItems): void {
@@ -98,7 +95,7 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
       recover: (error) => this.recover(error),
       fetch: async (query, cursor, signal) => {
         const asked = { ...query, ...(cursor && { cursor }) };
-        const page = await this.#api.fetchPickerPage(this.#queueId, asked, signal);
+        const page = await this.#api.fetchPickerPage(this.queueId, asked, signal);
         const remaining = jsonIntOrNull(asJsonMap(page.queue).remaining);
         // Picks that are in the queue already have taken their places there.
         const held = new Set(this.reply.peek()?.items.map(imageIdOf));
@@ -165,26 +162,26 @@ export class ReferencePickerState extends PageState<QueueWithItems> {
     const isDone = await this.run(async () => {
       const { added, skipped } = await this.#add(ids);
       this.#isAdded.value = true;
-      tellQueueChanged(this.#queueId, this);
+      tellQueueChanged(this.queueId, this);
       showSnackMessage(
         skipped > 0
           ? `已加入 ${added} 张；${skipped} 张已下架或不可用，已跳过。`
           : `已加入 ${added} 张图片。`,
       );
     }, this.recover);
-    if (isDone) this.#app.openRoute(queuePath(this.#queueId), { replace: true });
+    if (isDone) this.#app.openRoute(queuePath(this.queueId), { replace: true });
   }
 
   async #add(ids: readonly string[]): Promise<{ added: number; skipped: number }> {
     try {
-      const reply = await this.#api.addQueueItems(this.#queueId, ids, this.type.peek());
+      const reply = await this.#api.addQueueItems(this.queueId, ids, this.type.peek());
       // Those that came in with a try whose answer was lost count too.
       return this.#wasLost ? { ...reply, added: ids.length - reply.skipped } : reply;
     } catch (error) {
       if (error instanceof ApiError && error.isOutage) {
         this.#wasLost = true;
         // This screen hears of it too: what came in all the same can't be unpicked any more.
-        tellQueueChanged(this.#queueId);
+        tellQueueChanged(this.queueId);
       }
       throw error;
     }

@@ -1,11 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import { recoverInForm } from '../../bookings/common/api-errors.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, padTwoDigits } from '../../state/days.ts';
-import { PageState } from '../../state/page-state.ts';
 import { PlansApi } from '../plans-api.ts';
+import { QueuePageState } from '../queue-page-state.ts';
 import type { OpenPlan } from '../shoot-plan.ts';
 
 /** "2026-03-07 09:05" on the phone's clock; empty for a link without an end. */
@@ -18,7 +18,7 @@ export function formatShareExpiry(seconds: number | undefined): string {
 const shareOf = (reply: JsonObject | undefined) => asJsonMap(asJsonMap(reply?.plan).share);
 
 /** The link under which others read a plan. Its address is told only once, when it is made. */
-export class PlanShareSheetState extends PageState<JsonObject> {
+export class PlanShareSheetState extends QueuePageState<JsonObject> {
   readonly #plan: OpenPlan;
   readonly #api: PlansApi;
   readonly #link = signal('');
@@ -44,7 +44,7 @@ export class PlanShareSheetState extends PageState<JsonObject> {
   );
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, plan: OpenPlan) {
-    super(handleMiniAppApiError(app));
+    super(app, plan.queueId);
     this.#plan = plan;
     this.#api = new PlansApi(app.api);
     const allowed = this.choices.peek().filter(({ isAllowed }) => isAllowed);
@@ -66,7 +66,7 @@ export class PlanShareSheetState extends PageState<JsonObject> {
     }
     await this.#change(async () => {
       await this.#plan.saveRest();
-      const share = await this.#ask(this.#api.createPlanShare(this.#plan.queueId, days));
+      const share = await this.#ask(this.#api.createPlanShare(this.queueId, days));
       this.#take({ active: true, expires_at: share.expires_at, days: share.days });
       this.#link.value = this.#readLink(textOrEmpty(share.url));
     });
@@ -74,7 +74,7 @@ export class PlanShareSheetState extends PageState<JsonObject> {
 
   async revokeLink(): Promise<void> {
     await this.#change(async () => {
-      this.#take(await this.#ask(this.#api.revokePlanShare(this.#plan.queueId)));
+      this.#take(await this.#ask(this.#api.revokePlanShare(this.queueId)));
       this.#link.value = '';
     });
   }
@@ -98,7 +98,7 @@ export class PlanShareSheetState extends PageState<JsonObject> {
   }
 
   protected async fetch(signal: AbortSignal): Promise<JsonObject> {
-    return shareOf(await this.#api.fetchShootPlan(this.#plan.queueId, signal));
+    return shareOf(await this.#api.fetchShootPlan(this.queueId, signal));
   }
 
   protected override accept(share: JsonObject): void {

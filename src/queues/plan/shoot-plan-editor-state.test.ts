@@ -156,6 +156,29 @@ test('a draft on offer outlives newer words, and a save of these', async () => {
   expect([fourth.form.notes.value, fourth.offersDraft]).toEqual(['新的\n旧的想法', false]);
 });
 
+test('neither words that a draft brings back nor those that were refused are called saved', async () => {
+  const { service, open } = await startPlan();
+  const left = await open();
+  left.form.notes.value = '旧的想法';
+  left.close();
+  const state = await open();
+  for (const undo of [
+    () => state.restoreDraft(),
+    async () => {
+      service.partnerSaves({ notes: '带水' });
+      state.form.notes.value = '带伞';
+      // As sharing does it.
+      await expect(state.saveRest()).rejects.toThrow();
+    },
+  ]) {
+    state.form.costume.value += '白裙';
+    await state.save();
+    expect(state.wasSaved.value).toBe(true);
+    await undo();
+    expect(state.wasSaved.value).toBe(false);
+  }
+});
+
 test('words that a draft replaces can be had back', async () => {
   const { open } = await startPlan();
   const left = await open();

@@ -1,15 +1,15 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import { recoverInForm } from '../../bookings/common/api-errors.ts';
 import { noteSave, savesEnded } from '../../bookings/common/saves-under-way.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { FormDraft } from '../../state/form-draft.ts';
-import { PageState } from '../../state/page-state.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
 import { onQueueChanged } from '../queue-news.ts';
+import { QueuePageState } from '../queue-page-state.ts';
 import {
   type OpenPlan,
   type PlanFields,
@@ -40,8 +40,7 @@ const draftOf = (fields: PlanFields): JsonObject => ({
 });
 
 /** A queue's plan while it is written. The service gets it with "保存"; until then it is kept as a draft. */
-export class ShootPlanEditorState extends PageState<JsonObject> implements OpenPlan {
-  readonly queueId: number;
+export class ShootPlanEditorState extends QueuePageState<JsonObject> implements OpenPlan {
   readonly form = new PlanForm();
   readonly colours: PictureColours;
   readonly conditions: ConditionsState;
@@ -56,6 +55,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
   /** What was sent without an answer: the service may have it, and not what it had before. */
   readonly #unanswered = signal<readonly PlanFields[]>([]);
   #saving: Promise<void> | undefined;
+  /** Until words come into the form that the service has not, other than by typing on. */
   readonly #wasSaved = signal(false);
   readonly wasSaved: ReadonlySignal<boolean> = this.#wasSaved;
   readonly #isOutdated = signal(false);
@@ -70,8 +70,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
   );
 
   constructor(app: PlanScope, queueId: number) {
-    super(handleMiniAppApiError(app));
-    this.queueId = queueId;
+    super(app, queueId);
     this.#app = app;
     this.#api = new PlansApi(app.api);
     this.colours = new PictureColours(app);
@@ -100,7 +99,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     this.register(() => this.#draft.close());
     this.register(app.deps.network.onBack(() => this.#findColours()));
     this.register(onMembershipChange(app.billingAccount, () => void this.follow()));
-    this.register(onQueueChanged((id) => void (id === queueId && this.follow())));
+    this.register(onQueueChanged((id) => void (id === queueId && this.follow()), this));
   }
 
   get body(): JsonObject {
@@ -173,6 +172,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
 
   restoreDraft(): void {
     this.#draft.restore();
+    this.#wasSaved.value = false;
     this.#dropKnownDrafts();
   }
 
@@ -214,6 +214,7 @@ export class ShootPlanEditorState extends PageState<JsonObject> implements OpenP
     try {
       this.#revision = await this.#put(sent);
     } catch (error) {
+      this.#wasSaved.value = false;
       this.#isOutdated.value = error instanceof ApiError && error.status === 409;
       throw error;
     }

@@ -52,7 +52,7 @@ function TopBellButton({ count, onTap }: { count: number; onTap: () => void }) {
   return (
     <Pressable
       class={css.bell!}
-      label={count > 0 ? `通知（${count} 条未读）` : '通知'}
+      label={count > 0 ? `通知，${count > 99 ? '99+' : count} 条未读` : '通知'}
       testId="top-bell"
       onTap={onTap}
     >

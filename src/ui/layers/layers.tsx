@@ -95,11 +95,19 @@ export function useIsSeen(): boolean {
 
 /** Calls back each time the user returns to the view from a page that was pushed over it. */
 export function useReturn(listener: () => void): void {
-  const isCovered = useIsCovered();
-  const wasCovered = useRef(isCovered);
+  useTurningTrue(!useIsCovered(), listener);
+}
+
+/** The same for the return to the view's screen from another one, or from a page of the service. */
+export function useScreenReturn(listener: () => void): void {
+  useTurningTrue(useContext(ScreenContext).isInFront, listener);
+}
+
+function useTurningTrue(value: boolean, listener: () => void): void {
+  const before = useRef(value);
   useEffect(() => {
-    if (wasCovered.current && !isCovered) listener();
-    wasCovered.current = isCovered;
+    if (value && !before.current) listener();
+    before.current = value;
   });
 }
 

@@ -7,7 +7,7 @@ import { FeaturePage } from '../pages/page-frames.tsx';
 import { ScrollArea } from '../pages/scroll-area.tsx';
 import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
-import { LayerHost, pushPage, ScreenContext, useBack, useIsSeen } from './layers.tsx';
+import { LayerHost, pushPage, ScreenContext, useBack, useIsSeen, useScreenReturn } from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
 import { showSnackMessage } from './messages.tsx';
 import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
@@ -251,11 +251,13 @@ test('a layer that has just opened scrolls by keys before anything in it is chos
   await vi.waitUntil(() => page.getByTestId('list').element().scrollTop > 0);
 });
 
-test('a view knows whether it is seen: not behind a screen or page, nor in a hidden app', async () => {
+test('a view knows whether it is seen, and when its screen is back: not behind a screen or page, nor in a hidden app', async () => {
   const isInFront = signal(true);
   const seen: Record<string, boolean> = {};
+  const returned: string[] = [];
   const View = ({ name }: { name: string }) => {
     seen[name] = useIsSeen();
+    useScreenReturn(() => returned.push(name));
     return null;
   };
   const Screen = () => (
@@ -282,8 +284,11 @@ test('a view knows whether it is seen: not behind a screen or page, nor in a hid
   await sees(false, true);
   layers.closeAll();
   await sees(true, true);
+  expect(returned).toEqual([]);
   isInFront.value = false;
   await sees(false, true);
+  isInFront.value = true;
+  await vi.waitFor(() => expect(returned).toEqual(['screen']));
 });
 
 test('a page keeps its drawing while layers open and close above it', async () => {

@@ -60,10 +60,10 @@ export function CardHeaderEditor(props: CardHeaderEditorProps) {
         isDark={isDark}
         outset={2}
         cornerRadius={12}
-        label="编辑身份、简介和标签"
         testId="edit-header"
         onTap={onHeaderText}
       >
+        <span class="for-readers">编辑身份、简介和标签：</span>
         <HeaderTexts card={card} isDark={isDark} />
       </Region>
       <Socials {...props} isDark={isDark} />
@@ -75,7 +75,7 @@ interface RegionProps {
   readonly isDark: boolean;
   readonly outset: number;
   readonly cornerRadius: number | 'pill';
-  readonly label: string;
+  readonly label?: string;
   readonly testId: string;
   readonly onTap: () => void;
   readonly class?: string;

@@ -1,0 +1,21 @@
+import type { AppScope } from '../app-scope.ts';
+import { handleMiniAppApiError } from '../bookings/common/api-errors.ts';
+import { PageState } from '../state/page-state.ts';
+import { tellQueueChanged } from './queue-news.ts';
+
+/**
+ * A page or sheet of one queue. When a load or a save of its own finds that the queue is gone, the other screens
+ * look too; what it only hears from them it doesn't pass on, or they would wake each other without end.
+ */
+export abstract class QueuePageState<Reply> extends PageState<Reply> {
+  readonly queueId: number;
+
+  constructor(app: Pick<AppScope, 'handleApiErrorWithRecovery'>, queueId: number) {
+    const recover = handleMiniAppApiError(app);
+    super((error) => {
+      if (error.status === 404) tellQueueChanged(queueId, this);
+      return recover(error);
+    });
+    this.queueId = queueId;
+  }
+}

@@ -50,12 +50,15 @@ test('another look can be taken off again, and the card is what it was', async (
   const owner = await openApp({ path: linkToCard });
   const on = (id: string) => owner.getByTestId(id).filter({ visible: true }).first();
   await on('card-edit').tap();
-  const ink = () => on('edit-header').evaluate((head) => getComputedStyle(head.querySelector('span')!).color);
+  const ink = () =>
+    on('edit-header').evaluate(
+      (head) => getComputedStyle(head.querySelector('span:not(.for-readers)')!).color,
+    );
   await on('editor-surface').waitFor();
   const before = await ink();
   await on('editor-templates').tap();
   await owner.getByTestId('tpl-filters').waitFor();
-  await owner.locator('[data-testid^="tpl-"][aria-label*="夜色"]').tap();
+  await owner.getByRole('button', { name: /^模板：.*夜色/ }).tap();
   await on('style-apply').tap();
   await on('style-undo').waitFor();
   expect(await ink()).not.toBe(before);

@@ -72,7 +72,8 @@ function Header({ account, onOpenPath }: HeaderProps) {
   const name = account?.displayName.trim() ?? '';
   const handle = account?.handle.trim() ?? '';
   return (
-    <Pressable class={css.header!} label="我的主页" testId="drawer-who" onTap={() => onOpenPath('/profile')}>
+    <Pressable class={css.header!} testId="drawer-who" onTap={() => onOpenPath('/profile')}>
+      <span class="for-readers">我的主页：</span>
       <UserAvatar size={60} name={name || handle} url={account?.avatarUrl} />
       <span class={css.who}>
         <span class={css.name}>{name || '我的'}</span>
@@ -85,12 +86,7 @@ function Header({ account, onOpenPath }: HeaderProps) {
 function MembershipCard({ info = unknownMembership, onTap }: { info?: VipBarInfo; onTap: () => void }) {
   const { isVip, title, detail, action } = info;
   return (
-    <Pressable
-      class={`${css.membership} ${isVip ? css.vip : ''}`}
-      label={[title, detail, action].filter(Boolean).join(' ')}
-      testId="drawer-vip"
-      onTap={onTap}
-    >
+    <Pressable class={`${css.membership} ${isVip ? css.vip : ''}`} testId="drawer-vip" onTap={onTap}>
       <span class={css.watermark} aria-hidden="true">
         Tavlo
       </span>

@@ -27,11 +27,12 @@ export function GelsCard({ state }: StateProps) {
               <Pressable
                 key={gel.id}
                 class={`${css.gel} ${css[gel.family]}`}
-                label={`加 ${gel.label}，${shiftText(gel)}`}
                 testId={`st-gel-${gel.id}`}
                 onTap={() => state.addGel(gel)}
               >
+                <span class="for-readers">加</span>
                 <b>{gel.strength}</b>
+                <span class="for-readers">{gel.label.slice(gel.strength.length)}</span>
                 <span class={css.shift}>{shiftText(gel)}</span>
               </Pressable>
             ))}

@@ -19,14 +19,9 @@ export function TemplateTile({ template, isSelected, onTap }: TemplateTileProps)
   const [id, name, layoutLabel] = [template.id, template.name, template.layout_label].map(textOrEmpty);
   const isForMembers = template.member === true;
   return (
-    <Pressable
-      class={css.tile!}
-      label={`模板：${name}（${layoutLabel}${isForMembers ? '，会员' : ''}）`}
-      isOn={isSelected}
-      testId={`tpl-${id}`}
-      onTap={onTap}
-    >
+    <Pressable class={css.tile!} isOn={isSelected} testId={`tpl-${id}`} onTap={onTap}>
       <TemplateThumbnail layout={textOrEmpty(template.layout)} thumb={asJsonMap(template.thumb)} />
+      <span class="for-readers">模板：</span>
       <span class={css.name}>
         {name}
         {isForMembers && (

@@ -134,10 +134,12 @@ test('a guest who would rather not sign in is where they were', async () => {
   await decline('home-list');
   await on('top-menu').tap();
   await on('drawer-more').tap();
-  for (const tool of ['availability', 'color_assistant']) {
-    await on(`more-tile-${tool}`).tap();
-    await decline('miniapps-list');
-  }
+  await on('more-tile-availability').tap();
+  await decline('miniapps-list');
+  // The service's own page sends guests away.
+  await on('top-menu').tap();
+  await on('drawer-settings').tap();
+  await decline('miniapps-list');
   await on('more-tile-availability').tap();
   await signInAsGuest(page);
   await on('av-auto').waitFor();

@@ -136,6 +136,10 @@ test('a guest who would rather not sign in is where they were', async () => {
   await on('drawer-more').tap();
   await on('more-tile-availability').tap();
   await decline('miniapps-list');
+  await on('more-tile-shooting_tools').tap();
+  await on('cal-switch-alerts').tap();
+  await decline('cal-view');
+  await on('feature-back').tap();
   // The service's own page sends guests away.
   await on('top-menu').tap();
   await on('drawer-settings').tap();

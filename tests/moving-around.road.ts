@@ -139,6 +139,9 @@ test('a guest who would rather not sign in is where they were', async () => {
   await on('more-tile-shooting_tools').tap();
   await on('cal-switch-alerts').tap();
   await decline('cal-view');
+  await on('mtab-palette').tap();
+  await on('st-works').tap();
+  await decline('st-works');
   await on('feature-back').tap();
   // The service's own page sends guests away.
   await on('top-menu').tap();

@@ -134,10 +134,19 @@ test('a guest who would rather not sign in is where they were', async () => {
   await decline('home-list');
   await on('top-menu').tap();
   await on('drawer-more').tap();
-  for (const tool of ['availability', 'color_assistant']) {
-    await on(`more-tile-${tool}`).tap();
-    await decline('miniapps-list');
-  }
+  await on('more-tile-availability').tap();
+  await decline('miniapps-list');
+  await on('more-tile-shooting_tools').tap();
+  await on('cal-switch-alerts').tap();
+  await decline('cal-view');
+  await on('mtab-palette').tap();
+  await on('st-works').tap();
+  await decline('st-works');
+  await on('feature-back').tap();
+  // The service's own page sends guests away.
+  await on('top-menu').tap();
+  await on('drawer-settings').tap();
+  await decline('miniapps-list');
   await on('more-tile-availability').tap();
   await signInAsGuest(page);
   await on('av-auto').waitFor();

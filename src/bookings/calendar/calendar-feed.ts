@@ -49,7 +49,7 @@ export class CalendarFeed extends KeptSettings {
       const isDone = await this.run(() =>
         this.change(
           () => this.#request(method),
-          (now) => now.enabled !== before?.enabled || now.url !== before?.url,
+          (now) => (method === 'DELETE' ? !now.enabled : !!now.enabled && now.url !== before?.url),
         ),
       );
       if (!isDone) return;

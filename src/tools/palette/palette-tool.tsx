@@ -28,6 +28,11 @@ export function PaletteTool({ state }: StateProps) {
 }
 
 function PickerCard({ state }: StateProps) {
+  const app = useAppScope();
+  const toggleWorks = async () => {
+    // Guests have none.
+    if ((await app.requireSignedIn('page')) && state.isShown) state.toggleWorks();
+  };
   return (
     <ToolCard title="选一张图">
       <ChipWrap>
@@ -37,7 +42,7 @@ function PickerCard({ state }: StateProps) {
           testId="st-file"
           onTap={() => void state.pickAlbumImage()}
         />
-        <ActionPillButton label="选我的作品" testId="st-works" onTap={() => state.toggleWorks()} />
+        <ActionPillButton label="选我的作品" testId="st-works" onTap={() => void toggleWorks()} />
       </ChipWrap>
       <NoticeBanner message="图片只在这台手机上读取，不会上传。" />
       {state.areWorksShown.value && <OwnWorks state={state} />}

@@ -279,17 +279,20 @@ test('a subscription address that may be dead is not shown until the service has
 test.each([
   ['stop', true],
   ['renew', false],
-] as const)('"%s" that was lost on its way is not called done for what another phone did', async (act, enabled) => {
-  let feed: JsonObject = { enabled: true, url: 'https://x/1' };
-  const { state } = await openCalendar({
-    feed: ({ method }) => (method === 'GET' ? { json: { ok: true, feed } } : { fault: 'socket' }),
-  });
-  await state.startUp();
-  await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
-  feed = { enabled, url: enabled ? 'https://x/2' : '' };
-  await state.feed[act]();
-  expect([state.feed.settings.value, said]).toEqual([feed, [expect.stringContaining('网络')]]);
-});
+] as const)(
+  '"%s" that was lost on its way is not called done for what another phone did',
+  async (act, enabled) => {
+    let feed: JsonObject = { enabled: true, url: 'https://x/1' };
+    const { state } = await openCalendar({
+      feed: ({ method }) => (method === 'GET' ? { json: { ok: true, feed } } : { fault: 'socket' }),
+    });
+    await state.startUp();
+    await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
+    feed = { enabled, url: enabled ? 'https://x/2' : '' };
+    await state.feed[act]();
+    expect([state.feed.settings.value, said]).toEqual([feed, [expect.stringContaining('网络')]]);
+  },
+);
 
 test('a double tap makes one subscription address', async () => {
   const { state, phone } = await openCalendar({

@@ -1,3 +1,5 @@
+import type { RefObject } from 'preact';
+import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -21,17 +23,23 @@ export function BookingEditorPage(route: OrderRoute) {
   const app = useAppScope();
   const state = useLoadedState(() => new BookingEditorState(app, route));
   const isReady = state.isReady.value;
+  const fields = useRef<HTMLDivElement>(null);
   return (
-    <MiniAppPageBody testId="bk-order" bottom={isReady && <BottomBar state={state} />}>
+    <MiniAppPageBody testId="bk-order" bottom={isReady && <BottomBar state={state} fields={fields} />}>
       <PageTitleRow title={state.title.value} />
       {isReady && <PlanButton state={state} />}
       <BookingsNoticeStrip />
-      {isReady ? <Form state={state} /> : <LoadErrorView message={state.loadError.value} />}
+      {isReady ? <Form state={state} fields={fields} /> : <LoadErrorView message={state.loadError.value} />}
     </MiniAppPageBody>
   );
 }
 
-function Form({ state }: { state: BookingEditorState }) {
+interface PartProps {
+  readonly state: BookingEditorState;
+  readonly fields: RefObject<HTMLDivElement | null>;
+}
+
+function Form({ state, fields }: PartProps) {
   return (
     <>
       <ArrivingContent>
@@ -41,7 +49,7 @@ function Form({ state }: { state: BookingEditorState }) {
       </ArrivingContent>
       {state.isNew && <PasteCard state={state} />}
       {/* What is typed while a message is read would give way to the message. */}
-      <div inert={state.paste.busy.value}>
+      <div ref={fields} inert={state.paste.busy.value}>
         <TimeSection state={state} />
         <ClientSection state={state} />
         <MoneySection state={state} />
@@ -68,7 +76,7 @@ function PlanButton({ state }: { state: BookingEditorState }) {
   );
 }
 
-function BottomBar({ state }: { state: BookingEditorState }) {
+function BottomBar({ state, fields }: PartProps) {
   const doing = state.doing.value;
   const remove = async () => {
     const isMeant = await showConfirmDialog({
@@ -78,6 +86,14 @@ function BottomBar({ state }: { state: BookingEditorState }) {
       confirmTestId: 'bk-order-delete-ok',
     });
     if (isMeant) await state.deleteOrder();
+  };
+  const save = async () => {
+    await state.save();
+    // The field that was refused may have been scrolled away since.
+    requestAnimationFrame(() => {
+      const refused = fields.current?.querySelector('[aria-invalid]');
+      refused?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    });
   };
   return (
     <>
@@ -102,7 +118,7 @@ function BottomBar({ state }: { state: BookingEditorState }) {
           label={doing === 'saving' ? '正在保存…' : '保存'}
           primary
           compact
-          onTap={doing || state.paste.busy.value ? undefined : () => void state.save()}
+          onTap={doing || state.paste.busy.value ? undefined : () => void save()}
           testId="bk-order-save"
         />
       </div>

@@ -75,3 +75,12 @@ test('the keyboard leads from text to text, and an error shows beside the button
   await expect.element(page.getByLabelText('定金（元）')).toBeInvalid();
   await expect.element(page.getByLabelText('总价（元）')).toBeValid();
 });
+
+test('a refused field comes into view', async () => {
+  await showNewOrder();
+  await userEvent.fill(page.getByLabelText('张数'), '4-6');
+  page.getByLabelText('备注').element().scrollIntoView();
+  await expect.element(page.getByLabelText('张数')).not.toBeInViewport();
+  await userEvent.click(page.getByTestId('bk-order-save'));
+  await expect.element(page.getByLabelText('张数')).toBeInViewport();
+});

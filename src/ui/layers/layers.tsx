@@ -2,6 +2,7 @@ import { type ComponentChildren, createContext } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { followVisibleArea } from '../../platform/visible-area.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
+import { keepSlidersWhileScrolling } from '../touch/steady-sliders.ts';
 import { followSwipeDown } from '../touch/swipe-down.ts';
 import { isInForeground } from './in-foreground.ts';
 import { type BackHandler, type Layer, type LayerOptions, layers } from './layer-stack.ts';
@@ -146,6 +147,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   const topId = layers.top?.id;
   useEffect(() => keepAboveKeyboard(frame.current!), []);
   useEffect(closeWithEscape, []);
+  useEffect(keepSlidersWhileScrolling, []);
   useEffect(() => {
     layers.endTyping = leaveField;
   }, []);

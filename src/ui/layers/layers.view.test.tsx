@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import { FilledButton } from '../inputs/buttons.tsx';
@@ -188,6 +189,33 @@ test('the focus moves into a layer and back to the button that opened it', async
   await userEvent.keyboard('{Tab}{Tab}{Enter}');
   await expect.element(opener).toHaveFocus();
 });
+
+test.each(['图', '更多'])(
+  'a page that took the focus while it opened has it back later: %s',
+  async (place) => {
+    const Viewer = () => {
+      const picture = useRef<HTMLButtonElement>(null);
+      useLayoutEffect(() => picture.current!.focus(), []);
+      return (
+        <>
+          <button ref={picture} type="button">
+            图
+          </button>
+          <button type="button">更多</button>
+        </>
+      );
+    };
+    showView(<LayerHost>.</LayerHost>);
+    void pushPage(() => <Viewer />);
+    await expect.element(page.getByRole('button', { name: '图' })).toHaveFocus();
+    const opener = page.getByRole('button', { name: place });
+    opener.element().focus();
+    void showConfirmDialog(question);
+    await expect.element(dialog('删除')).toHaveFocus();
+    layers.back();
+    await expect.element(opener).toHaveFocus();
+  },
+);
 
 test('a button that can be used again only after its page has closed gets the focus back too', async () => {
   const isBusy = signal(false);

@@ -26,11 +26,17 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
   }, [box]);
   const isNew = useRef(takesFirst);
   useLayoutEffect(() => {
+    if (!isTop) return;
     const element = box.current!;
-    if (!isTop || element.contains(document.activeElement)) return;
-    const home = isNew.current ? element.querySelector('[autofocus]') : last.current;
-    if (!home && !isNew.current) return;
+    const isFirst = isNew.current;
     isNew.current = false;
+    if (element.contains(document.activeElement)) {
+      // A view that took it while it was drawn was not heard.
+      last.current = document.activeElement;
+      return;
+    }
+    const home = isFirst ? element.querySelector('[autofocus]') : last.current;
+    if (!home && !isFirst) return;
     (home as HTMLElement | null)?.focus({ preventScroll: true });
     // It may have gone, or lie where nothing takes the focus now.
     if (!home || document.activeElement !== home) element.focus({ preventScroll: true });

@@ -77,6 +77,7 @@ export function ProfileView({ page }: SettingsViewProps) {
       <SettingsRow
         title="活动城市"
         value={regions && activeRegionsText(regions)}
+        placeholderValue={!regions?.regions.length}
         strongValue
         chevron
         testId="set-regions"

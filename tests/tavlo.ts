@@ -149,7 +149,8 @@ async function startSignedIn(page: Page, start: string, account: string = demoAc
   await page.evaluate(async ({ service, account, password, start }) => {
     const { phone } = window as unknown as { phone: typeof phoneCode };
     await phone.signInForNextStart(service, account, password);
-    location.replace(start);
+    // Not at once: the page would have gone before it could answer.
+    setTimeout(() => location.replace(start));
   }, given);
 }
 

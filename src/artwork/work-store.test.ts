@@ -30,6 +30,13 @@ test('what a new detail names no more is gone; a list that knows of fewer rights
   ]);
 });
 
+test('a record that speaks of no rights takes none away', () => {
+  const works = new WorkStore({ epoch: 1 });
+  const work = works.put({ image_id: 'a', capabilities: { can_like: true } }, works.asking);
+  works.put({ image_id: 'a', thumb_url: '/a' }, works.asking);
+  expect(work.can('can_like')).toBe(true);
+});
+
 test('a list that was asked for before an edit brings nothing back', () => {
   const works = new WorkStore({ epoch: 1 });
   const listed = { image_id: 'a', thumb_url: '/old', like_count: 3, capabilities: { is_own: true } };

@@ -88,12 +88,14 @@ export class WorkStore {
         const known = work.json.peek();
         const edited = Object.entries(known).filter(([key]) => (held.editedAt.get(key) ?? 0) > moment);
         const told = { ...json, ...Object.fromEntries(edited) };
-        const capabilities = asJsonMap(json.capabilities);
         if (isDetail) {
           held.detailAskedAt = moment;
-          held.rights = allowedOf(capabilities);
+          held.rights = allowedOf(asJsonMap(json.capabilities));
           work.take(told);
-        } else work.take({ ...known, ...told, capabilities: { ...capabilities, ...held.rights } });
+        } else {
+          const all: JsonObject = { ...known, ...told };
+          work.take({ ...all, capabilities: { ...asJsonMap(all.capabilities), ...held.rights } });
+        }
       }
       if (held.changes.isOlder(moment)) return;
       const isNews = held.reactionsEpoch !== epoch;

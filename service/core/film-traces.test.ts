@@ -18,6 +18,7 @@ const media = box('mdat', pictures);
 const track = box('trak', box('tkhd', 'keep'), box('udta', place));
 const tags = element('1254c367', Buffer.from(place));
 const unclosed = element('18538067', Buffer.alloc(0), 0x7f);
+const cluster = element('1f43b675', Buffer.alloc(0), 0x7f);
 
 test.each([
   ['a film', 'mp4', [box('ftyp', 'isom'), box('moov', track, box('meta', place)), media, box('uuid', place)]],
@@ -26,6 +27,11 @@ test.each([
     'a film for the web',
     'webm',
     [element('1a45dfa3', Buffer.from('keep')), unclosed, tags, Buffer.from(pictures)],
+  ],
+  [
+    'a recording that ends with its tags',
+    'webm',
+    [unclosed, cluster, element('a3', Buffer.from(pictures)), tags],
   ],
 ] as const)('%s loses its place and nothing else', (_, ending, parts) => {
   const film = Buffer.concat(parts);

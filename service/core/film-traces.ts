@@ -26,7 +26,6 @@ function blankBoxes(film: Buffer, from: number, to: number, depth = 0): void {
 
 const segment = 0x18538067;
 const tags = 0x1254c367;
-const cluster = 0x1f43b675;
 /** What players skip, with its length in eight bytes. */
 const filler = 0xec;
 const fillerHead = 9;
@@ -53,9 +52,8 @@ function blankTags(film: Buffer): void {
       film[at] = filler;
       film.writeBigUInt64BE((1n << 56n) | BigInt(end - at - fillerHead), at + 1);
     }
-    // A recording that was never closed tells no lengths; its pictures come last.
-    if (id === cluster && size.isUnknown) return;
-    at = id === segment ? start : end;
+    // A recording that was never closed tells no lengths: what it holds is read one by one.
+    at = id === segment || size.isUnknown ? start : end;
   }
 }
 

@@ -34,24 +34,36 @@ test('the navigation bar and the page "更多" stay as they were arranged', asyn
   expect(reset.customized).toEqual({ slots: false, layout: true });
 });
 
+const avatarPath = '/api/app/v1/settings/avatar';
+const avatarForm = (bytes: Uint8Array) => {
+  const data = new FormData();
+  data.append('avatar', new Blob([new Uint8Array(bytes)]), 'avatar.png');
+  return data;
+};
+
+const drawn = (background: string) =>
+  sharp({ create: { width: 8, height: 8, channels: 3, background } })
+    .png()
+    .toBuffer();
+
 test('a new avatar shows in the profile, and anything but a picture is refused', async () => {
-  const form = (bytes: Uint8Array) => {
-    const data = new FormData();
-    data.append('avatar', new Blob([new Uint8Array(bytes)]), 'avatar.png');
-    return data;
-  };
-  const drawn = (background: string) =>
-    sharp({ create: { width: 8, height: 8, channels: 3, background } })
-      .png()
-      .toBuffer();
-  const path = '/api/app/v1/settings/avatar';
-  const first = String((await ask('POST', path, form(await drawn('red')))).json.avatar_url);
-  const second = String((await ask('POST', path, form(await drawn('blue')))).json.avatar_url);
+  const first = String((await ask('POST', avatarPath, avatarForm(await drawn('red')))).json.avatar_url);
+  const second = String((await ask('POST', avatarPath, avatarForm(await drawn('blue')))).json.avatar_url);
   const { user } = (await ask('GET', '/api/profile/1001')).json;
   expect(user).toMatchObject({ avatar_url: second });
   expect((await fetch(service.base + second)).headers.get('content-type')).toBe('image/png');
   expect((await fetch(service.base + first)).status).toBe(404);
-  expect((await ask('POST', path, form(Buffer.from('<html')))).status).toBe(400);
+  expect((await ask('POST', avatarPath, avatarForm(Buffer.from('<html')))).status).toBe(400);
+});
+
+test('an avatar that moves still does', async () => {
+  const frames = [await drawn('red'), await drawn('blue')];
+  const moving = await sharp(frames, { join: { animated: true } })
+    .webp()
+    .toBuffer();
+  const { avatar_url } = (await ask('POST', avatarPath, avatarForm(moving))).json;
+  const served = await (await fetch(service.base + String(avatar_url))).arrayBuffer();
+  expect((await sharp(served).metadata()).pages).toBe(2);
 });
 
 test('a report is listed for its sender, and refused to those who may not report', async () => {

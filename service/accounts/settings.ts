@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { pictureSuffix } from '../../src/images/picture-kind.ts';
 import { badRequest, type Call, get, type Json, patch, post, type Route } from '../core/area.ts';
 import { openAddress, withdrawFile, withoutTraces } from '../core/picture-files.ts';
 import { lengthOf, trimmed } from '../core/values.ts';
@@ -59,16 +60,14 @@ const savers: Record<string, (account: Account, value: unknown) => void> = {
   },
 };
 
-function isPhoto(bytes: Buffer): boolean {
-  const isJpeg = bytes[0] === 0xff && bytes[1] === 0xd8;
-  return isJpeg || bytes.toString('latin1', 1, 4) === 'PNG' || bytes.toString('latin1', 8, 12) === 'WEBP';
-}
+const avatarKinds = ['jpg', 'png', 'webp'];
 
 /** Takes the picture of a form as the caller's avatar. */
 export async function saveAvatar(desk: AccountDesk, call: Call): Promise<Json> {
   const file = call.files.find((one) => one.field === 'avatar');
   if (file && file.size > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
-  if (!file || !isPhoto(await readFile(file.path))) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
+  const kind = file && pictureSuffix(await readFile(file.path));
+  if (!kind || !avatarKinds.includes(kind)) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
   const { bytes, ending } = await withoutTraces(file);
   const account = desk.of(call);
   const { store } = desk.context;

@@ -56,7 +56,7 @@ export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type:
 export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Array; ending: string }> {
   const { ending } = await typeOfPicture(file);
   if (ending === 'gif') return { bytes: await readFile(file.path), ending };
-  const bytes = await sharp(file.path)
+  const bytes = await sharp(file.path, { animated: true })
     .autoOrient()
     .jpeg({ quality: 92, force: false })
     .webp({ quality: 92, force: false })

@@ -1,4 +1,4 @@
-import { formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
+import { formatDayRange, formatMonthDayWeekday, isDay } from '../../src/state/days.ts';
 import { priceText } from '../billing/catalogue.ts';
 import { type Call, type Handler, openGet, type RawReply, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
@@ -95,7 +95,7 @@ export function planPageRoutes(ledgers: Ledgers): Route[] {
       return planPage(call, {
         title: `${event.title} · 策划`,
         facts: [
-          ['日期', spanOf(...new Set([event.start_date, event.end_date].map(formatMonthDayWeekday)))],
+          ['日期', formatDayRange(event.start_date, event.end_date)],
           ['地点', `${event.city} ${event.venue}`.trim()],
           ['备注', event.note],
         ],

@@ -37,6 +37,16 @@ test('a record that speaks of no rights takes none away', () => {
   expect(work.can('can_like')).toBe(true);
 });
 
+test('the details that a guest was told hold back nothing of what a user is told', () => {
+  const session = { epoch: 1 };
+  const works = new WorkStore(session);
+  const work = works.put({ image_id: 'a', thumb_url: '/guest' }, works.asking, { isDetail: true });
+  session.epoch = 2;
+  // A queue's own record gives way to everything else that is known.
+  works.put({ image_id: 'a', thumb_url: '/queue' }, { ...works.asking, moment: 0 });
+  expect(work.thumbUrl.value).toBe('/queue');
+});
+
 test('a list that was asked for before an edit brings nothing back', () => {
   const works = new WorkStore({ epoch: 1 });
   const listed = { image_id: 'a', thumb_url: '/old', like_count: 3, capabilities: { is_own: true } };

@@ -81,6 +81,7 @@ export class WorkStore {
       if (held.epoch !== epoch) {
         work.take({});
         held.rights = {};
+        held.detailAskedAt = 0;
       }
       held.epoch = epoch;
       // Answers may come in another order than their questions.

@@ -34,9 +34,14 @@ const fillerHead = 9;
 function readNumber(film: Buffer, at: number): { length: number; value: number; isUnknown: boolean } {
   const length = Math.clz32(film[at] ?? 0) - 23;
   if (length > 8 || at + length > film.length) return { length: 0, value: 0, isUnknown: true };
-  const whole = BigInt(`0x${film.toString('hex', at, at + length)}`);
-  const mask = (1n << BigInt(7 * length)) - 1n;
-  return { length, value: Number(whole & mask), isUnknown: (whole & mask) === mask };
+  const most = 0xff >> length;
+  let value = film[at]! & most;
+  let isUnknown = value === most;
+  for (let next = at + 1; next < at + length; next++) {
+    value = value * 256 + film[next]!;
+    isUnknown &&= film[next] === 0xff;
+  }
+  return { length, value, isUnknown };
 }
 
 function blankTags(film: Buffer): void {

@@ -72,22 +72,28 @@ test('who comes back from where works are deleted sees what is left, as far down
   await vi.waitFor(() => expect(seen).toEqual(['a b c d', 'b c d e']));
 });
 
-test('a deleted work counts no longer; a new favourite comes first, and goes when it is taken back', async () => {
-  const { app, state, answers, shown } = await openProfile(undefined, 'favorites');
-  const [first] = state.shown.value.works.value!;
-  answers['/api/app/v1/profile/7'] = { json: { ...record, counts: { works: 2 } } };
-  await deleteWork(app.api, first!);
-  await vi.waitFor(() => expect([state.reply.value?.counts.works, shown()]).toEqual([2, 'gone e']));
-  const work = worksOf(app.api).ofId('new');
-  for (const [is_favorite, left] of [
-    [true, 'new gone e'],
-    [false, 'gone e'],
-  ] as const) {
-    answers['/api/image/new/favorite'] = { json: { ok: true, is_favorite } };
-    await toggleFavorite(app, work);
-    expect(shown()).toBe(left);
-  }
-});
+test.each([
+  ['the own page', undefined],
+  ['the own page as others see it', 7],
+])(
+  'on %s a deleted work counts no longer; a new favourite comes first, and goes when it is taken back',
+  async (_, userId) => {
+    const { app, state, answers, shown } = await openProfile(userId, 'favorites');
+    const [first] = state.shown.value.works.value!;
+    answers['/api/app/v1/profile/7'] = { json: { ...record, counts: { works: 2 } } };
+    await deleteWork(app.api, first!);
+    await vi.waitFor(() => expect([state.reply.value?.counts.works, shown()]).toEqual([2, 'gone e']));
+    const work = worksOf(app.api).ofId('new');
+    for (const [is_favorite, left] of [
+      [true, 'new gone e'],
+      [false, 'gone e'],
+    ] as const) {
+      answers['/api/image/new/favorite'] = { json: { ok: true, is_favorite } };
+      await toggleFavorite(app, work);
+      expect(shown()).toBe(left);
+    }
+  },
+);
 
 test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {
   const { state, answers, shown } = await openProfile(7, 'favorites');

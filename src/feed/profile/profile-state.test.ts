@@ -6,7 +6,7 @@ import { tellWorksPublished } from '../../artwork/published-works.ts';
 import { toggleFavorite } from '../../artwork/reactions.ts';
 import { worksOf } from '../../artwork/work-store.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { readProfile } from './profile-record.ts';
 import { ProfileState } from './profile-state.ts';
@@ -29,7 +29,7 @@ const items = (...ids: string[]) =>
 
 /** A service with one profile; a test changes what it answers. */
 async function openProfile(userId?: number, tab?: string, profile: JsonObject = {}) {
-  const answers: Record<string, TestAnswer> = {
+  const answers: Record<string, TestAnswer | Promise<TestAnswer>> = {
     '/api/user/handle': { json: { ok: true, uid: 7 } },
     '/api/app/v1/profile/7': { json: { ...record, ...profile } },
     '/api/p/works': { json: { items: items('a', 'b'), next_cursor: '2', has_more: true } },
@@ -94,6 +94,19 @@ test.each([
     }
   },
 );
+
+test('a favourite that is taken back while the list is renewed does not come again with it', async () => {
+  const { app, state, answers, shown } = await openProfile(undefined, 'favorites');
+  const before = deferred<TestAnswer>();
+  answers['/api/p/favorites'] = before.promise;
+  await state.comeBack();
+  answers['/api/p/favorites'] = { json: { items: items('gone', 'e') } };
+  answers['/api/image/c/favorite'] = { json: { ok: true, is_favorite: false } };
+  await toggleFavorite(app, worksOf(app.api).ofId('c'));
+  before.resolve({ json: { items: items('c', 'gone', 'e') } });
+  await vi.waitFor(() => expect(state.favorites.loading.value).toBe(''));
+  expect(shown()).toBe('gone e');
+});
 
 test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {
   const { state, answers, shown } = await openProfile(7, 'favorites');

@@ -108,11 +108,14 @@ export class ProfileState extends PageState<ProfileRecord> {
 
   /** The newest favourite comes first, as in the service's list. */
   #takeFavorite(work: Work): void {
-    if (!this.reply.peek()?.isOwn) return;
+    const profile = this.reply.peek();
+    if (!profile?.isOwn) return;
     this.favorites.update((works) => [
       ...(work.favorite.peek() ? [work] : []),
       ...works.filter((one) => one !== work),
     ]);
+    // A list that is on its way may not know of it yet.
+    if (this.favorites.loading.peek() === 'list') void this.favorites.renew(profile);
   }
 
   #tabNamed(name: string): ProfileTab {

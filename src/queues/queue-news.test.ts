@@ -49,3 +49,19 @@ test.each<[string, (app: AppScope) => unknown]>([
   await new Promise((done) => setTimeout(done, 50));
   expect(asked).toBeLessThan(10);
 });
+
+test('pickers whose pictures are missing do not wake each other without end', async () => {
+  let asked = 0;
+  const { app } = await testApp(async ({ url }) => {
+    asked++;
+    await new Promise((done) => setTimeout(done, 2));
+    return url.pathname.endsWith('/3')
+      ? { json: { ok: true, queue: { queue_id: 3 }, items: [] } }
+      : { status: 404, json: { message: '不存在。' } };
+  });
+  const pickers = [1, 2].map(() => new ReferencePickerState(app, 3, 'works', 'pose'));
+  onTestFinished(() => pickers.forEach((state) => void state.close()));
+  await pickers[0]!.load();
+  await new Promise((done) => setTimeout(done, 100));
+  expect(asked).toBeLessThan(8);
+});

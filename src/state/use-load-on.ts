@@ -36,9 +36,11 @@ export function useLoadOn(scroller: RefObject<HTMLElement | null>, list: AnyList
       isRunning.current = true;
       try {
         while (isWanted && idle.current.pages < mostIdlePages && list.hasMore.peek() && isNearEnd()) {
+          const before = list.items.peek();
           await list.loadMore();
-          // After something new the effect runs anew, over what is drawn by then.
-          if (endOfList() !== idle.current.end) break;
+          // No page came, as while the list is renewed: whatever changes it next runs the effect anew. So does
+          // something new, over what is drawn by then.
+          if (list.items.peek() === before || endOfList() !== idle.current.end) break;
           idle.current.pages++;
         }
       } finally {

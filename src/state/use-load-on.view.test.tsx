@@ -58,3 +58,12 @@ test('pages without anything new are not asked for without end', async () => {
   await new Promise((done) => setTimeout(done, 600));
   expect(loadMore.mock.calls.length).toBeLessThan(6);
 });
+
+test('a list whose end is reached while it is renewed loads on afterwards, though nothing in it is new', async () => {
+  const { items, loadMore } = showList(['a', 'b']);
+  // Nothing more loads meanwhile.
+  await aWhile();
+  loadMore.mockClear();
+  items.value = [...items.value];
+  await vi.waitFor(() => expect(loadMore).toHaveBeenCalled());
+});

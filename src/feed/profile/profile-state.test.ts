@@ -6,7 +6,7 @@ import { tellWorksPublished } from '../../artwork/published-works.ts';
 import { toggleFavorite } from '../../artwork/reactions.ts';
 import { worksOf } from '../../artwork/work-store.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { readProfile } from './profile-record.ts';
 import { ProfileState } from './profile-state.ts';
@@ -29,7 +29,7 @@ const items = (...ids: string[]) =>
 
 /** A service with one profile; a test changes what it answers. */
 async function openProfile(userId?: number, tab?: string, profile: JsonObject = {}) {
-  const answers: Record<string, TestAnswer> = {
+  const answers: Record<string, TestAnswer | Promise<TestAnswer>> = {
     '/api/user/handle': { json: { ok: true, uid: 7 } },
     '/api/app/v1/profile/7': { json: { ...record, ...profile } },
     '/api/p/works': { json: { items: items('a', 'b'), next_cursor: '2', has_more: true } },
@@ -72,21 +72,40 @@ test('who comes back from where works are deleted sees what is left, as far down
   await vi.waitFor(() => expect(seen).toEqual(['a b c d', 'b c d e']));
 });
 
-test('a deleted work counts no longer; a new favourite comes first, and goes when it is taken back', async () => {
+test.each([
+  ['the own page', undefined],
+  ['the own page as others see it', 7],
+])(
+  'on %s a deleted work counts no longer; a new favourite comes first, and goes when it is taken back',
+  async (_, userId) => {
+    const { app, state, answers, shown } = await openProfile(userId, 'favorites');
+    const [first] = state.shown.value.works.value!;
+    answers['/api/app/v1/profile/7'] = { json: { ...record, counts: { works: 2 } } };
+    await deleteWork(app.api, first!);
+    await vi.waitFor(() => expect([state.reply.value?.counts.works, shown()]).toEqual([2, 'gone e']));
+    const work = worksOf(app.api).ofId('new');
+    for (const [is_favorite, left] of [
+      [true, 'new gone e'],
+      [false, 'gone e'],
+    ] as const) {
+      answers['/api/image/new/favorite'] = { json: { ok: true, is_favorite } };
+      await toggleFavorite(app, work);
+      expect(shown()).toBe(left);
+    }
+  },
+);
+
+test('a favourite that is taken back while the list is renewed does not come again with it', async () => {
   const { app, state, answers, shown } = await openProfile(undefined, 'favorites');
-  const [first] = state.shown.value.works.value!;
-  answers['/api/app/v1/profile/7'] = { json: { ...record, counts: { works: 2 } } };
-  await deleteWork(app.api, first!);
-  await vi.waitFor(() => expect([state.reply.value?.counts.works, shown()]).toEqual([2, 'gone e']));
-  const work = worksOf(app.api).ofId('new');
-  for (const [is_favorite, left] of [
-    [true, 'new gone e'],
-    [false, 'gone e'],
-  ] as const) {
-    answers['/api/image/new/favorite'] = { json: { ok: true, is_favorite } };
-    await toggleFavorite(app, work);
-    expect(shown()).toBe(left);
-  }
+  const before = deferred<TestAnswer>();
+  answers['/api/p/favorites'] = before.promise;
+  await state.comeBack();
+  answers['/api/p/favorites'] = { json: { items: items('gone', 'e') } };
+  answers['/api/image/c/favorite'] = { json: { ok: true, is_favorite: false } };
+  await toggleFavorite(app, worksOf(app.api).ofId('c'));
+  before.resolve({ json: { items: items('c', 'gone', 'e') } });
+  await vi.waitFor(() => expect(state.favorites.loading.value).toBe(''));
+  expect(shown()).toBe('gone e');
 });
 
 test("the page that others see keeps the service's order, and a tab that is gone leads to the works", async () => {

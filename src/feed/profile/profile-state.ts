@@ -85,7 +85,7 @@ export class ProfileState extends PageState<ProfileRecord> {
     this.register(app.account.subscribe(() => this.#renewOwn()));
     this.register(onMembershipChange(app.billingAccount, () => this.#renewOwn()));
     this.register(onFollowsChanged(() => this.#renewOwn()));
-    this.register(onWorkDeleted(() => this.#renewOwn()));
+    this.register(onWorkDeleted(() => this.#renewCounts()));
     this.register(onFavoriteChanged((work) => this.#takeFavorite(work)));
     this.register(onWorksPublished(() => this.#renewWorks()));
   }
@@ -95,19 +95,27 @@ export class ProfileState extends PageState<ProfileRecord> {
     return this.isOwnView.peek() ? this.follow() : undefined;
   }
 
+  /** How many works there are the user also reads on the page that others see. */
+  #renewCounts(): Promise<void> | undefined {
+    return this.reply.peek()?.isOwn ? this.follow() : undefined;
+  }
+
   /** The works may be others too. */
   #renewWorks(): Promise<void> | undefined {
     this.#lacksWorks = true;
-    return this.reply.peek()?.isOwn ? this.follow() : undefined;
+    return this.#renewCounts();
   }
 
   /** The newest favourite comes first, as in the service's list. */
   #takeFavorite(work: Work): void {
-    if (!this.reply.peek()?.isOwn) return;
+    const profile = this.reply.peek();
+    if (!profile?.isOwn) return;
     this.favorites.update((works) => [
       ...(work.favorite.peek() ? [work] : []),
       ...works.filter((one) => one !== work),
     ]);
+    // A list that is on its way may not know of it yet.
+    if (this.favorites.loading.peek() === 'list') void this.favorites.renew(profile);
   }
 
   #tabNamed(name: string): ProfileTab {

@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
+import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { anyWorks, newSeed, toQueryParams } from '../../feed/feed-query.ts';
 import { FilterDrawerState } from '../../feed/tag-filter/filter-drawer-state.ts';
 import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
@@ -92,7 +93,8 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
 
   #newList(): PickerList {
     return new PickerList({
-      recover: (error) => this.recover(error),
+      // Not this page's own way: the list also loads after news of the queue, and would pass them on.
+      recover: (error) => handleMiniAppApiError(this.#app)(error),
       fetch: async (query, cursor, signal) => {
         const asked = { ...query, ...(cursor && { cursor }) };
         const page = await this.#api.fetchPickerPage(this.queueId, asked, signal);

@@ -62,6 +62,8 @@ test('another look can be taken off again, and the card is what it was', async (
   await on('style-apply').tap();
   await on('style-undo').waitFor();
   expect(await ink()).not.toBe(before);
+  // For a moment after it has come the button takes no taps.
+  await on('style-undo').locator('*').waitFor({ state: 'detached' });
   await on('style-undo').tap();
   await owner.getByText('已撤销').waitFor();
   expect(await ink()).toBe(before);

@@ -87,9 +87,10 @@ test('a guest sees some works, and after signing in the one that was tapped, wit
   await scrollToEnd();
   await tap('search-guest-login');
   await tap('login-back');
-  const place = await scrolledTo();
   // The very last may lie under the card that asks to sign in.
   const work = on(/^masonry-/).nth(19);
+  await work.scrollIntoViewIfNeeded();
+  const place = await scrolledTo();
   const title = await work.getAttribute('data-testid');
   await work.tap();
   await on('login-account').fill(demoAccount.account);

@@ -1,5 +1,5 @@
 import type { AppScope } from '../app-scope.ts';
-import { handleMiniAppApiError } from '../bookings/common/api-errors.ts';
+import { handleMiniAppApiError } from '../state/error-recovery.ts';
 import { PageState } from '../state/page-state.ts';
 import { tellQueueChanged } from './queue-news.ts';
 

@@ -1,10 +1,10 @@
 import type { RefObject } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
-import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
 import { CalendarApi } from './calendar-api.ts';

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { testApp } from '../../test-app.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { EventEditorState } from '../events/event-editor-state.ts';
@@ -13,7 +14,6 @@ import { PresetForm } from '../orders/preset-form.ts';
 import { readPreset } from '../orders/price-preset.ts';
 import { TasksApi } from '../tasks/tasks-api.ts';
 import { TodoEditorState } from '../tasks/todo-editor-state.ts';
-import { handleMiniAppApiError } from './api-errors.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 

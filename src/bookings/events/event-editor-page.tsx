@@ -1,4 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
+import { pickDayKey } from '../../state/pick-day.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
@@ -9,7 +10,6 @@ import { icons } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
-import { pickDayKey } from '../common/pick-date-time.ts';
 import css from './event-editor-page.module.css';
 import { EventEditorState, type EventRoute } from './event-editor-state.ts';
 import { eventKinds } from './event-labels.ts';

@@ -1,6 +1,6 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { savesEnded } from '../common/saves-under-way.ts';
+import { savesEnded } from '../../state/saves-under-way.ts';
 
 const root = '/api/bookings';
 

@@ -1,10 +1,10 @@
 import type { AppScope } from '../../app-scope.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 

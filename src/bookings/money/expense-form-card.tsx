@@ -2,6 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
+import { pickDayKey } from '../../state/pick-day.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
@@ -9,7 +10,6 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { pickDayKey } from '../common/pick-date-time.ts';
 import type { ExpenseEditorState } from './expense-editor-state.ts';
 import css from './expense-form-card.module.css';
 

@@ -1,11 +1,11 @@
 import { useAppScope } from '../../app-scope.ts';
+import { pickDayKey } from '../../state/pick-day.ts';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { coopLabels } from '../common/order-labels.ts';
-import { pickDayKey } from '../common/pick-date-time.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection, OrderTextField } from './form-section.tsx';
 import css from './money-section.module.css';

@@ -2,8 +2,8 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
-import { handleMiniAppApiError } from '../common/api-errors.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrdersApi } from './orders-api.ts';
 

@@ -1,12 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { recoverInForm } from '../../state/error-recovery.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { notACount, parseCount } from '../../state/typed-count.ts';
-import { recoverInForm } from '../common/api-errors.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrdersApi } from './orders-api.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';

@@ -1,9 +1,10 @@
 import { useAppScope } from '../../app-scope.ts';
+import { pickDayKey } from '../../state/pick-day.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ChoicePill } from '../../ui/inputs/choices.tsx';
+import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { icons } from '../../ui/look/icons.tsx';
-import { pickClockTime, pickDayKey } from '../common/pick-date-time.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection } from './form-section.tsx';
 import { eventChoices } from './order-choices.ts';

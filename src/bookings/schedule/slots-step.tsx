@@ -1,10 +1,10 @@
 import { useComputed } from '@preact/signals';
 import { useRef } from 'preact/hooks';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
+import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { pickClockTime } from '../common/pick-date-time.ts';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
 import { type SlotPlan, slotLengths } from './slot-plan.ts';

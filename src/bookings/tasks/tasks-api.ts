@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
-import { savesEnded } from '../common/saves-under-way.ts';
+import { savesEnded } from '../../state/saves-under-way.ts';
 
 const root = '/api/app/v1/bookings';
 

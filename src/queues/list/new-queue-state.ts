@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../state/error-recovery.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { queueIdOf, queueNameFault, queuePath } from '../queue-items.ts';

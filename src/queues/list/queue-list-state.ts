@@ -1,7 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { queueIdOf } from '../queue-items.ts';

@@ -1,12 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { anyWorks, newSeed, toQueryParams } from '../../feed/feed-query.ts';
 import { FilterDrawerState } from '../../feed/tag-filter/filter-drawer-state.ts';
 import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { imageIdOf, queuePath, type ReferenceType } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';

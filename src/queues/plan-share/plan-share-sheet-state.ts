@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { recoverInForm } from '../../bookings/common/api-errors.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, padTwoDigits } from '../../state/days.ts';
+import { recoverInForm } from '../../state/error-recovery.ts';
 import { PlansApi } from '../plans-api.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import type { OpenPlan } from '../shoot-plan.ts';

@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList } from '../../net/json.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';

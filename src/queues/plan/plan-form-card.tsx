@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { placeLabel } from '../../artwork/places/place-label.ts';
 import { showPlacePickerSheet } from '../../artwork/places/place-picker-sheet.tsx';
-import { pickDayKey } from '../../bookings/common/pick-date-time.ts';
+import { pickDayKey } from '../../state/pick-day.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ActionPillButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { FieldGroup, PickerField } from '../../ui/inputs/form-rows.tsx';

@@ -1,11 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { recoverInForm } from '../../bookings/common/api-errors.ts';
-import { noteSave, savesEnded } from '../../bookings/common/saves-under-way.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { recoverInForm } from '../../state/error-recovery.ts';
 import { FormDraft } from '../../state/form-draft.ts';
+import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
 import { onQueueChanged } from '../queue-news.ts';

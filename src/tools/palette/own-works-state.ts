@@ -1,7 +1,7 @@
 import type { AppScope } from '../../app-scope.ts';
 import { readWorks } from '../../artwork/read-works.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import type { Work } from '../../images/work.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
 
 export type OwnWorksScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;

@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { PhotoAlert } from './photo-alert.ts';
 import { PhotoAlertsApi } from './photo-alerts-api.ts';

@@ -1,6 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { joinOnce, PagedList } from '../../state/paged-list.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { AlertOptions, PhotoAlert } from './photo-alert.ts';

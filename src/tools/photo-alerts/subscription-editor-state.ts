@@ -1,6 +1,6 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError, recoverInForm } from '../../bookings/common/api-errors.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../state/error-recovery.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { AlertChoices, AlertCity, AlertOptions, AlertSubscription } from './photo-alert.ts';

@@ -1,10 +1,10 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../bookings/common/api-errors.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { asJsonMap, decodeJson, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { lastPlaceKey } from '../../state/draft-store.ts';
+import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';

@@ -1,9 +1,14 @@
-import type { AppScope } from '../../app-scope.ts';
-import type { ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import type { ApiError } from '../net/api-error.ts';
+import type { ErrorRecovery, ScreenState } from './screen-state.ts';
+
+/** The part of the app that offers the way on which an error asks for. */
+interface ErrorHandler {
+  handleApiErrorWithRecovery(error: ApiError, options?: { readonly returnTo?: string }): Promise<boolean>;
+}
 
 /** Offers the way on that an error of the tool pages asks for; true when no message is needed. */
 export const handleMiniAppApiError =
-  (app: Pick<AppScope, 'handleApiErrorWithRecovery'>): ErrorRecovery =>
+  (app: ErrorHandler): ErrorRecovery =>
   (error) =>
     app.handleApiErrorWithRecovery(error, { returnTo: '/mini-apps' });
 

@@ -1,4 +1,4 @@
-import type { ApiClient } from '../../net/api-client.ts';
+import type { ApiClient } from '../net/api-client.ts';
 
 type Kind = 'order' | 'event' | 'plan';
 

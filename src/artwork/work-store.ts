@@ -129,7 +129,7 @@ export class WorkStore {
       return await held.changes.run(change);
     } catch (error) {
       // Whether it was done, the next reply tells.
-      if (error instanceof ApiError && error.isOutage) held.reactionsEpoch = undefined;
+      if (error instanceof ApiError && error.fate === 'unknown') held.reactionsEpoch = undefined;
       throw error;
     }
   }

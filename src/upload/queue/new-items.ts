@@ -2,6 +2,7 @@ import type { ImagePlace } from '../../images/image-place.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { UploadConfig } from '../upload-config.ts';
 import type { DraftEntry } from '../upload-draft.ts';
+import type { KeptUpload } from './kept-record.ts';
 import {
   type IncomingImage,
   type NewUploadItem,
@@ -9,7 +10,6 @@ import {
   type UploadItemFields,
   UploadQueueItem,
 } from './upload-item.ts';
-import type { KeptUpload } from './upload-journal.ts';
 import type { UploadQueue } from './upload-queue.ts';
 import { unreadableFile } from './upload-session.ts';
 
@@ -133,10 +133,6 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
       },
       lighting: kept?.lighting,
       stage: draftId ? 'ready' : 'staging',
-      submitRequested: false,
-      restageOnRetry: false,
-      errorCode: '',
-      errorMessage: '',
     },
     isSaved || !kept?.tagIds ? draft.selectedTagIds : kept.tagIds,
   );

@@ -1,10 +1,10 @@
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
+import type { KeptUpload } from './kept-record.ts';
 import { itemOfDraft, placeOf } from './new-items.ts';
 import { accept, findPublished } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import type { KeptUpload } from './upload-journal.ts';
 import { isUnanswered } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 

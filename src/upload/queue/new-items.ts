@@ -2,6 +2,7 @@ import type { ImagePlace } from '../../images/image-place.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { UploadConfig } from '../upload-config.ts';
 import type { DraftEntry } from '../upload-draft.ts';
+import type { Batch } from './batch.ts';
 import type { KeptUpload } from './kept-record.ts';
 import {
   type IncomingImage,
@@ -10,7 +11,6 @@ import {
   type UploadItemFields,
   UploadQueueItem,
 } from './upload-item.ts';
-import type { UploadQueue } from './upload-queue.ts';
 import { unreadableFile } from './upload-session.ts';
 
 const refused = (errorCode: string, errorMessage: string): Partial<UploadItemFields> => ({
@@ -45,28 +45,28 @@ const knownKinds = /^(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|avif)$/;
 
 /** A picture with the usual settings. */
 function itemWithSettings(
-  queue: UploadQueue,
+  batch: Batch,
   given: Omit<NewUploadItem, 'idempotencyKey'>,
   tagIds?: Iterable<number>,
 ) {
-  const config = queue.config.peek() ?? new UploadConfig();
+  const config = batch.config.peek() ?? new UploadConfig();
   const settings = {
-    ...queue.newKey(),
+    ...batch.newKey(),
     watermark: config.watermarkDefault,
     trainingOptOut: config.trainingOptOutDefault,
     shootingParamsPublic: config.shootingParamsPublicDefault,
   };
-  const item = new UploadQueueItem(queue.nextItemId(), { ...settings, ...given }, tagIds);
-  const tree = queue.tagTree.peek();
+  const item = new UploadQueueItem(batch.nextItemId(), { ...settings, ...given }, tagIds);
+  const tree = batch.tagTree.peek();
   if (tree && tagIds) item.tags.replace(tree, tagIds);
   return item;
 }
 
 /** It has the tag that says what kind of work a new one is. */
-export function newItem(queue: UploadQueue, source: SourceFile): UploadQueueItem {
-  const item = itemWithSettings(queue, { source, ...refusalOf(source, queue.config.peek()) });
-  const tree = queue.tagTree.peek();
-  if (tree) chooseDefaultType(tree, item, queue.config.peek()?.defaultTypeName);
+export function newItem(batch: Batch, source: SourceFile): UploadQueueItem {
+  const item = itemWithSettings(batch, { source, ...refusalOf(source, batch.config.peek()) });
+  const tree = batch.tagTree.peek();
+  if (tree) chooseDefaultType(tree, item, batch.config.peek()?.defaultTypeName);
   return item;
 }
 
@@ -81,26 +81,26 @@ function chooseDefaultType(tree: TagTree, { tags }: UploadQueueItem, typeName: s
 
 /** A picture that a tool has made: on its own, or as a part of `model`, whose settings it takes over. */
 export function makeItem(
-  queue: UploadQueue,
+  batch: Batch,
   { name, picture, lighting }: IncomingImage,
   model?: UploadQueueItem,
 ): UploadQueueItem {
   const source = { name, size: picture.size, blob: picture };
   if (!model) {
-    const item = newItem(queue, source);
+    const item = newItem(batch, source);
     item.change({ lighting });
     return item;
   }
   const { watermark, trainingOptOut, shootingParamsPublic, isAiArtwork, draftEdited } = model.now;
   const taken = { watermark, trainingOptOut, shootingParamsPublic, isAiArtwork, draftEdited };
-  return itemWithSettings(queue, { source, lighting, ...taken }, model.tags.ids.peek());
+  return itemWithSettings(batch, { source, lighting, ...taken }, model.tags.ids.peek());
 }
 
 /**
  * An upload that was left unfinished. What the service has of it counts, but for what had not been saved there yet;
  * the rest comes from the phone.
  */
-export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUpload): UploadQueueItem {
+export function itemOfDraft(batch: Batch, draft: DraftEntry, kept?: KeptUpload): UploadQueueItem {
   const saved: Partial<UploadItemFields> = {
     watermark: draft.watermark,
     isAiArtwork: draft.isAiArtwork,
@@ -115,7 +115,7 @@ export function itemOfDraft(queue: UploadQueue, draft: DraftEntry, kept?: KeptUp
   // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
   const wasStored = (draftId ?? kept?.fields.replacedDraftId) !== undefined;
   const item = itemWithSettings(
-    queue,
+    batch,
     {
       aiLabelDetected: draft.hasAiLabel,
       lightingOnDraft: draft.hasLighting,

@@ -2,11 +2,10 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import type { KeptUpload } from './kept-record.ts';
 import { itemOfDraft, placeOf } from './new-items.ts';
-import { accept, findPublished } from './published-work.ts';
+import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
 
 /** A picture that waits to be taken up. `draft` stands in where the service has none of it. */
 interface Offered {
@@ -43,7 +42,7 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
  * takes it up again or throws it away.
  */
 export class UnfinishedUploads {
-  readonly #work: UploadWork;
+  readonly #context: PublishingContext;
   /** Nobody knows yet what the service has of these. */
   #unsettled: readonly KeptUpload[] = [];
   #offered: readonly Offered[] = [];
@@ -52,13 +51,13 @@ export class UnfinishedUploads {
   #isLoaded = false;
   #settling: Promise<void> | undefined;
 
-  constructor(work: UploadWork) {
-    this.#work = work;
+  constructor(context: PublishingContext) {
+    this.#context = context;
   }
 
   /** As far as the phone itself knows. */
   async hasAny(): Promise<boolean> {
-    const former = await this.#work.journal.open({ takesOver: true });
+    const former = await this.#context.journal.open({ takesOver: true });
     const left = this.#isLoaded ? [...this.#unsettled, ...this.#offered] : (former?.uploads ?? []);
     return left.length > 0;
   }
@@ -78,9 +77,9 @@ export class UnfinishedUploads {
   /** What has come of its tries without our knowing goes, as soon as the service names it. */
   giveUp(file: LostFile): void {
     this.#givenUp = [...this.#givenUp, file];
-    const { queue, session } = this.#work;
+    const { api, session } = this.#context;
     const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
-    session.untilAnswered(() => queue.api.listDrafts(session.scope)).then(drop, () => {});
+    session.untilAnswered(() => api.listDrafts(session.scope)).then(drop, () => {});
   }
 
   /** The picture is removed, or has become another one, while nobody knows whether it arrived. */
@@ -89,7 +88,7 @@ export class UnfinishedUploads {
   }
 
   async #settle(takesOver: boolean): Promise<void> {
-    const { drafts, journal, session } = this.#work;
+    const { drafts, journal, session } = this.#context;
     const former = await journal.open({ takesOver });
     if (!former) return;
     if (!this.#isLoaded) {
@@ -110,7 +109,7 @@ export class UnfinishedUploads {
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
-      const listed = await this.#work.queue.api.listDrafts(session.scope);
+      const listed = await this.#context.api.listDrafts(session.scope);
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
       this.#offer(open, listed.entries, unreadable);
@@ -123,14 +122,14 @@ export class UnfinishedUploads {
 
   /** True when it has become a work, which is followed from here on. */
   async #takePublished(kept: KeptUpload): Promise<boolean> {
-    const { journal, queue, session, watch } = this.#work;
+    const { batch, journal, session, watch } = this.#context;
     const { sendAttempts = 0, stage } = kept.fields;
     if (sendAttempts === 0) return false;
-    const item = itemOfDraft(queue, standInFor(kept), kept);
-    const reply = stage === 'processing' ? undefined : await findPublished(this.#work, item);
+    const item = itemOfDraft(batch, standInFor(kept), kept);
+    const reply = stage === 'processing' ? undefined : await findPublished(this.#context, item);
     if (session.isOver || (stage !== 'processing' && !reply)) return false;
     journal.follow(item, () => kept.order);
-    if (reply) accept(this.#work, item, reply);
+    if (reply) accept(this.#context, item, reply);
     else {
       item.change({ stage, submitRequested: true });
       watch.add(item);
@@ -142,13 +141,13 @@ export class UnfinishedUploads {
   async #findUnreadable(open: readonly KeptUpload[], { entries, unavailableCount }: DraftsSummary) {
     const found = new Set<string>();
     if (unavailableCount === 0) return found;
-    const { queue, session } = this.#work;
+    const { api, session } = this.#context;
     const listed = entries.map(({ draftId }) => draftId);
     for (const { fields, file } of open) {
       const { draftId } = fields;
       if (!file || !draftId || listed.includes(draftId)) continue;
       try {
-        await queue.api.fetchDraftFile(draftId, session.scope);
+        await api.fetchDraftFile(draftId, session.scope);
       } catch (error) {
         if (!(error instanceof ApiError) || isUnanswered(error)) throw error;
         if (error.status !== 404) found.add(draftId);
@@ -158,7 +157,7 @@ export class UnfinishedUploads {
   }
 
   #offer(open: readonly KeptUpload[], entries: readonly DraftEntry[], unreadable: ReadonlySet<string>): void {
-    const { drafts, journal } = this.#work;
+    const { drafts, journal } = this.#context;
     const claimed = new Set(open.flatMap(draftIdsOf));
     const offered = open.flatMap((kept): Offered[] => {
       const { draftId, replacedDraftId } = kept.fields;
@@ -192,11 +191,10 @@ export class UnfinishedUploads {
 
   /** Each picture has its draft by now: what else has come of its tries is one too many. */
   #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
-    const { drafts } = this.#work;
-    const isOnItsWay = (file: LostFile) => this.#work.isOnItsWay(file);
-    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || isOnItsWay(file));
+    const { drafts } = this.#context;
+    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
     const known = this.#knownDraftIds;
-    for (const file of files.filter((one) => !isOnItsWay(one)))
+    for (const file of files.filter((one) => !drafts.expectsOneLike(one)))
       for (const { draftId } of drafts.findLost(file, listed))
         if (!known.includes(draftId)) void drafts.deleteDraftQuietly(draftId);
   }
@@ -204,10 +202,10 @@ export class UnfinishedUploads {
   /** `listed`: what the service says, be it from a while ago. */
   async pending(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
     await this.settle({ takesOver: true });
-    const { drafts, queue } = this.#work;
-    const inQueue = queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
+    const { batch, drafts } = this.#context;
+    const inQueue = batch.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
     // While nobody knows what has come of a try, any draft like it may be that.
-    const inQueueToo = queue.items.peek().flatMap(lostFilesOf);
+    const inQueueToo = batch.items.peek().flatMap(lostFilesOf);
     const unclear = [...this.#unsettled.map(fileOf), ...inQueueToo, ...this.#givenUp].flatMap((file) =>
       drafts.findLost(file, listed).map(({ draftId }) => draftId),
     );
@@ -228,7 +226,7 @@ export class UnfinishedUploads {
   }
 
   takeUp(drafts: readonly DraftEntry[]): UploadQueueItem[] {
-    const items = drafts.map((draft) => itemOfDraft(this.#work.queue, draft, this.#find(draft)?.kept));
+    const items = drafts.map((draft) => itemOfDraft(this.#context.batch, draft, this.#find(draft)?.kept));
     this.#forget(drafts);
     return items;
   }
@@ -236,21 +234,21 @@ export class UnfinishedUploads {
   readFile(draft: DraftEntry): Promise<Blob> {
     const file = this.#find(draft)?.kept.file;
     if (file) return Promise.resolve(file);
-    const { queue, session } = this.#work;
-    return queue.api.fetchDraftFile(draft.draftId, session.scope).then((bytes) => new Blob([bytes]));
+    const { api, session } = this.#context;
+    return api.fetchDraftFile(draft.draftId, session.scope).then((bytes) => new Blob([bytes]));
   }
 
   /** Only these go, and not what another phone has stored since; those that can't be read when nothing else is left. */
   async discard(shown: readonly DraftEntry[]): Promise<void> {
-    const { drafts, journal, queue, session } = this.#work;
+    const { api, batch, drafts, journal, session } = this.#context;
     const own = shown.flatMap((draft) => this.#find(draft) ?? []);
     const others = shown.filter((draft) => !this.#find(draft)).map(({ draftId }) => draftId);
     const ids = new Set([...others, ...own.flatMap(({ kept }) => draftIdsOf(kept))]);
-    const { entries, unavailableCount } = await queue.api.listDrafts(session.scope);
+    const { entries, unavailableCount } = await api.listDrafts(session.scope);
     const isRestFree = entries.every(({ draftId }) => ids.has(draftId) || drafts.isGone(draftId));
-    const isQueueFree = queue.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
-    if (unavailableCount > 0 && isRestFree && isQueueFree) await queue.api.deleteAllDrafts(session.scope);
-    else for (const id of ids) await queue.api.deleteDraft(id, session.scope).catch(ignoreMissing);
+    const isQueueFree = batch.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
+    if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);
+    else for (const id of ids) await api.deleteDraft(id, session.scope).catch(ignoreMissing);
     for (const id of ids) drafts.markGone(id);
     for (const { kept } of own) journal.forgetKept(kept.id);
     this.#forget(shown);

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { TestJournal } from '../../platform/test-dependencies.ts';
-import { TestUploadService, testPhoto, testUploads, until } from './test-uploads.ts';
+import { UploadConfig } from '../upload-config.ts';
+import { TestUploadService, testPhoto, testTags, testUploads, until } from './test-uploads.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
 
@@ -82,10 +83,13 @@ test('what an earlier version of the app has written down is taken up as it was 
   service.works.set('i1', { ...draft, form: {}, edits: {} });
 
   const { queue } = await testUploads({ journal, service });
-  const listed = (await queue.listDrafts()).entries;
-  const [b, a, ...others] = queue.addFromDrafts(await queue.pendingDrafts(listed));
+  queue.batch.prepare(new UploadConfig({ watermark_default: false }), testTags, true);
+  const listed = (await queue.left.listDrafts()).entries;
+  const [b, a, ...others] = queue.addFromDrafts(await queue.left.pendingDrafts(listed));
   expect(others).toEqual([]);
   expect(b!.now.source).toMatchObject({ name: 'b.jpg', size: 60, isKept: true });
+  // Nothing had been decided about this one.
+  expect(b!.now.watermark).toBe(false);
   const { errorCode, errorMessage, stage, submitRequested, ...described } = storedFields;
   expect(a!.now).toMatchObject({ ...described, lighting, poseOnDraft: false, draftId: 'd1', stage: 'ready' });
   expect([...a!.tags.ids.value]).toEqual([21, 12]);

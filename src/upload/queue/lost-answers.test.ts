@@ -264,8 +264,8 @@ test('a picture in the queue whose answer was lost is not offered beside itself'
   };
   await addPhotos(queue, 'a.jpg');
   service.trouble = () => undefined;
-  const { entries } = await queue.listDrafts();
-  expect([entries.length, await queue.pendingDrafts(entries)]).toEqual([1, []]);
+  const { entries } = await queue.left.listDrafts();
+  expect([entries.length, await queue.left.pendingDrafts(entries)]).toEqual([1, []]);
 });
 
 test('a picture that had become a work before it was removed comes back', async () => {

@@ -1,9 +1,6 @@
-import type { ImagePlace } from '../../images/image-place.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { UploadConfig } from '../upload-config.ts';
-import type { DraftEntry } from '../upload-draft.ts';
 import type { Batch } from './batch.ts';
-import type { KeptUpload } from './kept-record.ts';
 import {
   type IncomingImage,
   type NewUploadItem,
@@ -43,8 +40,8 @@ export function refusalOf(file: SourceFile, config = new UploadConfig()): Partia
 /** Their first bytes say what they are; of other kinds nothing is known. */
 const knownKinds = /^(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|avif)$/;
 
-/** A picture with the usual settings. */
-function itemWithSettings(
+/** A picture with the usual settings, but for those that are given. */
+export function itemWithSettings(
   batch: Batch,
   given: Omit<NewUploadItem, 'idempotencyKey'>,
   tagIds?: Iterable<number>,
@@ -94,55 +91,4 @@ export function makeItem(
   const { watermark, trainingOptOut, shootingParamsPublic, isAiArtwork, draftEdited } = model.now;
   const taken = { watermark, trainingOptOut, shootingParamsPublic, isAiArtwork, draftEdited };
   return itemWithSettings(batch, { source, lighting, ...taken }, model.tags.ids.peek());
-}
-
-/**
- * An upload that was left unfinished. What the service has of it counts, but for what had not been saved there yet;
- * the rest comes from the phone.
- */
-export function itemOfDraft(batch: Batch, draft: DraftEntry, kept?: KeptUpload): UploadQueueItem {
-  const saved: Partial<UploadItemFields> = {
-    watermark: draft.watermark,
-    isAiArtwork: draft.isAiArtwork,
-    rotationDegrees: draft.rotationDegrees,
-    place: placeOf(draft, kept),
-    pose: draft.pose,
-    draftEdited: draft.draftEdited,
-  };
-  const isSaved = kept?.fields.isDraftSaved !== false;
-  const draftId = kept ? kept.fields.draftId : draft.draftId;
-  const place = isSaved ? saved.place : kept?.fields.place;
-  // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
-  const wasStored = (draftId ?? kept?.fields.replacedDraftId) !== undefined;
-  const item = itemWithSettings(
-    batch,
-    {
-      aiLabelDetected: draft.hasAiLabel,
-      lightingOnDraft: draft.hasLighting,
-      ...kept?.fields,
-      ...(isSaved && saved),
-      placeSetByHand: kept?.fields.placeSetByHand || (wasStored && !place),
-      draftId,
-      poseOnDraft: draft.pose !== undefined,
-      source: {
-        name: draft.name,
-        size: draft.sizeBytes,
-        blob: kept?.file,
-        keptId: kept?.id,
-        isKept: !!kept?.file,
-      },
-      lighting: kept?.lighting,
-      stage: draftId ? 'ready' : 'staging',
-    },
-    isSaved || !kept?.tagIds ? draft.selectedTagIds : kept.tagIds,
-  );
-  item.setProgress(draftId ? 1 : 0);
-  return item;
-}
-
-/** Of a draft's place the service names only the number. */
-export function placeOf({ placeId }: DraftEntry, kept?: KeptUpload): ImagePlace | undefined {
-  const known = kept?.fields.place;
-  if (placeId === undefined || known?.placeId === placeId) return placeId === undefined ? undefined : known;
-  return { placeId, name: '', cityName: '', cityCode: '', isPending: false };
 }

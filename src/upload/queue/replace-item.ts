@@ -26,7 +26,7 @@ export async function replaceImage(
   const blob = await work.journal.keepFile(item.keptId, picture);
   if (!isReplaceable(work, item)) return false;
   const { draftId, replacedDraftId } = item.now;
-  work.unfinished.giveUpLost(item);
+  work.left.giveUpLost(item);
   atOnce(() => {
     item.setThumbnail(undefined);
     item.setPreview(undefined);
@@ -55,7 +55,7 @@ export async function replaceWithPieces(
   pieces: readonly IncomingImage[],
 ): Promise<UploadQueueItem[]> {
   if (!isReplaceable(work, item) || pieces.length === 0) return [];
-  const { batch, files, journal, lighting, unfinished } = work;
+  const { batch, files, journal, left, lighting } = work;
   const parts = pieces.map((piece) => makeItem(batch, piece, item));
   for (const part of parts) await files.keepFile(part, part.now.source.blob!);
   const isSafe = parts.every(({ now }) => now.source.isKept);
@@ -72,7 +72,7 @@ export async function replaceWithPieces(
   }
   // Without a copy of every part the whole stays with the service, and is offered again.
   else journal.forget(item);
-  unfinished.giveUpLost(item);
+  left.giveUpLost(item);
   lighting.collect(pieces);
   work.insert(parts, item);
   if (!isSafe && whole) void dropOnceStored(work, whole, parts);

@@ -31,7 +31,7 @@ async function resume({ queue, service }: Run) {
     draftEdited: draft.fields.draft_edited === true,
     selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
   }));
-  const items = queue.addFromDrafts(await queue.pendingDrafts(listed));
+  const items = queue.addFromDrafts(await queue.left.pendingDrafts(listed));
   await until(() => items.every(({ now }) => now.stage !== 'staging'));
   return items;
 }
@@ -250,9 +250,9 @@ test.each([
     await addPhotos(run.queue, 'a.jpg', 'b.jpg');
     const { queue, service } = await restart(run);
     for (const id of broken) service.unreadable.add(id);
-    const offered = await queue.pendingDrafts((await queue.listDrafts()).entries);
+    const offered = await queue.left.pendingDrafts((await queue.left.listDrafts()).entries);
     service.drafts.set('d3', { ...service.drafts.get('d1')!, name: 'c.jpg' });
-    await queue.discardDrafts(offered);
+    await queue.left.discardDrafts(offered);
     expect([...service.drafts.values()].map(({ name }) => name).join(' ')).toBe(left);
   },
 );
@@ -274,7 +274,7 @@ test('after signing out nothing goes out for the next user, and the batch waits 
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...service.drafts.values()].filter(({ owner }) => owner.includes('second'))).toEqual([]);
   expect(service.requests).toEqual([]);
-  expect(await queue.pendingDrafts([])).toEqual([]);
+  expect(await queue.left.pendingDrafts([])).toEqual([]);
   expect(items[0]!.now.stage).toBe('staging');
 
   await signIn('first');
@@ -359,7 +359,7 @@ test('a window that wakes up after another one has taken over sends nothing', as
   first.queue.tags.toggleItemTag(item!, 11);
   first.journal.forgetWindow();
   const second = await testUploads({ journal: first.journal, service: first.service });
-  await second.queue.pendingDrafts([]);
+  await second.queue.left.pendingDrafts([]);
   first.queue.requestSubmitAll();
   await until(() => first.queue.messages.isElsewhere.value);
   await vi.advanceTimersByTimeAsync(60_000);

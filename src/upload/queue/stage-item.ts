@@ -1,26 +1,25 @@
 import { batch as atOnce } from '@preact/signals';
 import { readPictureSuffix } from '../../images/picture-kind.ts';
 import { ApiError } from '../../net/api-error.ts';
-import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
+import { type DraftEntry, placeOf, type StoredDraft } from '../upload-draft.ts';
 import type { AutomaticTags } from './automatic-tags.ts';
 import type { BatchTags } from './batch-tags.ts';
 import type { DraftSaves } from './draft-saves.ts';
 import type { ItemFiles } from './item-files.ts';
+import type { LeftUploads } from './left-uploads.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
-import { placeOf } from './new-items.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
 import { type LostFile, lostDraft } from './stored-drafts.ts';
-import type { UnfinishedUploads } from './unfinished-uploads.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered, unreadableFile } from './upload-session.ts';
 
 interface StagingContext extends PublishingContext {
   readonly automaticTags: AutomaticTags;
   readonly files: ItemFiles;
+  readonly left: LeftUploads;
   readonly lighting: LightingDiagrams;
   readonly saves: DraftSaves;
   readonly tags: BatchTags;
-  readonly unfinished: UnfinishedUploads;
 }
 
 /**
@@ -50,6 +49,9 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
   }
 }
 
+/** Where the answer was lost, the list of drafts tells less of it. */
+type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> & Partial<StoredDraft>;
+
 /** Browsers draw these: one that can't be drawn has a part missing. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
 /** What the browser says then. It has other words when it runs out of memory. */
@@ -65,8 +67,8 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
   }
 }
 
-async function storeFile(context: StagingContext, item: UploadQueueItem, file: Blob): Promise<StoredDraft> {
-  const { batch, drafts, journal, session, unfinished } = context;
+async function storeFile(context: StagingContext, item: UploadQueueItem, file: Blob): Promise<ArrivedDraft> {
+  const { batch, drafts, journal, left, session } = context;
   const { draftsBefore } = item.now;
   const lost: LostFile = { name: item.now.source.name, size: file.size, draftsBefore };
   let tries = draftsBefore ? 1 : 0;
@@ -74,7 +76,7 @@ async function storeFile(context: StagingContext, item: UploadQueueItem, file: B
     const [found] = tries > 0 ? await drafts.fetchLost(lost) : [];
     if (found) {
       takePlaceOf(item, found);
-      return asStored(found);
+      return found;
     }
     if (tries === 0) {
       lost.draftsBefore = await drafts.idsNow();
@@ -85,18 +87,10 @@ async function storeFile(context: StagingContext, item: UploadQueueItem, file: B
     return postFile(context, item, file);
   });
   // An earlier try may have arrived after all, when we had already looked for it. The next start looks once more.
-  if (tries > 1 || draftsBefore) unfinished.giveUp(lost);
+  if (tries > 1 || draftsBefore) left.giveUp(lost);
   else item.change({ draftsBefore: undefined });
   return draft;
 }
-
-const asStored = ({ draftId, hasAiLabel }: DraftEntry): StoredDraft => ({
-  draftId,
-  hasAiLabel,
-  aiDetected: false,
-  autoPlace: undefined,
-  placeSuggestions: [],
-});
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */
 function takePlaceOf(item: UploadQueueItem, found: DraftEntry): void {
@@ -122,9 +116,9 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 }
 
 /** What the service found in the picture comes with it. */
-function takeDraft(context: StagingContext, item: UploadQueueItem, draft: StoredDraft): void {
+function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, drafts, messages, session } = context;
-  const { draftId, autoPlace, placeSuggestions } = draft;
+  const { draftId, autoPlace, placeSuggestions = [] } = draft;
   const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;

@@ -1,9 +1,10 @@
 import { batch as atOnce, type ReadonlySignal } from '@preact/signals';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import type { UploadApi } from '../upload-api.ts';
-import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
 import { Batch } from './batch.ts';
 import type { BatchTags } from './batch-tags.ts';
+import type { LeftUpload } from './left-upload.ts';
+import type { LeftUploads } from './left-uploads.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { makeItem, newItem } from './new-items.ts';
 import { keepPicked } from './picked-files.ts';
@@ -68,7 +69,7 @@ export class UploadQueue {
 
   /** At the start of the app: what was under way is followed to its end, unless another window does so. */
   followFormerUploads(): Promise<void> {
-    return this.#work.unfinished.settle({ takesOver: false });
+    return this.#work.left.settle({ takesOver: false });
   }
 
   get items(): ReadonlySignal<readonly UploadQueueItem[]> {
@@ -83,6 +84,10 @@ export class UploadQueue {
 
   get lighting(): LightingDiagrams {
     return this.#work.lighting;
+  }
+
+  get left(): LeftUploads {
+    return this.#work.left;
   }
 
   /**
@@ -134,32 +139,10 @@ export class UploadQueue {
     return items;
   }
 
-  /** Whether an earlier run has left some on this phone. The service is not asked, so the answer comes at once. */
-  hasUnfinishedUploads(): Promise<boolean> {
-    this.messages.tellElsewhere(false);
-    return this.#work.unfinished.hasAny();
-  }
-
-  /** Fails when it is no longer this user's turn. */
-  listDrafts(): Promise<DraftsSummary> {
-    return this.api.listDrafts(this.#work.session.scope);
-  }
-
-  /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */
-  pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
-    this.messages.tellElsewhere(false);
-    return this.#work.unfinished.pending(listed);
-  }
-
-  /** The picture of one that `pendingDrafts` gave. */
-  readPendingFile(pending: DraftEntry): Promise<Blob> {
-    return this.#work.unfinished.readFile(pending);
-  }
-
-  /** Takes up what `pendingDrafts` gave. */
-  addFromDrafts(pending: readonly DraftEntry[]): UploadQueueItem[] {
-    const { automaticTags, saves, unfinished } = this.#work;
-    const items = unfinished.takeUp(pending);
+  /** Takes up what was left unfinished. */
+  addFromDrafts(pending: readonly LeftUpload[]): UploadQueueItem[] {
+    const { automaticTags, left, saves } = this.#work;
+    const items = left.takeUp(pending);
     this.#work.insert(items);
     for (const item of items) {
       if (!item.now.isDraftSaved) saves.schedule(item);
@@ -167,11 +150,6 @@ export class UploadQueue {
     }
     void automaticTags.run();
     return items;
-  }
-
-  /** Throws away what `pendingDrafts` gave. */
-  discardDrafts(pending: readonly DraftEntry[]): Promise<void> {
-    return this.#work.unfinished.discard(pending);
   }
 
   /** Each decision of the user about a picture goes through here, so that it is kept. */

@@ -6,13 +6,13 @@ import type { Batch } from './batch.ts';
 import { BatchTags } from './batch-tags.ts';
 import { DraftSaves } from './draft-saves.ts';
 import { ItemFiles, type MakePreview } from './item-files.ts';
+import { LeftUploads } from './left-uploads.ts';
 import { LightingDiagrams } from './lighting-diagrams.ts';
 import { takePublished } from './published-work.ts';
 import { stageItem } from './stage-item.ts';
 import { StorageWatch } from './storage-watch.ts';
 import { StoredDrafts } from './stored-drafts.ts';
 import { submitItem } from './submit-item.ts';
-import { UnfinishedUploads } from './unfinished-uploads.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import { UploadJournal } from './upload-journal.ts';
 import type { UploadMessages } from './upload-messages.ts';
@@ -55,7 +55,7 @@ export class UploadWork {
   readonly tags: BatchTags;
   readonly automaticTags: AutomaticTags;
   readonly watch: StorageWatch;
-  readonly unfinished: UnfinishedUploads;
+  readonly left: LeftUploads;
   #submitting: UploadQueueItem | undefined;
 
   constructor(options: WorkOptions) {
@@ -73,8 +73,8 @@ export class UploadWork {
     this.tags = new BatchTags(this.batch, this.saves);
     this.automaticTags = new AutomaticTags(this);
     this.watch = new StorageWatch(this);
-    this.unfinished = new UnfinishedUploads(this);
-    const undo = phone.network.onBack(() => void this.unfinished.retry());
+    this.left = new LeftUploads(this);
+    const undo = phone.network.onBack(() => void this.left.retry());
     this.session.scope.signal.addEventListener('abort', undo);
   }
 
@@ -131,13 +131,13 @@ export class UploadWork {
   }
 
   remove(removed: readonly UploadQueueItem[]): void {
-    const { batch, drafts, journal, unfinished } = this;
+    const { batch, drafts, journal, left } = this;
     const first = batch.items.peek().findIndex((item) => removed.includes(item));
     if (first < 0) return;
     batch.remove(removed);
     for (const item of removed) {
       journal.forget(item);
-      unfinished.giveUpLost(item);
+      left.giveUpLost(item);
       const { draftId, replacedDraftId, sent, stage } = item.now;
       if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
       for (const id of [draftId, replacedDraftId])

@@ -78,7 +78,7 @@ export class BatchUploadState extends ScreenState {
     this.#isOpening.value = mayStart;
     // What was left unfinished is offered before new photos: that takes the setup.
     const isSetupKnown = uploadSettingsOf(this.app).setup.peek().config !== undefined;
-    const startsAtOnce = mayStart && (isSetupKnown || !(await this.queue.hasUnfinishedUploads()));
+    const startsAtOnce = mayStart && (isSetupKnown || !(await this.queue.left.hasUnfinishedUploads()));
     if (!this.isShown) return;
     this.#isOpening.value = startsAtOnce;
     this.setup.load(() => this.#goOn(!startsAtOnce));

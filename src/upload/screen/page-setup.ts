@@ -66,7 +66,7 @@ export class PageSetup extends ScreenState {
   /** Those that can be taken up may have tags that another phone has made since the list of tags was loaded. */
   async loadTagsOfDrafts(): Promise<void> {
     const tree = this.#queue.batch.tagTree.peek();
-    const tagIds = this.drafts.pending.peek().flatMap(({ selectedTagIds }) => selectedTagIds);
+    const tagIds = this.drafts.pending.peek().flatMap((left) => left.tagIds);
     if (!tree || tree.hasAll(tagIds)) return;
     this.#lastLoad = this.#load(async () => {
       const newTree = await loadTagTree(this.#app.api, { force: true });

@@ -1,20 +1,11 @@
 import { ApiError } from '../../net/api-error.ts';
-import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
+import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts';
 import type { KeptUpload } from './kept-record.ts';
-import { itemOfDraft, placeOf } from './new-items.ts';
+import { draftIdsOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnanswered } from './upload-session.ts';
-
-/** A picture that waits to be taken up. `draft` stands in where the service has none of it. */
-interface Offered {
-  readonly kept: KeptUpload;
-  readonly draft: DraftEntry;
-}
-
-const draftIdsOf = ({ fields }: KeptUpload) =>
-  [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);
 
 const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
   name,
@@ -33,7 +24,7 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
     isDraftSaved: false,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
-    place: takesPhotoPlace(kept.fields) ? placeOf(draft, kept) : place,
+    place: takesPhotoPlace(kept.fields) ? placeOf(draft, place) : place,
   };
 }
 
@@ -41,11 +32,12 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
  * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
  * takes it up again or throws it away.
  */
-export class UnfinishedUploads {
+export class LeftUploads {
   readonly #context: PublishingContext;
   /** Nobody knows yet what the service has of these. */
   #unsettled: readonly KeptUpload[] = [];
-  #offered: readonly Offered[] = [];
+  /** These wait for the user. */
+  #offered: readonly LeftUpload[] = [];
   /** The service may have drafts of these that nobody wants. */
   #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
@@ -55,8 +47,9 @@ export class UnfinishedUploads {
     this.#context = context;
   }
 
-  /** As far as the phone itself knows. */
-  async hasAny(): Promise<boolean> {
+  /** Whether an earlier run has left some on this phone. The service is not asked, so the answer comes at once. */
+  async hasUnfinishedUploads(): Promise<boolean> {
+    this.#context.messages.tellElsewhere(false);
     const former = await this.#context.journal.open({ takesOver: true });
     const left = this.#isLoaded ? [...this.#unsettled, ...this.#offered] : (former?.uploads ?? []);
     return left.length > 0;
@@ -77,9 +70,8 @@ export class UnfinishedUploads {
   /** What has come of its tries without our knowing goes, as soon as the service names it. */
   giveUp(file: LostFile): void {
     this.#givenUp = [...this.#givenUp, file];
-    const { api, session } = this.#context;
     const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
-    session.untilAnswered(() => api.listDrafts(session.scope)).then(drop, () => {});
+    this.#context.session.untilAnswered(() => this.listDrafts()).then(drop, () => {});
   }
 
   /** The picture is removed, or has become another one, while nobody knows whether it arrived. */
@@ -109,7 +101,7 @@ export class UnfinishedUploads {
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
-      const listed = await this.#context.api.listDrafts(session.scope);
+      const listed = await this.listDrafts();
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
       this.#offer(open, listed.entries, unreadable);
@@ -125,7 +117,7 @@ export class UnfinishedUploads {
     const { batch, journal, session, watch } = this.#context;
     const { sendAttempts = 0, stage } = kept.fields;
     if (sendAttempts === 0) return false;
-    const item = itemOfDraft(batch, standInFor(kept), kept);
+    const item = new LeftUpload(this.#context, { kept }).toItem(batch);
     const reply = stage === 'processing' ? undefined : await findPublished(this.#context, item);
     if (session.isOver || (stage !== 'processing' && !reply)) return false;
     journal.follow(item, () => kept.order);
@@ -159,7 +151,7 @@ export class UnfinishedUploads {
   #offer(open: readonly KeptUpload[], entries: readonly DraftEntry[], unreadable: ReadonlySet<string>): void {
     const { drafts, journal } = this.#context;
     const claimed = new Set(open.flatMap(draftIdsOf));
-    const offered = open.flatMap((kept): Offered[] => {
+    const offered = open.flatMap((kept): LeftUpload[] => {
       const { draftId, replacedDraftId } = kept.fields;
       const draft = draftId
         ? entries.find((one) => one.draftId === draftId)
@@ -170,13 +162,13 @@ export class UnfinishedUploads {
         if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, draftsBefore: undefined, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
-        return [{ kept: { ...kept, fields }, draft }];
+        return [new LeftUpload(this.#context, { kept: { ...kept, fields }, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
       if (kept.file && (!draftId || unreadable.has(draftId))) {
         const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
         const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
-        return [{ kept: again, draft: standInFor(again) }];
+        return [new LeftUpload(this.#context, { kept: again })];
       }
       journal.forgetKept(kept.id);
       return [];
@@ -186,7 +178,7 @@ export class UnfinishedUploads {
   }
 
   get #knownDraftIds(): readonly string[] {
-    return [...this.#unsettled, ...this.#offered.map(({ kept }) => kept)].flatMap(draftIdsOf);
+    return [...this.#unsettled.flatMap(draftIdsOf), ...this.#offered.flatMap(({ draftIds }) => draftIds)];
   }
 
   /** Each picture has its draft by now: what else has come of its tries is one too many. */
@@ -199,8 +191,12 @@ export class UnfinishedUploads {
         if (!known.includes(draftId)) void drafts.deleteDraftQuietly(draftId);
   }
 
-  /** `listed`: what the service says, be it from a while ago. */
-  async pending(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
+  /**
+   * What can be taken up again: of the drafts `listed`, be it a while ago, and of the photos that never reached the
+   * service.
+   */
+  async pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly LeftUpload[]> {
+    this.#context.messages.tellElsewhere(false);
     await this.settle({ takesOver: true });
     const { batch, drafts } = this.#context;
     const inQueue = batch.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
@@ -211,65 +207,36 @@ export class UnfinishedUploads {
     );
     const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
     const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
-    return [...this.#offered.map(({ draft }) => draft), ...others].sort(
-      (a, b) => a.queueOrder - b.queueOrder,
-    );
+    const drafted = others.map((draft) => new LeftUpload(this.#context, { draft }));
+    return [...this.#offered, ...drafted].sort((a, b) => a.order - b.order);
   }
 
-  #find({ draftId }: DraftEntry): Offered | undefined {
-    return this.#offered.find(({ draft }) => draft.draftId === draftId);
+  takeUp(pending: readonly LeftUpload[]): UploadQueueItem[] {
+    this.#forget(pending);
+    return pending.map((left) => left.toItem(this.#context.batch));
   }
 
-  #forget(drafts: readonly DraftEntry[]): void {
-    const ids = new Set(drafts.map(({ draftId }) => draftId));
-    this.#offered = this.#offered.filter(({ draft }) => !ids.has(draft.draftId));
+  #forget(pending: readonly LeftUpload[]): void {
+    this.#offered = this.#offered.filter((left) => !pending.includes(left));
   }
 
-  takeUp(drafts: readonly DraftEntry[]): UploadQueueItem[] {
-    const items = drafts.map((draft) => itemOfDraft(this.#context.batch, draft, this.#find(draft)?.kept));
-    this.#forget(drafts);
-    return items;
-  }
-
-  readFile(draft: DraftEntry): Promise<Blob> {
-    const file = this.#find(draft)?.kept.file;
-    if (file) return Promise.resolve(file);
+  /** Fails when it is no longer this user's turn. */
+  listDrafts(): Promise<DraftsSummary> {
     const { api, session } = this.#context;
-    return api.fetchDraftFile(draft.draftId, session.scope).then((bytes) => new Blob([bytes]));
+    return api.listDrafts(session.scope);
   }
 
   /** Only these go, and not what another phone has stored since; those that can't be read when nothing else is left. */
-  async discard(shown: readonly DraftEntry[]): Promise<void> {
+  async discardDrafts(shown: readonly LeftUpload[]): Promise<void> {
     const { api, batch, drafts, journal, session } = this.#context;
-    const own = shown.flatMap((draft) => this.#find(draft) ?? []);
-    const others = shown.filter((draft) => !this.#find(draft)).map(({ draftId }) => draftId);
-    const ids = new Set([...others, ...own.flatMap(({ kept }) => draftIdsOf(kept))]);
-    const { entries, unavailableCount } = await api.listDrafts(session.scope);
+    const ids = new Set(shown.flatMap(({ draftIds }) => draftIds));
+    const { entries, unavailableCount } = await this.listDrafts();
     const isRestFree = entries.every(({ draftId }) => ids.has(draftId) || drafts.isGone(draftId));
     const isQueueFree = batch.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
     if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);
     else for (const id of ids) await api.deleteDraft(id, session.scope).catch(ignoreMissing);
     for (const id of ids) drafts.markGone(id);
-    for (const { kept } of own) journal.forgetKept(kept.id);
+    for (const { keptId } of shown) if (keptId) journal.forgetKept(keptId);
     this.#forget(shown);
   }
-}
-
-/** A picture that the service has no draft of, in the form of one. */
-function standInFor({ fields, id, name, order, size, tagIds = [] }: KeptUpload): DraftEntry {
-  return {
-    draftId: fields.draftId ?? `kept:${id}`,
-    queueOrder: order,
-    name,
-    sizeBytes: size ?? 0,
-    watermark: fields.watermark !== false,
-    isAiArtwork: fields.isAiArtwork === true,
-    hasAiLabel: fields.aiLabelDetected === true,
-    rotationDegrees: fields.rotationDegrees ?? 0,
-    placeId: fields.place?.placeId,
-    pose: fields.pose,
-    hasLighting: fields.lightingOnDraft === true,
-    draftEdited: fields.draftEdited === true,
-    selectedTagIds: tagIds,
-  };
 }

@@ -46,11 +46,11 @@ export function followOf(api: ApiClient, userId: number): Follow {
  * says, unless somebody else has signed in or the user has changed it since the question went out.
  */
 export function hearingOfFollows(api: ApiClient) {
-  const { epoch } = api.tokens;
+  const { session } = api.tokens;
   const askedAt = presentMoment();
   return (userId: number, info: Partial<FollowInfo>): Follow => {
     const follow = followOf(api, userId);
-    if (api.tokens.epoch === epoch && !follow.changes.isOlder(askedAt)) follow.take(info);
+    if (!session.over.aborted && !follow.changes.isOlder(askedAt)) follow.take(info);
     return follow;
   };
 }

@@ -33,10 +33,10 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   if (mine.has(change.action)) return false;
   mine.add(change.action);
   let undo = () => {};
-  let { epoch } = app.api.tokens;
+  let { session } = app.api.tokens;
   try {
     if (!(await app.requireSignedIn(change.action))) return false;
-    epoch = app.api.tokens.epoch;
+    session = app.api.tokens.session;
     // Not before: what a guest was told is no state of the user's.
     undo = change.show();
     await change.send();
@@ -44,7 +44,7 @@ async function toggle(app: ReactionApp, target: object, change: Toggle): Promise
   } catch (error) {
     undo();
     if (!(error instanceof ApiError)) throw error;
-    if (epoch !== app.api.tokens.epoch && !error.isSessionEnded) return false;
+    if (session.over.aborted && !error.isSessionEnded) return false;
     const { returnTo } = change;
     if (!(await app.handleApiErrorWithRecovery(error, { returnTo }))) showSnackMessage(error.message);
     return false;

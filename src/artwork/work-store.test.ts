@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { Session } from '../net/session.ts';
 import { WorkStore } from './work-store.ts';
 
 test('answers may come in another order than their questions', () => {
-  const works = new WorkStore({ epoch: 1 });
+  const works = new WorkStore({ session: new Session() });
   const [first, second, third] = [works.asking, works.asking, works.asking];
   const work = works.put({ image_id: 'a', has_lighting: true }, third);
   works.put({ image_id: 'a', has_lighting: true, lighting_url: '/new' }, second, { isDetail: true });
@@ -13,7 +14,7 @@ test('answers may come in another order than their questions', () => {
 });
 
 test('what a new detail names no more is gone; a list that knows of fewer rights takes none away', () => {
-  const works = new WorkStore({ epoch: 1 });
+  const works = new WorkStore({ session: new Session() });
   const listed = { image_id: 'a', thumb_url: '/a', review_pending: true, capabilities: { can_like: true } };
   const work = works.put(listed, works.asking);
   const detail = { image_id: 'a', thumb_url: '/a', capabilities: { can_delete: true, can_pose_view: true } };
@@ -31,24 +32,25 @@ test('what a new detail names no more is gone; a list that knows of fewer rights
 });
 
 test('a record that speaks of no rights takes none away', () => {
-  const works = new WorkStore({ epoch: 1 });
+  const works = new WorkStore({ session: new Session() });
   const work = works.put({ image_id: 'a', capabilities: { can_like: true } }, works.asking);
   works.put({ image_id: 'a', thumb_url: '/a' }, works.asking);
   expect(work.can('can_like')).toBe(true);
 });
 
 test('the details that a guest was told hold back nothing of what a user is told', () => {
-  const session = { epoch: 1 };
-  const works = new WorkStore(session);
+  const tokens = { session: new Session() };
+  const works = new WorkStore(tokens);
   const work = works.put({ image_id: 'a', thumb_url: '/guest' }, works.asking, { isDetail: true });
-  session.epoch = 2;
+  tokens.session.end();
+  tokens.session = new Session();
   // A queue's own record gives way to everything else that is known.
   works.put({ image_id: 'a', thumb_url: '/queue' }, { ...works.asking, moment: 0 });
   expect(work.thumbUrl.value).toBe('/queue');
 });
 
 test('a list that was asked for before an edit brings nothing back', () => {
-  const works = new WorkStore({ epoch: 1 });
+  const works = new WorkStore({ session: new Session() });
   const listed = { image_id: 'a', thumb_url: '/old', like_count: 3, capabilities: { is_own: true } };
   const work = works.put(listed, works.asking);
   const before = works.asking;

@@ -3,6 +3,7 @@ import { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import type { Session } from '../net/session.ts';
 import { oncePerSession } from './session-store.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
 
@@ -16,15 +17,15 @@ interface Held {
   /** What that detail allows. */
   rights: JsonObject;
   /** The session in which the service spoke of it last; nothing when it never did. */
-  epoch?: number;
+  session?: Session;
   /** The same for likes and favourites; nothing also when the answer to a change was lost. */
-  reactionsEpoch?: number;
+  reactionsSession?: Session;
 }
 
 /** When a request went out, and in which session. */
 export interface Asked {
   readonly moment: number;
-  readonly epoch: number;
+  readonly session: Session;
 }
 
 /**
@@ -33,16 +34,16 @@ export interface Asked {
  * detail has told.
  */
 export class WorkStore {
-  readonly #tokens: Pick<ApiClient['tokens'], 'epoch'>;
+  readonly #tokens: Pick<ApiClient['tokens'], 'session'>;
   readonly #held = new Map<string, Held>();
 
-  constructor(tokens: Pick<ApiClient['tokens'], 'epoch'>) {
+  constructor(tokens: Pick<ApiClient['tokens'], 'session'>) {
     this.#tokens = tokens;
   }
 
   /** To be noted before a request whose reply holds works. */
   get asking(): Asked {
-    return { moment: presentMoment(), epoch: this.#tokens.epoch };
+    return { moment: presentMoment(), session: this.#tokens.session };
   }
 
   /** The work of a link, about which nothing else may be known yet. */
@@ -72,18 +73,18 @@ export class WorkStore {
    * Takes a work over from a reply, and gives the one object that stands for it. A detail knows a work's tags
    * and settings better than its likes: those of the list stay.
    */
-  put(json: JsonObject, { moment, epoch }: Asked, { isDetail = false } = {}): Work {
+  put(json: JsonObject, { moment, session }: Asked, { isDetail = false } = {}): Work {
     const held = this.#hold(textOrEmpty(json.image_id));
     const { work } = held;
     // What a guest was told says nothing of the user who has signed in since.
-    if (held.epoch !== undefined && held.epoch > epoch) return work;
+    if (held.session && held.session !== session && session.over.aborted) return work;
     batch(() => {
-      if (held.epoch !== epoch) {
+      if (held.session !== session) {
         work.take({});
         held.rights = {};
         held.detailAskedAt = 0;
       }
-      held.epoch = epoch;
+      held.session = session;
       // Answers may come in another order than their questions.
       if (moment >= held.detailAskedAt) {
         const known = work.json.peek();
@@ -99,15 +100,15 @@ export class WorkStore {
         }
       }
       if (held.changes.isOlder(moment)) return;
-      const isNews = held.reactionsEpoch !== epoch;
-      if (isNews && held.reactionsEpoch !== undefined) {
+      const isNews = held.reactionsSession !== session;
+      if (isNews && held.reactionsSession !== undefined) {
         work.react({ liked: false, favorite: false });
-        held.reactionsEpoch = undefined;
+        held.reactionsSession = undefined;
       }
       const liked = 'is_liked' in json ? json.is_liked === true : undefined;
       if ('is_favorite' in json) work.react({ favorite: json.is_favorite === true });
       if (isNews || !isDetail) work.react({ liked, likeCount: jsonIntOrNull(json.like_count) });
-      if (liked !== undefined) held.reactionsEpoch = epoch;
+      if (liked !== undefined) held.reactionsSession = session;
     });
     return work;
   }
@@ -129,7 +130,7 @@ export class WorkStore {
       return await held.changes.run(change);
     } catch (error) {
       // Whether it was done, the next reply tells.
-      if (error instanceof ApiError && error.isOutage) held.reactionsEpoch = undefined;
+      if (error instanceof ApiError && error.isOutage) held.reactionsSession = undefined;
       throw error;
     }
   }

@@ -39,8 +39,8 @@ export class BillingApi {
   readonly #requestJson: ApiClient['requestJson'];
 
   constructor(api: ApiClient) {
-    const { epoch } = api.tokens;
-    this.#requestJson = (method, path, options) => api.requestJson(method, path, { ...options, epoch });
+    const { session } = api.tokens;
+    this.#requestJson = (method, path, options) => api.requestJson(method, path, { ...options, session });
   }
 
   async fetchOverview(signal?: AbortSignal): Promise<BillingOverview> {

@@ -1,6 +1,7 @@
 import { ApiError, type JsonObject, loginRequired, refusedReply, unreadableReply } from './api-error.ts';
 import { appendAppUserAgent, appVersion } from './app-version.ts';
 import { asJsonMap, decodeJson, isJsonObject } from './json.ts';
+import type { Session } from './session.ts';
 import { needsRefresh, parseSessionTokens, type SessionTokens } from './session-tokens.ts';
 import type { TokenStore } from './token-store.ts';
 import {
@@ -23,8 +24,8 @@ export interface RequestOptions {
 export interface SessionOptions {
   /** Off: an error that ends the session leaves the stored tokens alone. */
   readonly clearSessionOnEnd?: boolean;
-  /** For this session alone, of the epoch that the token store counts: it fails once another has begun. */
-  readonly epoch?: number;
+  /** For this session alone: it fails once another has begun. */
+  readonly session?: Session;
 }
 
 export interface SendOptions extends RequestOptions {
@@ -80,7 +81,7 @@ export class ApiClient {
     return this.withSession((token) => this.sendJson(method, path, { ...options, token }), {
       allowAnonymous: method === 'GET',
       clearSessionOnEnd: options.clearSessionOnEnd,
-      epoch: options.epoch,
+      session: options.session,
     });
   }
 
@@ -133,19 +134,16 @@ export class ApiClient {
     options: SessionOptions & { readonly allowAnonymous?: boolean } = {},
   ): Promise<T> {
     const { tokens: store } = this.#options;
-    const { epoch = store.epoch } = options;
-    const assertOwnSession = () => {
-      if (options.epoch !== undefined && store.epoch !== epoch) throw store.lateAnswer;
-    };
+    const { session = store.session } = options;
     let tokens = await store.read();
-    assertOwnSession();
+    options.session?.throwIfOver();
     if (!tokens) {
       if (store.endReason) throw store.endReason;
       if (options.allowAnonymous) return request(undefined);
       throw loginRequired();
     }
     if (needsRefresh(tokens, this.clock.now())) tokens = await this.#sharedSessionRefresh();
-    assertOwnSession();
+    options.session?.throwIfOver();
     try {
       return await request(tokens.accessToken);
     } catch (error) {
@@ -153,7 +151,7 @@ export class ApiClient {
         error instanceof ApiError && error.status === 401 && error.code === 'app_token_expired';
       if (!(error instanceof ApiError) || !(isExpired || error.isSessionEnded)) throw error;
       // The answer concerns a session that is no longer this one.
-      if (store.epoch !== epoch) throw store.lateAnswer;
+      session.throwIfOver();
       const current = await store.read();
       // The token was renewed while the request was under way.
       if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);

@@ -1,5 +1,6 @@
 import type { SecureStorage } from '../platform/secure-storage.ts';
 import { ApiError, connectionFailed, loginRequired } from './api-error.ts';
+import { Session } from './session.ts';
 import { parseStoredTokens, type SessionTokens, storedForm } from './session-tokens.ts';
 
 const storageKey = 'app_tokens_production';
@@ -13,30 +14,31 @@ const isRefusal = (error: ApiError) =>
   error.isSessionEnded || (error.status === 401 && error.details.ok === false);
 
 /**
- * The stored session, shared by all clients, with the one refresh that may run. The epoch changes with
- * each sign-in and each end of a session, and stays when the same account's tokens are renewed: what
- * began in another epoch may neither write nor clear. What counts is in memory: a storage that fails to
- * keep or forget it costs at most a sign-in at the next start.
+ * The tokens of the present session, shared by all clients, with the one refresh that may run. Another session
+ * begins with each sign-in and each end of one. What counts is in memory: a storage that fails to keep or forget
+ * it costs at most a sign-in at the next start.
  */
 export class TokenStore {
   readonly #storage: SecureStorage;
   #current: SessionTokens | undefined;
   #loaded = false;
   #firstRead: Promise<void> | undefined;
-  #refreshInFlight: { readonly epoch: number; readonly result: Promise<SessionTokens> } | undefined;
+  #refreshInFlight: { readonly session: Session; readonly result: Promise<SessionTokens> } | undefined;
   /** The phone has it written down: once it is gone there, the user has signed out in another window. */
   #isKept = false;
   /** An old refresh token that the phone was told to forget: where it can't, it says nothing about this session. */
   #spent: string | undefined;
-  #epoch = 0;
   #endReason: ApiError | undefined;
+  /** What a request hears whose session is over. */
+  readonly #lateAnswer = () => this.#endReason ?? connectionFailed();
+  #session = new Session(this.#lateAnswer);
 
   constructor(storage: SecureStorage) {
     this.#storage = storage;
   }
 
-  get epoch(): number {
-    return this.#epoch;
+  get session(): Session {
+    return this.#session;
   }
 
   /** As far as it is known yet: the stored session is read by the first request. */
@@ -47,11 +49,6 @@ export class TokenStore {
   /** Why the service ended the session, until the app has left it: who asks later is told the same. */
   get endReason(): ApiError | undefined {
     return this.#endReason;
-  }
-
-  /** What a request hears whose session is over. */
-  get lateAnswer(): ApiError {
-    return this.#endReason ?? connectionFailed();
   }
 
   async read(): Promise<SessionTokens | undefined> {
@@ -75,8 +72,7 @@ export class TokenStore {
 
   /** Another account, or the same one signed in anew. */
   startSession(tokens: SessionTokens): Promise<void> {
-    this.#epoch++;
-    this.#endReason = undefined;
+    this.#beginSession();
     return this.renew(tokens);
   }
 
@@ -102,8 +98,7 @@ export class TokenStore {
 
   /** The service has ended the session. One that another window has begun since stays stored. */
   async end(reason?: ApiError): Promise<void> {
-    const ended = this.#forget();
-    this.#endReason = reason;
+    const ended = this.#forget(reason);
     if (ended) await this.#deleteStored(ended);
   }
 
@@ -116,36 +111,42 @@ export class TokenStore {
     await this.#storage.delete(storageKey).catch(() => {});
   }
 
-  #forget(): SessionTokens | undefined {
+  #forget(reason?: ApiError): SessionTokens | undefined {
     const former = this.#current;
-    this.#epoch++;
-    this.#endReason = undefined;
     this.#current = undefined;
     this.#loaded = true;
+    this.#beginSession(reason);
     return former;
+  }
+
+  #beginSession(endReason?: ApiError): void {
+    const former = this.#session;
+    this.#session = new Session(this.#lateAnswer);
+    this.#endReason = endReason;
+    former.end();
   }
 
   /** One refresh for all who wait, whichever client asks. */
   refresh(request: (tokens: SessionTokens) => Promise<SessionTokens>): Promise<SessionTokens> {
-    const epoch = this.#epoch;
-    if (this.#refreshInFlight?.epoch === epoch) return this.#refreshInFlight.result;
+    const session = this.#session;
+    if (this.#refreshInFlight?.session === session) return this.#refreshInFlight.result;
     const result = this.#storage
-      .exclusive('tavlo-session-refresh', () => this.#refreshSession(epoch, request))
+      .exclusive('tavlo-session-refresh', () => this.#refreshSession(session, request))
       .finally(() => {
         if (this.#refreshInFlight?.result === result) this.#refreshInFlight = undefined;
       });
-    this.#refreshInFlight = { epoch, result };
+    this.#refreshInFlight = { session, result };
     return result;
   }
 
   async #refreshSession(
-    epoch: number,
+    session: Session,
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
   ): Promise<SessionTokens> {
     const tokens = await this.read();
     const stored = parseStoredTokens(await this.#storage.read(storageKey));
     // A refresh token counts once: the new session's must not be spent for the former one.
-    if (epoch !== this.#epoch) throw this.lateAnswer;
+    session.throwIfOver();
     if (!tokens) throw this.#endReason ?? loginRequired();
     if (!stored && this.#isKept) throw loginRequired();
     if (stored && ![tokens.refreshToken, this.#spent].includes(stored.refreshToken)) {
@@ -161,7 +162,7 @@ export class TokenStore {
     } catch (error) {
       failure = error;
     }
-    if (epoch !== this.#epoch) throw this.lateAnswer;
+    session.throwIfOver();
     // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
     if (this.#current && this.#current !== tokens) return this.#current;
     if (fresh) {

@@ -202,12 +202,12 @@ export class AppController {
   async adoptSignIn({ account, nextPath }: SignInResult): Promise<void> {
     this.#signOutNotice = '';
     this.#pendingPath = nextPath === '/' ? undefined : nextPath;
-    const { epoch } = this.api.tokens;
+    const { session } = this.api.tokens;
     await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
     await this.clearWebCookies();
     // Meanwhile the user may have gone on as a guest.
-    if (epoch !== this.api.tokens.epoch) return;
+    if (session.over.aborted) return;
     this.#enterSession('main', account);
   }
 

@@ -1,13 +1,19 @@
 import { expect, test } from 'vitest';
 import { connectionFailed, type JsonObject } from '../net/api-error.ts';
+import { Session } from '../net/session.ts';
 import { FirstSave } from './first-save.ts';
 
 /** A list of records in which two may look alike. The next answer can be lost, before or after it arrived. */
 class Records {
   readonly rows = new Map<number, string>();
   /** Changes with the user. */
-  readonly tokens = { epoch: 1, lateAnswer: connectionFailed() };
+  readonly tokens = { session: new Session() };
   lose: 'before' | 'after' | undefined;
+
+  changeUser(): void {
+    this.tokens.session.end();
+    this.tokens.session = new Session();
+  }
 
   #write(id: number, { title }: JsonObject): number {
     const lose = this.lose;
@@ -71,7 +77,7 @@ test("the records of one who was signed in before say nothing of the present use
   const records = new Records();
   await records.form().send(place);
   records.rows.clear();
-  records.tokens.epoch++;
+  records.changeUser();
   const form = records.form();
   records.lose = 'after';
   await form.send(place).catch(() => {});
@@ -82,7 +88,7 @@ test("the records of one who was signed in before say nothing of the present use
 test('a record whose user signs out before it goes out is not added for the next one', async () => {
   const records = new Records();
   const saving = records.form().send(place);
-  records.tokens.epoch++;
+  records.changeUser();
   await expect(saving).rejects.toThrow();
   expect(records.rows.size).toBe(0);
 });

@@ -1,9 +1,10 @@
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
+import type { Session } from '../net/session.ts';
 
 /** Another user signs in with the same client, and may have records with the same ids. */
 interface SignedInClient {
-  readonly tokens: { readonly epoch: number; readonly lateAnswer: ApiError };
+  readonly tokens: { readonly session: Session };
 }
 
 interface FirstSaveOptions<Saved> {
@@ -28,14 +29,13 @@ interface Sent {
 }
 
 /** Records whose save was answered: none of them is one whose answer was lost, however alike. */
-const answeredIds = new WeakMap<object, Map<string, Set<number>>>();
+const answeredIds = new WeakMap<Session, Map<string, Set<number>>>();
 
-function answeredOf(client: SignedInClient, kind: string): Set<number> {
-  const lists = answeredIds.get(client) ?? new Map<string, Set<number>>();
-  answeredIds.set(client, lists);
-  const key = `${client.tokens.epoch} ${kind}`;
-  const ids = lists.get(key) ?? new Set();
-  lists.set(key, ids);
+function answeredOf({ session }: SignedInClient['tokens'], kind: string): Set<number> {
+  const lists = answeredIds.get(session) ?? new Map<string, Set<number>>();
+  answeredIds.set(session, lists);
+  const ids = lists.get(kind) ?? new Set();
+  lists.set(kind, ids);
   return ids;
 }
 
@@ -53,7 +53,7 @@ export class FirstSave<Saved> {
 
   constructor(options: FirstSaveOptions<Saved>) {
     this.#options = options;
-    this.#answered = answeredOf(options.client, options.kind);
+    this.#answered = answeredOf(options.client.tokens, options.kind);
   }
 
   /** What was sent without an answer, as a draft may keep it. */
@@ -76,12 +76,12 @@ export class FirstSave<Saved> {
 
   async send(body: JsonObject): Promise<Saved> {
     const { add, change, client, findEqual } = this.#options;
-    const { epoch } = client.tokens;
+    const { session } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
     const known = id === undefined ? await findEqual(body) : [];
     // Somebody else may have signed in since: it is no record of theirs.
-    if (client.tokens.epoch !== epoch) throw client.tokens.lateAnswer;
+    session.throwIfOver();
     this.#sent = { body, known, id };
     this.onSending?.();
     try {

@@ -1,6 +1,7 @@
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject, refusedReply } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, decodeJson, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import type { Session } from '../net/session.ts';
 
 /** One tag as the service describes it; what only some screens read, they read from `json`. */
 export class Tag {
@@ -127,22 +128,22 @@ export class TagTree {
   }
 }
 
-const loads = new WeakMap<ApiClient, { readonly epoch: number; readonly tags: Promise<readonly Tag[]> }>();
+const loads = new WeakMap<Session, Promise<readonly Tag[]>>();
 
 /**
  * The whole catalogue, asked for once in a session, however many screens want it. A failed load is
  * forgotten, so that the next call asks again.
  */
 export function loadTags(client: ApiClient, { force = false } = {}): Promise<readonly Tag[]> {
-  const { epoch } = client.tokens;
-  const known = loads.get(client);
-  if (known && known.epoch === epoch && !force) return known.tags;
-  const load = { epoch, tags: fetchTags(client) };
-  loads.set(client, load);
-  load.tags.catch(() => {
-    if (loads.get(client) === load) loads.delete(client);
+  const { session } = client.tokens;
+  const known = loads.get(session);
+  if (known && !force) return known;
+  const load = fetchTags(client);
+  loads.set(session, load);
+  load.catch(() => {
+    if (loads.get(session) === load) loads.delete(session);
   });
-  return load.tags;
+  return load;
 }
 
 const trees = new WeakMap<readonly Tag[], TagTree>();

@@ -189,12 +189,12 @@ test('what was begun for one person never goes out for another', async () => {
     [tickets]: { json: ticket },
     storage: { text: '' },
   });
-  const { epoch } = tokens;
+  const { session } = tokens;
   const { service } = phone;
   phone.service = async (request) => {
     if (request.url.href === storage) await tokens.startSession(testTokens(phone, 'another'));
     return service(request);
   };
-  await expect(api.createDraft(photo(), { epoch })).rejects.toThrow();
+  await expect(api.createDraft(photo(), { session })).rejects.toThrow();
   expect(paths()).toEqual([tickets, 'storage']);
 });

@@ -3,6 +3,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { type FormFields, type UploadFile, uploadMultipart } from '../net/multipart-upload.ts';
+import type { Session } from '../net/session.ts';
 import { readLocalModelTags } from './local-model-tags.ts';
 import type { UploadItemFields } from './queue/upload-item.ts';
 import { DirectRoute, directFailHeaders, type Transfer, type UploadedFile } from './transfer/direct-route.ts';
@@ -13,7 +14,7 @@ const draftPath = (id: string, part = '') => `/api/upload-drafts/${encodeURIComp
 
 export interface RequestScope {
   /** The session it belongs to; in another one it fails. */
-  readonly epoch?: number;
+  readonly session?: Session;
   readonly signal?: AbortSignal;
 }
 
@@ -75,9 +76,9 @@ export class UploadApi {
 
   async #postDraft(
     form: { fields?: FormFields; files?: UploadFile[]; extraHeaders?: Record<string, string> },
-    { progress, epoch, signal }: Transfer,
+    { progress, session, signal }: Transfer,
   ): Promise<StoredDraft> {
-    const options = { ...form, onProgress: progress.upTo(1), epoch, signal };
+    const options = { ...form, onProgress: progress.upTo(1), session, signal };
     const reply = await uploadMultipart(this.#api, '/api/upload-drafts', options);
     const draft = readStoredDraft(reply);
     if (reply.persisted !== true || !draft.draftId)
@@ -176,7 +177,7 @@ export class UploadApi {
           ...directFailHeaders(transfer),
         },
         onProgress: transfer.progress.upTo(1),
-        epoch: transfer.epoch,
+        session: transfer.session,
         signal: transfer.signal,
       });
     } catch (error) {
@@ -235,9 +236,9 @@ export class UploadApi {
   }
 }
 
-const transferOf = ({ onProgress, epoch, signal }: TransferOptions): Transfer => ({
+const transferOf = ({ onProgress, session, signal }: TransferOptions): Transfer => ({
   progress: new ProgressMapper(onProgress),
-  epoch,
+  session,
   signal,
   failNote: '',
 });

@@ -210,10 +210,10 @@ export class SettingsApi {
   /** A reply without usable tokens leaves the session as it is, and so does one that its user no longer waits for. */
   async #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
     const { clock, tokens: store } = this.#client;
-    const { epoch } = store;
+    const { session } = store;
     const { tokens } = await change();
     // The change itself may have ended the old tokens; whoever has signed out stays so.
-    if (store.epoch !== epoch && !store.endReason) return;
+    if (session.over.aborted && !store.endReason) return;
     let fresh: ReturnType<typeof parseSessionTokens>;
     try {
       fresh = parseSessionTokens(asJsonMap(tokens), clock.now());

@@ -180,10 +180,10 @@ export class SettingsPageState extends SettingsFrameState {
   }
 
   #inTurn(request: () => Promise<void>): Promise<void> {
-    const { epoch } = this.#tokens;
+    const { session } = this.#tokens;
     const answer = this.#lastSave.then(() => {
       // Somebody else may have signed in since.
-      if (this.#tokens.epoch !== epoch) throw this.#tokens.lateAnswer;
+      session.throwIfOver();
       return request();
     });
     this.#lastSave = answer.catch(() => {});

@@ -16,7 +16,7 @@ export interface AddToQueueOptions {
 /** The user's queues of references, one of which takes the work in. */
 export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
   readonly #api: ArtworkApi;
-  readonly #tokens: Pick<AppScope['api']['tokens'], 'epoch'>;
+  readonly #tokens: Pick<AppScope['api']['tokens'], 'session'>;
   readonly #options: AddToQueueOptions;
   readonly #addingTo = signal<QueueChoice | undefined>(undefined);
   readonly addingTo: ReadonlySignal<QueueChoice | undefined> = this.#addingTo;
@@ -37,17 +37,17 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
     if (this.#addingTo.peek()) return;
     const { imageId, onClose, onError } = this.#options;
     this.#addingTo.value = queue;
-    const { epoch } = this.#tokens;
+    const { session } = this.#tokens;
     try {
       const added = await this.#api.addToReferenceQueue(queue.queueId, imageId);
       onClose();
-      if (epoch !== this.#tokens.epoch) return;
+      if (session.over.aborted) return;
       if (added > 0) queueAdditions.tell(Number(queue.queueId));
       showSnackMessage(added < 1 ? `已在「${queue.name}」里` : `已加入「${queue.name}」`);
     } catch (error) {
       onClose();
       if (!(error instanceof ApiError)) throw error;
-      if (epoch !== this.#tokens.epoch && !error.isSessionEnded) return;
+      if (session.over.aborted && !error.isSessionEnded) return;
       // It may have joined all the same, or the queue is gone.
       if (error.isOutage || error.status === 404) queueAdditions.tell(Number(queue.queueId));
       onError(error);

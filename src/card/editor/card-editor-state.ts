@@ -3,6 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
+import type { Session } from '../../net/session.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -31,16 +32,16 @@ export interface ActionOptions<T> {
   readonly onDone?: () => void;
 }
 
-const savesOf = new WeakMap<ApiClient, { readonly epoch: number; readonly saves: CardSaves }>();
+const savesOf = new WeakMap<ApiClient, { readonly session: Session; readonly saves: CardSaves }>();
 
 /** What the signed-in user has changed on the own card, whether the editor is open or not. */
 export function cardSavesOf({ api, deps }: Pick<AppScope, 'api' | 'deps'>): CardSaves {
-  const { epoch } = api.tokens;
+  const { session } = api.tokens;
   const known = savesOf.get(api);
-  if (known?.epoch === epoch) return known.saves;
+  if (known?.session === session) return known.saves;
   known?.saves.stop();
-  const saves = new CardSaves(new CreatorApi(api, { epoch }), deps, () => api.tokens.epoch === epoch);
-  savesOf.set(api, { epoch, saves });
+  const saves = new CardSaves(new CreatorApi(api, { session }), deps, () => !session.over.aborted);
+  savesOf.set(api, { session, saves });
   return saves;
 }
 
@@ -74,7 +75,7 @@ export class CardEditorState extends ScreenState {
     this.#styleCode = styleCode;
     this.saves = cardSavesOf(app);
     this.status = computed(() => this.saves.state.value);
-    this.api = new CreatorApi(app.api, { epoch: app.api.tokens.epoch });
+    this.api = new CreatorApi(app.api, { session: app.api.tokens.session });
     this.#cardApi = new CreatorCardApi(app.api);
     this.#doubts = new Doubts(this.api, this.saves);
     const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);

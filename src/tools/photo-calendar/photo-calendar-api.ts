@@ -1,6 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
+import type { Session } from '../../net/session.ts';
 import { type CalendarDay, readCalendarDay } from './calendar-day.ts';
 
 /** A place in one of the forms that the service takes: a city, a place, coordinates or a city's name. */
@@ -33,7 +34,8 @@ interface Summary {
 }
 
 /** What was asked for already, by place and day: the sun keeps to it. */
-const summaries = new WeakMap<ApiClient, Map<string, Summary>>();
+const summaries = new WeakMap<Session, Map<string, Summary>>();
+const keyOf = (where: CalendarWhere, date: string) => JSON.stringify([where, date]);
 const aborted = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(signal.reason), { once: true });
@@ -45,12 +47,16 @@ const root = '/api/app/v1/photo-calendar';
 export class PhotoCalendarApi {
   readonly #client: ApiClient;
 
-  readonly #summaries: Map<string, Summary>;
-
   constructor(client: ApiClient) {
     this.#client = client;
-    this.#summaries = summaries.get(client) ?? new Map();
-    summaries.set(client, this.#summaries);
+  }
+
+  /** Not everybody is told the name of every place. */
+  get #summaries(): Map<string, Summary> {
+    const { session } = this.#client.tokens;
+    const known = summaries.get(session) ?? new Map();
+    summaries.set(session, known);
+    return known;
   }
 
   /** Sun, moon and Milky Way of one day. */
@@ -74,29 +80,25 @@ export class PhotoCalendarApi {
 
   /** Sunrise, sunset and the good light of one day. */
   fetchSummary(where: CalendarWhere, date: string, signal: AbortSignal): Promise<JsonObject> {
-    const key = this.#keyOf(where, date);
+    const key = keyOf(where, date);
     const { loading } = this.#summaries.get(key) ?? this.#ask(key, { ...where, date });
     return Promise.race([loading, aborted(signal)]);
   }
 
-  /** Not everybody is told the name of every place. */
-  #keyOf(where: CalendarWhere, date: string): string {
-    return JSON.stringify([this.#client.tokens.epoch, where, date]);
-  }
-
   /** The same, as far as it is there already. */
   knownSummary(where: CalendarWhere, date: string): JsonObject | undefined {
-    return this.#summaries.get(this.#keyOf(where, date))?.reply;
+    return this.#summaries.get(keyOf(where, date))?.reply;
   }
 
   #ask(key: string, query: Readonly<Record<string, string>>): Summary {
     const summary: Summary = { loading: this.#client.requestJson('GET', `${root}/summary`, { query }) };
-    this.#summaries.set(key, summary);
+    const summaries = this.#summaries;
+    summaries.set(key, summary);
     summary.loading.then(
       (reply) => {
         summary.reply = reply;
       },
-      () => this.#summaries.delete(key),
+      () => summaries.delete(key),
     );
     return summary;
   }

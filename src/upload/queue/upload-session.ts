@@ -1,11 +1,12 @@
 import { ApiError } from '../../net/api-error.ts';
+import type { Session } from '../../net/session.ts';
 import type { TokenStore } from '../../net/token-store.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { TransferOptions } from '../upload-api.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
-export type SessionKeeper = Pick<TokenStore, 'endReason' | 'epoch'>;
+export type SessionKeeper = Pick<TokenStore, 'endReason' | 'session'>;
 
 /** Half a minute in all: a phone in a tunnel says that it has a network. */
 const pausesMs = [0, 1_500, 4_000, 10_000, 15_000];
@@ -29,16 +30,16 @@ export class UploadSession {
   readonly #tokens: SessionKeeper;
   readonly #phone: Phone;
   /** For each request of this session. */
-  readonly scope: { readonly epoch: number; readonly signal: AbortSignal };
+  readonly scope: { readonly session: Session; readonly signal: AbortSignal };
 
   constructor(tokens: SessionKeeper, phone: Phone) {
     this.#tokens = tokens;
     this.#phone = phone;
-    this.scope = { epoch: tokens.epoch, signal: this.#over.signal };
+    this.scope = { session: tokens.session, signal: this.#over.signal };
   }
 
   get isOver(): boolean {
-    return this.#over.signal.aborted || this.#tokens.epoch !== this.scope.epoch;
+    return this.#over.signal.aborted || this.scope.session.over.aborted;
   }
 
   /** Why the service has ended it, until the app has left it. */

@@ -2,6 +2,7 @@ import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asStringList, jsonIntOr, textOrEmpty } from '../../net/json.ts';
 import { buildMultipart } from '../../net/multipart-upload.ts';
+import type { Session } from '../../net/session.ts';
 import { sendWithStallWatchdog } from '../../net/stall-watchdog.ts';
 import type { ProgressMapper } from './progress-mapper.ts';
 
@@ -36,7 +37,7 @@ export interface UploadedFile {
 /** Of one file on its way: a session that is over, a picture that was removed, the note for the service. */
 export interface Transfer {
   readonly progress: ProgressMapper;
-  readonly epoch?: number;
+  readonly session?: Session;
   readonly signal?: AbortSignal;
   /** Why the direct way failed, for the service's own statistics. */
   failNote: string;
@@ -110,7 +111,7 @@ export class DirectRoute {
     }
   }
 
-  async #fetchTicket(file: UploadedFile, purpose: string, { epoch, signal }: Transfer) {
+  async #fetchTicket(file: UploadedFile, purpose: string, { session, signal }: Transfer) {
     const body = {
       filename: file.name,
       size: file.blob.size,
@@ -119,7 +120,7 @@ export class DirectRoute {
     };
     try {
       const path = textOrEmpty(this.#config?.ticket_url) || '/api/upload/direct-ticket';
-      const reply = await this.#api.requestJson('POST', path, { body, epoch, signal });
+      const reply = await this.#api.requestJson('POST', path, { body, session, signal });
       const upload = asJsonMap(reply.upload);
       const url = URL.parse(textOrEmpty(upload.url));
       const token = textOrEmpty(reply.token);

@@ -5,7 +5,7 @@ import { draftIdsOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 
 const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
   name,
@@ -141,7 +141,7 @@ export class LeftUploads {
       try {
         await api.fetchDraftFile(draftId, session.scope);
       } catch (error) {
-        if (!(error instanceof ApiError) || isUnanswered(error)) throw error;
+        if (!(error instanceof ApiError) || isUnclear(error)) throw error;
         if (error.status !== 404) found.add(draftId);
       }
     }

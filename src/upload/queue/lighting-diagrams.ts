@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { fateOf } from '../../net/api-error.ts';
 import { ignoreMissing } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { IncomingImage, LightingDiagram, UploadQueueItem } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
 
 /** How the pictures were lit. A picture's diagram lies with its draft, and goes with it. */
 export class LightingDiagrams {
@@ -49,7 +49,7 @@ export class LightingDiagrams {
       // Publishing may have stored this very diagram meanwhile.
       if (item.now.lighting !== lighting || !item.now.lightingOnDraft) {
         // Without an answer nobody knows which of the two the service has: the former one goes there again.
-        const isKnown = !isUnanswered(error) || !former;
+        const isKnown = fateOf(error) !== 'unknown' || !former;
         if (item.now.lighting === lighting)
           item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });
         throw error;
@@ -67,7 +67,7 @@ export class LightingDiagrams {
       if (draftId) await api.deleteDraftLighting(draftId, session.scope);
     } catch (error) {
       // Nobody knows whether it is still there: as long as the picture has it, it goes there again.
-      if (isUnanswered(error) && lighting) item.change({ lightingOnDraft: false });
+      if (fateOf(error) === 'unknown' && lighting) item.change({ lightingOnDraft: false });
       ignoreMissing(error);
     }
     item.change({ lighting: undefined, lightingOnDraft: false });

@@ -4,7 +4,7 @@ import type { StorageWatch } from './storage-watch.ts';
 import type { StoredDrafts } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadQueueItem } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 
 export interface PublishingContext extends UploadContext {
   readonly drafts: StoredDrafts;
@@ -20,7 +20,7 @@ export async function findPublished(
   try {
     return await api.findFinishedUpload(now.idempotencyKey, session.scope);
   } catch (error) {
-    if (isUnanswered(error) || !(error instanceof ApiError) || error.isSessionEnded) throw error;
+    if (isUnclear(error) || !(error instanceof ApiError) || error.isSessionEnded) throw error;
     return undefined;
   }
 }

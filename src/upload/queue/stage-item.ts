@@ -11,7 +11,7 @@ import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
 import { type LostFile, lostDraft } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnanswered, unreadableFile } from './upload-session.ts';
+import { isUnclear, unreadableFile } from './upload-session.ts';
 
 interface StagingContext extends PublishingContext {
   readonly automaticTags: AutomaticTags;
@@ -107,7 +107,7 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
     return await post();
   } catch (error) {
     // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
-    const makesRoom = replacedDraftId && source.isKept && !isUnanswered(error) && (await drafts.areFull());
+    const makesRoom = replacedDraftId && source.isKept && !isUnclear(error) && (await drafts.areFull());
     if (!makesRoom) throw error;
     await drafts.deleteDraftQuietly(replacedDraftId);
     item.change({ replacedDraftId: undefined });

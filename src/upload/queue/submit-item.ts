@@ -1,4 +1,4 @@
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import { type DraftSaves, draftFields } from './draft-saves.ts';
 import type { ItemFiles } from './item-files.ts';
 import { wantedWork } from './late-edits.ts';
@@ -6,7 +6,7 @@ import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { accept, findPublished, isSurelyUnpublished, type PublishingContext } from './published-work.ts';
 import { lostDraft } from './stored-drafts.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnanswered, unreadableFile } from './upload-session.ts';
+import { isUnclear, unreadableFile } from './upload-session.ts';
 
 interface SubmissionContext extends PublishingContext {
   readonly files: ItemFiles;
@@ -20,7 +20,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
   /** What can't be read at all doesn't keep the draft from being published. */
   const keep = (read: () => Promise<unknown>) =>
     session.untilAnswered(read).catch((error: unknown) => {
-      if (session.isOver || isUnanswered(error)) throw error;
+      if (session.isOver || isUnclear(error)) throw error;
     });
   try {
     // The draft goes with its files. Should the work not be stored, the picture has to come from here.
@@ -37,7 +37,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
       try {
         return await api.submit(item.now, wanted.tagIds, session.transferOf(item));
       } catch (error) {
-        if (error instanceof ApiError && !error.isOutage) item.change({ sent });
+        if (fateOf(error) !== 'unknown') item.change({ sent });
         throw error;
       }
     });
@@ -49,7 +49,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
     if (isDraftLost) item.change(withoutDraft);
     const restages = isDraftLost || failure !== error;
     // What the service refuses is for the user to correct.
-    const isOpen = !restages && !failure.isOutage && (await isSurelyUnpublished(context, item));
+    const isOpen = !restages && failure.fate !== 'unknown' && (await isSurelyUnpublished(context, item));
     if (session.isOver) return;
     if (isOpen) item.change({ submitRequested: false });
     messages.failItem(item, failure, restages);

@@ -5,6 +5,7 @@ import * as itemTags from './item-tags.ts';
 import { QueueState } from './queue-state.ts';
 import { storeLighting } from './stage-item.ts';
 import { applyAskedSuggestion } from './tag-suggestion.ts';
+import { gateCode } from './upload-failures.ts';
 import {
   type AutoTagSuggestion,
   type IncomingImage,
@@ -209,6 +210,6 @@ export abstract class ItemOperations extends QueueState {
   /** The user has done what the refusal asked for. */
   retryGateFailures(): void {
     this.clearGateError();
-    for (const item of this.items.peek()) if (item.now.errorCode === 'gate') this.retryItem(item);
+    for (const item of this.items.peek()) if (item.now.errorCode === gateCode) this.retryItem(item);
   }
 }

@@ -4,17 +4,8 @@ import { newRequestKey } from '../../state/request-key.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import type { UploadApi } from '../upload-api.ts';
 import { UploadConfig } from '../upload-config.ts';
+import { gateCode, isGate } from './upload-failures.ts';
 import { isItemInFlight, type UploadItemFields, type UploadQueueItem } from './upload-item.ts';
-
-const gateCodes = [
-  'phone_verification_required',
-  'consent_required',
-  'profile_required',
-  'account_deletion_pending',
-  'account_restricted',
-  'membership_required',
-  'captcha_required',
-];
 
 /** What the queue and its steps share, and pages show of it. */
 export class QueueState {
@@ -121,11 +112,10 @@ export class QueueState {
   }
 
   failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
-    const isGate = gateCodes.includes(error.code) || error.isSessionEnded;
-    const errorCode = isGate ? 'gate' : error.code;
+    const errorCode = isGate(error) ? gateCode : error.code;
     batch(() => {
       item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
-      if (isGate) this.#gateError.value = error;
+      if (errorCode === gateCode) this.#gateError.value = error;
     });
   }
 

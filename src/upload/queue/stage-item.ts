@@ -5,12 +5,10 @@ import type { DraftEntry, StoredDraft } from '../upload-draft.ts';
 import { placeOf } from './new-items.ts';
 import { takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
+import { failureOf } from './upload-failures.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
-
-/** The service has the draft no longer, or not whole: the file has to go there again. */
-export const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
 
 /**
  * Takes a picture from its file to a draft that the service keeps. What an earlier try has reached stays: the next
@@ -34,7 +32,7 @@ export async function stageItem(work: UploadWork, item: UploadQueueItem): Promis
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    if (lostDraft.test(failure.code)) item.change(withoutDraft);
+    if (failureOf(failure.code).isDraftLost) item.change(withoutDraft);
     queue.failItem(item, failure, true);
   }
 }

@@ -1,7 +1,8 @@
 import { ApiError, fateOf } from '../../net/api-error.ts';
 import { draftFields } from './draft-saves.ts';
 import { accept, findPublished, isSurelyUnpublished, wantedWork } from './published-work.ts';
-import { lostDraft, storeLighting } from './stage-item.ts';
+import { storeLighting } from './stage-item.ts';
+import { failureOf } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
@@ -37,7 +38,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    const isDraftLost = lostDraft.test(failure.code);
+    const isDraftLost = failureOf(failure.code).isDraftLost;
     if (isDraftLost) item.change(withoutDraft);
     const restages = isDraftLost || failure !== error;
     // What the service refuses is for the user to correct.

@@ -1,6 +1,7 @@
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { UploadConfig } from '../upload-config.ts';
 import type { Batch } from './batch.ts';
+import { failureText } from './upload-failures.ts';
 import {
   type IncomingImage,
   type NewUploadItem,
@@ -8,9 +9,8 @@ import {
   type UploadItemFields,
   UploadQueueItem,
 } from './upload-item.ts';
-import { unreadableFile } from './upload-session.ts';
 
-const refused = (errorCode: string, errorMessage: string): Partial<UploadItemFields> => ({
+const refused = (errorCode: string, errorMessage = failureText(errorCode)): Partial<UploadItemFields> => ({
   stage: 'failed',
   errorCode,
   errorMessage,
@@ -25,14 +25,14 @@ export function refusalOf(file: SourceFile, config = new UploadConfig()): Partia
   const { imageSuffixes, maxFileBytes } = config;
   const suffix = endingOf(file.name);
   const isListed = (one: string) => imageSuffixes.some((listed) => usualEnding(listed) === usualEnding(one));
-  const unsupported = (one: string) => refused('unsupported_type', `不支持这种图片格式（.${one}）。`);
+  const unsupported = (one: string) => refused('unsupported_type', failureText('unsupported_type', one));
   if (imageSuffixes.length > 0 && !imageSuffixes.includes(suffix)) return unsupported(suffix);
   // A phone may hand out a picture under the name of another kind. A camera's raw file only begins like a TIFF.
   if (file.trueSuffix && imageSuffixes.length > 0 && knownKinds.test(suffix) && !isListed(file.trueSuffix))
     return unsupported(file.trueSuffix);
   const isBroken =
     file.isUnreadable || file.size === 0 || (file.trueSuffix === '' && knownKinds.test(suffix));
-  if (isBroken) return refused('file_unreadable', unreadableFile().message);
+  if (isBroken) return refused('file_unreadable');
   if (maxFileBytes === 0 || (file.size ?? 0) <= maxFileBytes) return {};
   return refused('too_large', config.tooLargeText);
 }

@@ -9,7 +9,8 @@ import type { ItemFiles } from './item-files.ts';
 import type { LeftUploads } from './left-uploads.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
-import { type LostFile, lostDraft } from './stored-drafts.ts';
+import type { LostFile } from './stored-drafts.ts';
+import { failureOf } from './upload-failures.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
@@ -44,7 +45,7 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    if (lostDraft.test(failure.code)) item.change(withoutDraft);
+    if (failureOf(failure.code).isDraftLost) item.change(withoutDraft);
     messages.failItem(item, failure, true);
   }
 }

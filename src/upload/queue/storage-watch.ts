@@ -1,5 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import { type EditingContext, sendLateEdits } from './late-edits.ts';
+import { failureText } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
@@ -71,7 +72,7 @@ export class StorageWatch {
     item.change({
       stage: 'failed',
       errorCode: 'processing_failed',
-      errorMessage: `这张图处理失败${code && `（${code}）`}，请重新上传。`,
+      errorMessage: failureText('processing_failed', code),
       restageOnRetry: true,
       ...withoutDraft,
       ...batch.newKey(),

@@ -13,9 +13,6 @@ export interface LostFile {
 /** In a form's header these three travel as something else, and a service may leave them so. */
 const plainName = (name: string) => name.replaceAll(/["\r\n]|%22|%0D|%0A/gi, '');
 
-/** The service has the draft no longer, or not whole: the file has to go there again. */
-export const lostDraft = /^upload_draft_(not_found|file_missing|corrupt)$/;
-
 /** What this app knows of the drafts that the service has: which are taken, and which have to go. */
 export class StoredDrafts {
   readonly #context: UploadContext;

@@ -4,7 +4,7 @@ import type { ItemFiles } from './item-files.ts';
 import { wantedWork } from './late-edits.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { accept, findPublished, isSurelyUnpublished, type PublishingContext } from './published-work.ts';
-import { lostDraft } from './stored-drafts.ts';
+import { failureOf } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
@@ -45,7 +45,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    const isDraftLost = lostDraft.test(failure.code);
+    const isDraftLost = failureOf(failure.code).isDraftLost;
     if (isDraftLost) item.change(withoutDraft);
     const restages = isDraftLost || failure !== error;
     // What the service refuses is for the user to correct.

@@ -1,16 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiError } from '../../net/api-error.ts';
+import { gateCode, isGate } from './upload-failures.ts';
 import type { UploadQueueItem } from './upload-item.ts';
-
-const gateCodes = [
-  'phone_verification_required',
-  'consent_required',
-  'profile_required',
-  'account_deletion_pending',
-  'account_restricted',
-  'membership_required',
-  'captcha_required',
-];
 
 /** What the user has to hear of the uploads. The page says it. */
 export class UploadMessages {
@@ -30,11 +21,10 @@ export class UploadMessages {
   }
 
   failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
-    const isGate = gateCodes.includes(error.code) || error.isSessionEnded;
-    const errorCode = isGate ? 'gate' : error.code;
+    const errorCode = isGate(error) ? gateCode : error.code;
     batch(() => {
       item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
-      if (isGate) this.#gateError.value = error;
+      if (errorCode === gateCode) this.#gateError.value = error;
     });
   }
 

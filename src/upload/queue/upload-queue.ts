@@ -9,6 +9,7 @@ import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { makeItem, newItem } from './new-items.ts';
 import { keepPicked } from './picked-files.ts';
 import { replaceImage, replaceWithPieces } from './replace-item.ts';
+import { gateCode } from './upload-failures.ts';
 import {
   type IncomingImage,
   isFinishedItem,
@@ -253,6 +254,6 @@ export class UploadQueue {
   /** The user has done what the refusal asked for. */
   retryGateFailures(): void {
     this.messages.clearGateError();
-    for (const item of this.items.peek()) if (item.now.errorCode === 'gate') this.retryItem(item);
+    for (const item of this.items.peek()) if (item.now.errorCode === gateCode) this.retryItem(item);
   }
 }

@@ -1,5 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { gateCode } from '../queue/upload-failures.ts';
 import { isRefusedItem, type UploadQueueItem, wasSubmitted } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import { showStagingFailure } from './upload-dialogs.tsx';
@@ -78,7 +79,7 @@ export class PreparingBatch {
       added.filter((item) => !taken.includes(item)),
     );
     const isUnstored = ({ now }: UploadQueueItem) =>
-      now.stage === 'failed' && now.errorCode !== 'gate' && !wasSubmitted(now);
+      now.stage === 'failed' && now.errorCode !== gateCode && !wasSubmitted(now);
     const failed = items.find((item) => this.#queue.batch.holds(item) && isUnstored(item));
     if (failed) {
       this.#queue.removeItems(items);

@@ -137,7 +137,7 @@ export function uploadSettingsOf(app: UploadingApp): UploadSettingsCache {
     session = now;
   });
   let wasActive = false;
-  queue.hasActiveItems.subscribe((isActive) => {
+  queue.batch.hasActiveItems.subscribe((isActive) => {
     if (wasActive && !isActive && !app.isGuest.peek()) void cache.refresh({ force: true });
     wasActive = isActive;
   });

@@ -264,8 +264,9 @@ test('a picture in the queue whose answer was lost is not offered beside itself'
   };
   await addPhotos(queue, 'a.jpg');
   service.trouble = () => undefined;
-  const { entries } = await queue.listDrafts();
-  expect([entries.length, await queue.pendingDrafts(entries)]).toEqual([1, []]);
+  const listed = await queue.listDrafts();
+  const { entries } = await queue.pendingDrafts(listed);
+  expect([listed.entries.length, entries]).toEqual([1, []]);
 });
 
 test('a picture that had become a work before it was removed comes back', async () => {

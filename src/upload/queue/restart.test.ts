@@ -31,10 +31,13 @@ async function resume({ queue, service }: Run) {
     draftEdited: draft.fields.draft_edited === true,
     selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
   }));
-  const items = queue.addFromDrafts(await queue.pendingDrafts(listed));
+  const { entries } = await queue.pendingDrafts({ entries: listed, unavailableCount: 0 });
+  const items = queue.addFromDrafts(entries);
   await until(() => items.every(({ now }) => now.stage !== 'staging'));
   return items;
 }
+
+const nothing = { entries: [], unavailableCount: 0 };
 
 const namesOf = (items: UploadQueue['items']['value']) => items.map(({ now }) => now.source.name);
 
@@ -132,9 +135,9 @@ test('a photo whose answer was lost is not offered beside itself while that is s
 });
 
 test.each([
-  ['can not be read by the service any more: it is stored anew', 409, ['a.jpg']],
-  ['was published from another phone: it stays so', 404, []],
-])('a draft that is no longer listed %s', async (_, status, offered) => {
+  ['can not be read by the service any more: it is stored anew, and counted once', 409, ['a.jpg'], 0],
+  ['was published from another phone: it stays so', 404, [], 1],
+])('a draft that is no longer listed %s', async (_, status, offered, unavailable) => {
   const run = await testUploads();
   await addPhotos(run.queue, 'a.jpg');
   run.service.drafts.clear();
@@ -144,6 +147,8 @@ test.each([
     if (what === 'GET /api/upload-drafts') return { json: { ok: true, items: [], unavailable_count: 1 } };
     return what.endsWith('/file') ? refusal : undefined;
   };
+  const pending = await next.queue.pendingDrafts(await next.queue.listDrafts());
+  expect([pending.entries.length, pending.unavailableCount]).toEqual([offered.length, unavailable]);
   expect(namesOf(await resume(next))).toEqual(offered);
 });
 
@@ -250,7 +255,7 @@ test.each([
     await addPhotos(run.queue, 'a.jpg', 'b.jpg');
     const { queue, service } = await restart(run);
     for (const id of broken) service.unreadable.add(id);
-    const offered = await queue.pendingDrafts((await queue.listDrafts()).entries);
+    const { entries: offered } = await queue.pendingDrafts(await queue.listDrafts());
     service.drafts.set('d3', { ...service.drafts.get('d1')!, name: 'c.jpg' });
     await queue.discardDrafts(offered);
     expect([...service.drafts.values()].map(({ name }) => name).join(' ')).toBe(left);
@@ -274,7 +279,7 @@ test('after signing out nothing goes out for the next user, and the batch waits 
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...service.drafts.values()].filter(({ owner }) => owner.includes('second'))).toEqual([]);
   expect(service.requests).toEqual([]);
-  expect(await queue.pendingDrafts([])).toEqual([]);
+  expect(await queue.pendingDrafts(nothing)).toEqual(nothing);
   expect(items[0]!.now.stage).toBe('staging');
 
   await signIn('first');
@@ -359,7 +364,7 @@ test('a window that wakes up after another one has taken over sends nothing', as
   first.queue.toggleItemTag(item!, 11);
   first.journal.forgetWindow();
   const second = await testUploads({ journal: first.journal, service: first.service });
-  await second.queue.pendingDrafts([]);
+  await second.queue.pendingDrafts(nothing);
   first.queue.requestSubmitAll();
   await until(() => first.queue.isElsewhere.value);
   await vi.advanceTimersByTimeAsync(60_000);

@@ -12,6 +12,8 @@ import type { UploadWork } from './upload-work.ts';
 interface Offered {
   readonly kept: KeptUpload;
   readonly draft: DraftEntry;
+  /** The service still counts it among those that it can't read. */
+  readonly isUnreadable?: boolean;
 }
 
 const draftIdsOf = ({ fields }: KeptUpload) =>
@@ -174,10 +176,11 @@ export class UnfinishedUploads {
         return [{ kept: { ...kept, fields }, draft }];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
-      if (kept.file && (!draftId || unreadable.has(draftId))) {
+      const isUnreadable = draftId !== undefined && unreadable.has(draftId);
+      if (kept.file && (!draftId || isUnreadable)) {
         const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
         const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
-        return [{ kept: again, draft: standInFor(again) }];
+        return [{ kept: again, draft: standInFor(again), isUnreadable }];
       }
       journal.forgetKept(kept.id);
       return [];
@@ -201,8 +204,8 @@ export class UnfinishedUploads {
         if (!known.includes(draftId)) void drafts.deleteDraftQuietly(draftId);
   }
 
-  /** `listed`: what the service says, be it from a while ago. */
-  async pending(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
+  /** What can be taken up, and how many can be read nowhere. Given is what the service says, be it from a while ago. */
+  async pending({ entries: listed, unavailableCount }: DraftsSummary): Promise<DraftsSummary> {
     await this.settle({ takesOver: true });
     const { drafts, queue } = this.#work;
     const inQueue = queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
@@ -213,9 +216,12 @@ export class UnfinishedUploads {
     );
     const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
     const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
-    return [...this.#offered.map(({ draft }) => draft), ...others].sort(
-      (a, b) => a.queueOrder - b.queueOrder,
-    );
+    const entries = [...this.#offered.map(({ draft }) => draft), ...others];
+    const kept = this.#offered.filter(({ isUnreadable }) => isUnreadable).length;
+    return {
+      entries: entries.sort((a, b) => a.queueOrder - b.queueOrder),
+      unavailableCount: Math.max(0, unavailableCount - kept),
+    };
   }
 
   #find({ draftId }: DraftEntry): Offered | undefined {

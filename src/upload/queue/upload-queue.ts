@@ -179,7 +179,7 @@ export class UploadQueue extends ItemOperations {
   }
 
   /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */
-  pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
+  pendingDrafts(listed: DraftsSummary): Promise<DraftsSummary> {
     this.#isElsewhere.value = false;
     return this.work.unfinished.pending(listed);
   }

@@ -17,7 +17,7 @@ export class DraftResuming {
   /** Those that can be taken up now. */
   readonly pending: ReadonlySignal<readonly DraftEntry[]> = this.#pending;
   readonly #unavailableCount = signal(0);
-  /** Of these the service cannot read the file. */
+  /** Of these nobody can read the file. */
   readonly unavailableCount: ReadonlySignal<number> = this.#unavailableCount;
   readonly hasAny = computed(() => this.#pending.value.length > 0 || this.#unavailableCount.value > 0);
   #thumbnails: { readonly ids: string; readonly load: Promise<readonly (Blob | undefined)[]> } | undefined;
@@ -33,8 +33,9 @@ export class DraftResuming {
     if (drafts && !this.hasAny.peek()) await this.#take(drafts);
   }
 
-  async #take({ entries, unavailableCount }: DraftsSummary): Promise<void> {
-    this.#pending.value = await this.#queue.pendingDrafts(entries);
+  async #take(listed: DraftsSummary): Promise<void> {
+    const { entries, unavailableCount } = await this.#queue.pendingDrafts(listed);
+    this.#pending.value = entries;
     this.#unavailableCount.value = unavailableCount;
   }
 

@@ -1,17 +1,17 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiError } from '../../net/api-error.ts';
 import { DoOnce } from '../../state/do-once.ts';
-import { ScreenState } from '../../state/screen-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
-import type { SettingsFormApp } from './settings-form-state.ts';
+import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
 /** The second tap of a double tap must not take back what the first has asked for. */
 const doubleTapMs = 400;
 
 /** Asks for the end of the account, and takes that back while it still waits. */
-export class AccountDeletionState extends ScreenState {
+export class AccountDeletionState extends SettingsFormState {
   readonly #app: SettingsFormApp;
   readonly #api: SettingsApi;
   readonly #status = signal<DeletionStatus | undefined>(undefined);
@@ -26,13 +26,18 @@ export class AccountDeletionState extends ScreenState {
   #askedAt = Number.NEGATIVE_INFINITY;
 
   constructor(app: SettingsFormApp) {
-    super();
+    super(app);
     this.#app = app;
     this.#api = new SettingsApi(app.api);
   }
 
   async load(): Promise<void> {
     await this.#act(() => this.#fetch());
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    // Until the page knows how it stands nothing was asked for.
+    if (this.#status.peek()) super.failedBehind(error);
   }
 
   async #fetch(): Promise<void> {

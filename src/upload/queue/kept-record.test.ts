@@ -84,8 +84,8 @@ test('what an earlier version of the app has written down is taken up as it was 
 
   const { queue } = await testUploads({ journal, service });
   queue.batch.prepare(new UploadConfig({ watermark_default: false }), testTags, true);
-  const listed = (await queue.left.listDrafts()).entries;
-  const [b, a, ...others] = queue.addFromDrafts(await queue.left.pendingDrafts(listed));
+  const { uploads } = await queue.left.pendingDrafts(await queue.left.listDrafts());
+  const [b, a, ...others] = queue.addFromDrafts(uploads);
   expect(others).toEqual([]);
   expect(b!.now.source).toMatchObject({ name: 'b.jpg', size: 60, isKept: true });
   // Nothing had been decided about this one.

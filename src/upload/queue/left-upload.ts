@@ -6,7 +6,7 @@ import type { UploadContext } from './upload-context.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
 type Sources =
-  | { readonly kept: KeptUpload; readonly draft?: undefined }
+  | { readonly kept: KeptUpload; readonly draft?: undefined; readonly isUnreadable?: boolean }
   | { readonly kept?: KeptUpload; readonly draft: DraftEntry };
 
 /** An upload that was left unfinished: the phone has kept it, the service lists it as a draft, or both. */
@@ -33,6 +33,11 @@ export class LeftUpload {
   get order(): number {
     const { kept, draft } = this.#sources;
     return draft ? draft.queueOrder : kept.order;
+  }
+
+  /** The phone has it whole, yet the service still counts it among those that it can't read. */
+  get isUnreadable(): boolean {
+    return !this.#sources.draft && this.#sources.isUnreadable === true;
   }
 
   /** What the service may have of it. */

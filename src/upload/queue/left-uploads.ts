@@ -28,6 +28,11 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   };
 }
 
+interface PendingUploads {
+  readonly uploads: readonly LeftUpload[];
+  readonly unavailableCount: number;
+}
+
 /**
  * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
  * takes it up again or throws it away.
@@ -165,10 +170,11 @@ export class LeftUploads {
         return [new LeftUpload(this.#context, { kept: { ...kept, fields }, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
-      if (kept.file && (!draftId || unreadable.has(draftId))) {
+      const isUnreadable = draftId !== undefined && unreadable.has(draftId);
+      if (kept.file && (!draftId || isUnreadable)) {
         const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
         const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
-        return [new LeftUpload(this.#context, { kept: again })];
+        return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
       }
       journal.forgetKept(kept.id);
       return [];
@@ -192,10 +198,10 @@ export class LeftUploads {
   }
 
   /**
-   * What can be taken up again: of the drafts `listed`, be it a while ago, and of the photos that never reached the
-   * service.
+   * What can be taken up again: of the drafts that the service has `listed`, be it a while ago, and of the photos that
+   * never reached it. Beside them how many can be read nowhere.
    */
-  async pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly LeftUpload[]> {
+  async pendingDrafts({ entries: listed, unavailableCount }: DraftsSummary): Promise<PendingUploads> {
     this.#context.messages.tellElsewhere(false);
     await this.settle({ takesOver: true });
     const { batch, drafts } = this.#context;
@@ -208,7 +214,11 @@ export class LeftUploads {
     const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
     const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
     const drafted = others.map((draft) => new LeftUpload(this.#context, { draft }));
-    return [...this.#offered, ...drafted].sort((a, b) => a.order - b.order);
+    const readHere = this.#offered.filter(({ isUnreadable }) => isUnreadable).length;
+    return {
+      uploads: [...this.#offered, ...drafted].sort((a, b) => a.order - b.order),
+      unavailableCount: Math.max(0, unavailableCount - readHere),
+    };
   }
 
   takeUp(pending: readonly LeftUpload[]): UploadQueueItem[] {

@@ -280,8 +280,9 @@ test('a picture in the queue whose answer was lost is not offered beside itself'
   };
   await addPhotos(queue, 'a.jpg');
   service.trouble = () => undefined;
-  const { entries } = await queue.left.listDrafts();
-  expect([entries.length, await queue.left.pendingDrafts(entries)]).toEqual([1, []]);
+  const listed = await queue.left.listDrafts();
+  const { uploads } = await queue.left.pendingDrafts(listed);
+  expect([listed.entries.length, uploads]).toEqual([1, []]);
 });
 
 test('a picture that had become a work before it was removed comes back', async () => {

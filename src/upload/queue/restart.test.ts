@@ -31,12 +31,15 @@ async function resume({ queue, service }: Run) {
     draftEdited: draft.fields.draft_edited === true,
     selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
   }));
-  const items = queue.addFromDrafts(await queue.left.pendingDrafts(listed));
+  const { uploads } = await queue.left.pendingDrafts({ entries: listed, unavailableCount: 0 });
+  const items = queue.addFromDrafts(uploads);
   await until(() => items.every(({ now }) => now.stage !== 'staging'));
   return items;
 }
 
 const keys = 'GET /api/upload-idempotency';
+const nothing = { entries: [], unavailableCount: 0 };
+
 const namesOf = (items: UploadQueue['items']['value']) => items.map(({ now }) => now.source.name);
 
 test('photos, edits and order of a moment before the end are there after the restart', async () => {
@@ -150,10 +153,10 @@ test('a photo of which the service has no time to say whether it was published i
 });
 
 test.each([
-  ['can not be read by the service any more: it is stored anew', 409, ['a.jpg']],
-  ['was published from another phone: it stays so', 404, []],
-  ['is told about when the service has time: it waits till then', 429, []],
-])('a draft that is no longer listed %s', async (_, status, offered) => {
+  ['can not be read by the service any more: it is stored anew, and counted once', 409, ['a.jpg'], 0],
+  ['was published from another phone: it stays so', 404, [], 1],
+  ['is told about when the service has time: it waits till then', 429, [], 1],
+])('a draft that is no longer listed %s', async (_, status, offered, unavailable) => {
   const run = await testUploads();
   await addPhotos(run.queue, 'a.jpg');
   run.service.drafts.clear();
@@ -163,6 +166,9 @@ test.each([
     if (what === 'GET /api/upload-drafts') return { json: { ok: true, items: [], unavailable_count: 1 } };
     return what.endsWith('/file') ? refusal : undefined;
   };
+  const { left } = next.queue;
+  const pending = await left.pendingDrafts(await left.listDrafts());
+  expect([pending.uploads.length, pending.unavailableCount]).toEqual([offered.length, unavailable]);
   expect(namesOf(await resume(next))).toEqual(offered);
 });
 
@@ -269,7 +275,7 @@ test.each([
     await addPhotos(run.queue, 'a.jpg', 'b.jpg');
     const { queue, service } = await restart(run);
     for (const id of broken) service.unreadable.add(id);
-    const offered = await queue.left.pendingDrafts((await queue.left.listDrafts()).entries);
+    const { uploads: offered } = await queue.left.pendingDrafts(await queue.left.listDrafts());
     service.drafts.set('d3', { ...service.drafts.get('d1')!, name: 'c.jpg' });
     await queue.left.discardDrafts(offered);
     expect([...service.drafts.values()].map(({ name }) => name).join(' ')).toBe(left);
@@ -293,7 +299,7 @@ test('after signing out nothing goes out for the next user, and the batch waits 
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...service.drafts.values()].filter(({ owner }) => owner.includes('second'))).toEqual([]);
   expect(service.requests).toEqual([]);
-  expect(await queue.left.pendingDrafts([])).toEqual([]);
+  expect(await queue.left.pendingDrafts(nothing)).toEqual({ uploads: [], unavailableCount: 0 });
   expect(items[0]!.now.stage).toBe('staging');
 
   await signIn('first');
@@ -378,7 +384,7 @@ test('a window that wakes up after another one has taken over sends nothing', as
   first.queue.tags.toggleItemTag(item!, 11);
   first.journal.forgetWindow();
   const second = await testUploads({ journal: first.journal, service: first.service });
-  await second.queue.left.pendingDrafts([]);
+  await second.queue.left.pendingDrafts(nothing);
   first.queue.requestSubmitAll();
   await until(() => first.queue.messages.isElsewhere.value);
   await vi.advanceTimersByTimeAsync(60_000);

@@ -18,7 +18,7 @@ export class DraftResuming {
   /** Those that can be taken up now. */
   readonly pending: ReadonlySignal<readonly LeftUpload[]> = this.#pending;
   readonly #unavailableCount = signal(0);
-  /** Of these the service cannot read the file. */
+  /** Of these nobody can read the file. */
   readonly unavailableCount: ReadonlySignal<number> = this.#unavailableCount;
   readonly hasAny = computed(() => this.#pending.value.length > 0 || this.#unavailableCount.value > 0);
   #thumbnails: { readonly ids: string; readonly load: Promise<readonly (Blob | undefined)[]> } | undefined;
@@ -34,8 +34,9 @@ export class DraftResuming {
     if (drafts && !this.hasAny.peek()) await this.#take(drafts);
   }
 
-  async #take({ entries, unavailableCount }: DraftsSummary): Promise<void> {
-    this.#pending.value = await this.#queue.left.pendingDrafts(entries);
+  async #take(listed: DraftsSummary): Promise<void> {
+    const { uploads, unavailableCount } = await this.#queue.left.pendingDrafts(listed);
+    this.#pending.value = uploads;
     this.#unavailableCount.value = unavailableCount;
   }
 

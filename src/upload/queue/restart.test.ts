@@ -69,6 +69,26 @@ test('photos, edits and order of a moment before the end are there after the res
   expect(next.service.drafts.size).toBe(4);
 });
 
+test('the last of many changes is written down with the next write, and waits for no others', async () => {
+  const run = await testUploads();
+  const items = await addPhotos(run.queue, 'a.jpg', 'b.jpg', 'c.jpg');
+  await until(() => items.every(({ now }) => now.isDraftSaved));
+  run.phone.service = () => new Promise(() => {});
+  run.journal.writesLeft = 2;
+  for (const watermark of [false, true, false]) {
+    for (const item of items) run.queue.editItem(item, { watermark });
+  }
+  run.queue.rotateItem(items[2]!, 90);
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+  const resumed = await resume(await restart(run));
+  const described = resumed.map(({ now }) => [now.watermark, now.rotationDegrees]);
+  expect(described).toEqual([
+    [false, 0],
+    [false, 0],
+    [false, 90],
+  ]);
+});
+
 test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
   'closed while %s was being answered: one work of each photo',
   async (what) => {

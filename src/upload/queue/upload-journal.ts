@@ -25,6 +25,9 @@ export class UploadJournal {
   readonly #session: UploadSession;
   #opened: Promise<Opened | undefined> = Promise.resolve(undefined);
   readonly #followed = new Map<UploadQueueItem, (() => void)[]>();
+  /** What has changed since it was last written down. */
+  readonly #changed = new Map<UploadQueueItem, StoredRecord>();
+  #isWriting = false;
 
   constructor(session: UploadSession, owner: JournalOwner) {
     this.#session = session;
@@ -89,7 +92,11 @@ export class UploadJournal {
     if (this.#followed.has(item) || this.#session.isOver) return;
     const stops: (() => void)[] = [];
     this.#followed.set(item, stops);
-    stops.push(effect(() => void this.#save(item, orderOf()).catch(() => {})));
+    const noteChange = () => {
+      this.#changed.set(item, recordOf(item, orderOf()));
+      void this.#writeChanges();
+    };
+    stops.push(effect(noteChange));
     const lighting = computed(() => item.fields.value.lighting);
     const key = `lighting/${item.keptId}`;
     let isKept = false;
@@ -102,14 +109,23 @@ export class UploadJournal {
     );
   }
 
-  /** Before anything that must not happen twice. Fails only when another window has taken over. */
-  saveForGood(item: UploadQueueItem, order: number): Promise<void> {
-    return this.#save(item, order, { outlivesPhone: true });
+  /** All that changes during a write goes with the next one: the last tap before the app closes waits for no queue. */
+  async #writeChanges(): Promise<void> {
+    if (this.#isWriting) return;
+    this.#isWriting = true;
+    while (this.#changed.size > 0) {
+      const records = [...this.#changed].map(([item, record]) => [`item/${item.keptId}`, record] as const);
+      this.#changed.clear();
+      await this.#change((store) => store.replace([], new Map(records))).catch(() => {});
+    }
+    this.#isWriting = false;
   }
 
-  async #save(item: UploadQueueItem, order: number, options?: { outlivesPhone: boolean }): Promise<void> {
-    const record = recordOf(item, order);
-    if (this.#followed.has(item)) await this.keepRecord(item.keptId, record, options);
+  /** Before anything that must not happen twice. Fails only when another window has taken over. */
+  async saveForGood(item: UploadQueueItem, order: number): Promise<void> {
+    if (!this.#followed.has(item)) return;
+    this.#changed.delete(item);
+    await this.keepRecord(item.keptId, recordOf(item, order), { outlivesPhone: true });
   }
 
   /**
@@ -124,13 +140,13 @@ export class UploadJournal {
       const own: [string, unknown] = [`item/${part.keptId}`, record];
       return lighting ? [own, [`lighting/${part.keptId}`, lighting]] : [own];
     });
-    const opened = await this.#open(true);
-    if (!this.#session.isOver) await opened?.store.replace(keysOf(item.keptId), new Map(entries));
+    await this.#change((store) => store.replace(keysOf(item.keptId), new Map(entries)));
   }
 
   #stopFollowing(item: UploadQueueItem): void {
     for (const stop of this.#followed.get(item) ?? []) stop();
     this.#followed.delete(item);
+    this.#changed.delete(item);
   }
 
   forget(item: UploadQueueItem): void {
@@ -150,11 +166,15 @@ export class UploadJournal {
     void this.#delete([`delete/${draftId}`]);
   }
 
-  async #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {
+  #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {
+    return this.#change((store) => store.write(key, value, options));
+  }
+
+  async #change(change: (store: OpenJournal) => Promise<void>): Promise<void> {
     const opened = await this.#open(true);
     if (this.#session.isOver) return;
     try {
-      await opened?.store.write(key, value, options);
+      if (opened) await change(opened.store);
     } catch (error) {
       // A window that has slept hears only now that another one has taken over.
       if (isTaken(error) && !this.#session.isOver) this.#owner.onLost();
@@ -163,8 +183,7 @@ export class UploadJournal {
   }
 
   async #delete(keys: readonly string[]): Promise<void> {
-    const opened = await this.#open(true);
-    if (!this.#session.isOver) await opened?.store.delete(keys).catch(() => {});
+    await this.#change((store) => store.delete(keys)).catch(() => {});
   }
 }
 

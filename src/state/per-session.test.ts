@@ -1,8 +1,9 @@
 import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
+import { onChange } from './on-change.ts';
 import { perUser } from './per-session.ts';
 
-test('what works on for a user is the same until the app has left the session, and then closes once', () => {
+test('what works on for a user closes once the app has left the session, whoever hears of that first', () => {
   const app = { api: {}, session: signal(1) };
   const log: string[] = [];
   const workOf = perUser(({ session }: typeof app, register) => {
@@ -10,9 +11,10 @@ test('what works on for a user is the same until the app has left the session, a
     register(() => log.push(`${user} closed`));
     return user;
   });
+  onChange(app.session, () => log.push(`${workOf(app)} begun`));
   expect([workOf(app), workOf({ ...app })]).toEqual([1, 1]);
+  onChange(app.session, () => log.push(`${workOf(app)} goes on`));
   app.session.value++;
-  expect([workOf(app), log]).toEqual([2, ['1 closed']]);
-  app.session.value++;
-  expect([workOf(app), log]).toEqual([3, ['1 closed', '2 closed']]);
+  expect(log.toSorted()).toEqual(['1 closed', '2 begun', '2 goes on']);
+  expect(workOf(app)).toBe(2);
 });

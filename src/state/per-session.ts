@@ -37,19 +37,20 @@ interface UsedApp {
 export function perUser<App extends UsedApp, T>(
   make: (app: App, register: (undo: () => void) => void) => T,
 ): (app: App) => T {
-  const known = new WeakMap<object, T>();
+  const known = new WeakMap<object, { session: number; made: T; close: () => void }>();
   return (app) => {
+    const session = app.session.peek();
     const held = known.get(app.api);
-    if (held) return held;
+    if (held?.session === session) return held.made;
+    // Whoever asks has heard of the next user first.
+    held?.close();
     const undos: (() => void)[] = [];
+    const close = () => {
+      for (const undo of undos.splice(0)) undo();
+    };
     const made = make(app, (undo) => void undos.push(undo));
-    known.set(app.api, made);
-    undos.push(
-      onChange(app.session, () => {
-        known.delete(app.api);
-        for (const undo of undos.splice(0)) undo();
-      }),
-    );
+    undos.push(onChange(app.session, close));
+    known.set(app.api, { session, made, close });
     return made;
   };
 }

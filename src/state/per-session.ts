@@ -2,7 +2,7 @@ import type { ReadonlySignal } from '@preact/signals';
 import type { Session } from '../net/session.ts';
 import { onChange } from './on-change.ts';
 
-interface SignedInClient {
+export interface SignedInClient {
   readonly tokens: { readonly session: Session };
 }
 

@@ -25,7 +25,7 @@ export async function deleteWork(client: ApiClient, work: Work): Promise<FailedD
     if (!(error instanceof ApiError)) throw error;
     // Of a deletion whose answer was lost, or that somebody else has done, the work itself tells. Whoever has
     // signed in meanwhile is told nothing of it.
-    const isAsked = (error.isOutage || error.status === 404) && worksOf(client).has(work);
+    const isAsked = (error.fate === 'unknown' || error.status === 404) && worksOf(client).has(work);
     const answer = isAsked && (await api.fetchImageDetail(work.imageId).catch((reason: unknown) => reason));
     const isGone = answer instanceof ApiError && answer.status === 404;
     if (!isGone) return { error, isDoubtful: answer instanceof ApiError };

@@ -130,7 +130,7 @@ export class WorkStore {
       return await held.changes.run(change);
     } catch (error) {
       // Whether it was done, the next reply tells.
-      if (error instanceof ApiError && error.isOutage) held.reactionsSession = undefined;
+      if (error instanceof ApiError && error.fate === 'unknown') held.reactionsSession = undefined;
       throw error;
     }
   }

@@ -193,7 +193,7 @@ export class ImageLoader {
       // Only who names a tag can hear that nothing has changed.
       return (changed ?? known!).bytes;
     } catch (error) {
-      if (known && error instanceof ApiError && error.isOutage) return known.bytes;
+      if (known && error instanceof ApiError && error.mayPass) return known.bytes;
       throw error;
     }
   }

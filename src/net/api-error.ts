@@ -12,6 +12,20 @@ const sessionEndedCodes = new Set([
   'app_bearer_required',
 ]);
 
+const unreadableCode = 'bad_response';
+
+/** Errors of the app: it has sent nothing. */
+const unsentCodes = new Set(['storage', 'file_unreadable', 'gallery_read_failed', 'bad_path', 'arrived']);
+
+/**
+ * What came of a request that failed.
+ * - `refused`: it was not done, and would be refused again.
+ * - `later`: it was not done, but may be the next time.
+ * - `ended`: it was not done, and won't be before somebody signs in.
+ * - `unknown`: it may have been done all the same.
+ */
+export type Fate = 'refused' | 'later' | 'ended' | 'unknown';
+
 /** The one failure that callers of the network meet. The message is shown as it is. */
 export class ApiError extends Error {
   override name = 'ApiError';
@@ -33,12 +47,20 @@ export class ApiError extends Error {
     return this.status === 401 && sessionEndedCodes.has(this.code);
   }
 
-  /**
-   * No answer, or a failure on the service's side: it may pass, and what was asked for may have been done all
-   * the same.
-   */
-  get isOutage(): boolean {
-    return this.status === 0 || this.status >= 500;
+  /** The page of something on the way to the service doesn't tell what became of the request. */
+  get fate(): Fate {
+    const { code, details, status } = this;
+    if (status === 0) return unsentCodes.has(code) ? 'later' : 'unknown';
+    if ([401, 408, 429, 503].includes(status)) {
+      if (!this.isSessionEnded && details.ok !== false) return 'unknown';
+      return status === 401 ? 'ended' : 'later';
+    }
+    return status >= 500 || code === unreadableCode ? 'unknown' : 'refused';
+  }
+
+  /** It is worth another try, which needs nothing of the user. */
+  get mayPass(): boolean {
+    return this.fate === 'later' || this.fate === 'unknown';
   }
 
   override toString(): string {
@@ -46,10 +68,13 @@ export class ApiError extends Error {
   }
 }
 
+/** The same of whatever was thrown. Of a failure that nobody expected, nothing is known. */
+export const fateOf = (error: unknown): Fate => (error instanceof ApiError ? error.fate : 'unknown');
+
 export const loginRequired = () => new ApiError(401, 'login_required', '请先登录。');
 
 export const unreadableReply = (status: number) =>
-  new ApiError(status === 200 ? 502 : status, 'bad_response', 'Tavlo 暂时无法访问，请稍后重试。');
+  new ApiError(status === 200 ? 502 : status, unreadableCode, 'Tavlo 暂时无法访问，请稍后重试。');
 
 /** In the service's own words, as far as its reply has some. */
 export const refusedReply = (status: number, reply: JsonObject = {}) =>

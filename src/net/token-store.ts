@@ -9,10 +9,6 @@ const storageKey = 'app_tokens_production';
 const isSameSession = (a: SessionTokens, b: SessionTokens) =>
   a.sessionId === undefined || b.sessionId === undefined || a.sessionId === b.sessionId;
 
-/** Only the service itself ends a session, not the page of something on the way to it. */
-const isRefusal = (error: ApiError) =>
-  error.isSessionEnded || (error.status === 401 && error.details.ok === false);
-
 /**
  * The tokens of the present session, shared by all clients, with the one refresh that may run. Another session
  * begins with each sign-in and each end of one. What counts is in memory: a storage that fails to keep or forget
@@ -170,7 +166,7 @@ export class TokenStore {
       await this.renew(fresh);
       return fresh;
     }
-    if (failure instanceof ApiError && isRefusal(failure)) await this.end(failure);
+    if (failure instanceof ApiError && failure.fate === 'ended') await this.end(failure);
     throw failure;
   }
 }

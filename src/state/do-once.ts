@@ -20,12 +20,13 @@ export class DoOnce<Answer> {
       this.#lost = undefined;
       return answer;
     } catch (error) {
-      if (!(error instanceof ApiError) || error.status === 401) throw error;
-      if (error.isOutage) this.#lost = what;
-      if (error.isOutage || !wasLost) throw error;
+      if (!(error instanceof ApiError) || error.fate === 'ended') throw error;
+      const isLost = error.fate === 'unknown';
+      if (isLost) this.#lost = what;
+      if (isLost || !wasLost) throw error;
       const answer = await findAnswer().catch((failure: unknown) => {
         // Without a look nothing is known yet: the next try looks again.
-        if (!(failure instanceof ApiError && failure.isOutage)) this.#lost = undefined;
+        if (!(failure instanceof ApiError && failure.mayPass)) this.#lost = undefined;
         throw error;
       });
       this.#lost = undefined;

@@ -1,4 +1,4 @@
-import { ApiError, type JsonObject } from '../net/api-error.ts';
+import { ApiError, fateOf, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
 import { perSession, type SignedInClient } from './per-session.ts';
 
@@ -84,7 +84,10 @@ export class FirstSave<Saved> {
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
     } catch (error) {
-      if (isRefused(error, id !== undefined)) this.#sent = undefined;
+      // Of a record that was found, only its absence says that the service has none.
+      const isNone =
+        id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.status === 404;
+      if (isNone) this.#sent = undefined;
       throw error;
     }
   }
@@ -106,10 +109,4 @@ export class FirstSave<Saved> {
   #note(id: number | undefined): void {
     if (id !== undefined) this.#answered.add(id);
   }
-}
-
-/** The service certainly has no such record. No answer, or a failure on its side, leaves that open. */
-export function isRefused(error: unknown, hadArrived = false): boolean {
-  if (!(error instanceof ApiError)) return false;
-  return hadArrived ? error.status === 404 : error.status >= 400 && error.status < 500;
 }

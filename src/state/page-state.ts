@@ -60,7 +60,7 @@ export abstract class PageState<Reply> extends ScreenState {
   protected async follow(): Promise<void> {
     const error = await this.#load();
     if (error?.isSessionEnded) await this.recover(error);
-    if (error?.isOutage && this.isShown) this.#retry = setTimeout(() => void this.follow(), retryMs);
+    if (error?.mayPass && this.isShown) this.#retry = setTimeout(() => void this.follow(), retryMs);
   }
 
   /** Gives the error of a load that failed. */

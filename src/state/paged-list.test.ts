@@ -84,6 +84,19 @@ test('a page that failed comes by itself a while later, however often somebody s
   expect([list.items.value, asked.length]).toEqual([['a', 'b'], 4]);
 });
 
+test('a page that the service has no time for comes by itself', async () => {
+  const { list, answers, settle } = openList();
+  void list.load('all');
+  answers[0]!.resolve({ items: ['a'], next: '2' });
+  await settle();
+  void list.loadMore();
+  answers[1]!.reject(refusedReply(429, { ok: false }));
+  await vi.advanceTimersByTimeAsync(5000);
+  answers[2]!.resolve({ items: ['b'] });
+  await settle();
+  expect(list.items.value).toEqual(['a', 'b']);
+});
+
 test('a page that the service refuses is asked for again only when somebody goes on', async () => {
   const { list, asked, answers, settle } = openList();
   void list.load('all');

@@ -116,7 +116,7 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
     if (!error) return;
     this.#retry = setTimeout(() => {
       this.#stopRetry();
-      if (error.isOutage) void this.loadMore();
+      if (error.mayPass) void this.loadMore();
     }, this.#retryMs);
     this.#retryMs = Math.min(this.#retryMs * 2, longestRetryMs);
     await this.#options.recover?.(error);

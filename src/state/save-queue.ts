@@ -1,5 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { isRefused } from './first-save.ts';
+import { ApiError } from '../net/api-error.ts';
 
 /** Someone who still types or taps is not done. */
 const pauseMs = 600;
@@ -92,7 +92,8 @@ export class SaveQueue<Key, Value> {
     if (error) {
       this.#waiting.set(key, { value: mine.value, hasFailed: true });
       // What the service refuses it would refuse again.
-      if (!isRefused(error)) this.#sendIn(retryMs, key, Math.min(retryMs * 2, longestRetryMs));
+      if (!(error instanceof ApiError) || error.mayPass)
+        this.#sendIn(retryMs, key, Math.min(retryMs * 2, longestRetryMs));
     }
     this.#state.value = this.#stateNow;
   }

@@ -20,7 +20,8 @@ export async function changeAvatar(app: AvatarApp, closed: AbortSignal): Promise
         isInReview = await new SettingsApi(app.api).uploadAvatar(avatar ?? picked.blob, name, signal);
       } catch (error) {
         // The picture may have arrived all the same.
-        if (signal.aborted || (error instanceof ApiError && error.isOutage)) void app.refreshAccount(true);
+        if (signal.aborted || (error instanceof ApiError && error.fate === 'unknown'))
+          void app.refreshAccount(true);
         if (!signal.aborted) throw error;
       }
     },

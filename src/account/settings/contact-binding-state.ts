@@ -112,7 +112,7 @@ export class ContactBindingState extends ScreenState {
     try {
       return await send();
     } catch (error) {
-      if (!(error instanceof ApiError) || error.isOutage) throw error;
+      if (!(error instanceof ApiError) || error.fate === 'unknown') throw error;
       this.#askedFor = former;
       const isTooSoon = error.status === 429 || error.code === 'rate_limited';
       if (isTooSoon && (former ?? address) === address) await this.#findSentCode(address);

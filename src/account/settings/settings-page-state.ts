@@ -171,7 +171,7 @@ export class SettingsPageState extends SettingsFrameState {
     try {
       await this.#inTurn(save);
     } catch (error) {
-      if (error instanceof ApiError && error.isOutage && this.isShown) {
+      if (error instanceof ApiError && error.fate === 'unknown' && this.isShown) {
         this.#asked.delete(record);
         void this.#loadOnce(record, () => this.#inTurn(this.#loads[record]));
       }

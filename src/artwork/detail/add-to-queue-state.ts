@@ -49,7 +49,7 @@ export class AddToQueueSheetState extends PageState<readonly QueueChoice[]> {
       if (!(error instanceof ApiError)) throw error;
       if (session.over.aborted && !error.isSessionEnded) return;
       // It may have joined all the same, or the queue is gone.
-      if (error.isOutage || error.status === 404) queueAdditions.tell(Number(queue.queueId));
+      if (error.fate === 'unknown' || error.status === 404) queueAdditions.tell(Number(queue.queueId));
       onError(error);
     } finally {
       this.#addingTo.value = undefined;

@@ -150,7 +150,7 @@ export class WorkActions extends ScreenState {
       async (error) => {
         await this.#report(error);
         // It may have been done all the same.
-        if (error.isOutage) await this.#page.loader.reload(this.#work);
+        if (error.fate === 'unknown') await this.#page.loader.reload(this.#work);
         return true;
       },
     );

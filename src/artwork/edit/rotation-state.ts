@@ -1,6 +1,6 @@
 import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
-import { isRefused } from '../../state/first-save.ts';
+import { fateOf } from '../../net/api-error.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
 import { worksOf } from '../work-store.ts';
@@ -52,7 +52,7 @@ export class RotationState extends SavedAtOnce {
       worksOf(this.client).mergedWithEdit(this.work, edited);
       this.#lost = undefined;
     } catch (error) {
-      if (isRefused(error) || !worksOf(this.client).has(this.work)) throw error;
+      if (fateOf(error) !== 'unknown' || !worksOf(this.client).has(this.work)) throw error;
       this.#lost = { degrees, picture };
       if (!(await this.#hasArrived(degrees).catch(() => false))) throw error;
     }

@@ -40,7 +40,7 @@ export class ShootingParamsPublicState extends SavedAtOnce {
     await this.save(change, '已保存。', (error) => {
       this.#isPublic.value = before;
       // It may have been saved all the same.
-      if (error.isOutage) void this.load();
+      if (error.fate === 'unknown') void this.load();
       return false;
     });
   }

@@ -1,8 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
-import type { ApiError, JsonObject } from '../../net/api-error.ts';
-import { isRefused } from '../../state/first-save.ts';
+import { type ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
@@ -186,7 +185,7 @@ export class TagEditState extends PageState<TagTree> {
     };
     return this.#api.updateImageTags(imageId, changes).catch(async (error: unknown) => {
       // Somebody else who has signed in since does not ask for it.
-      if (isRefused(error) || !worksOf(this.#app.api).has(this.#work)) throw error;
+      if (fateOf(error) !== 'unknown' || !worksOf(this.#app.api).has(this.#work)) throw error;
       await this.#api.fetchImageDetail(imageId).catch(() => {});
       if (JSON.stringify(this.#ofWork) !== JSON.stringify(sent)) throw error;
       return {};

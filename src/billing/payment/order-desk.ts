@@ -26,9 +26,6 @@ export interface OrderOutcome {
 const isSamePurchase = (one: Purchase, other: Purchase): boolean =>
   (['kind', 'plan', 'tier', 'provider', 'terms'] as const).every((name) => one[name] === other[name]);
 
-const isRefusal = (error: unknown): error is ApiError =>
-  error instanceof ApiError && !error.isOutage && error.status !== 401 && error.status !== 429;
-
 interface OrderDeskOptions {
   readonly api: BillingApi;
   readonly documents: BillingDocuments;
@@ -133,7 +130,7 @@ export class OrderDesk {
    */
   async #refused(order: BegunOrder, error: unknown): Promise<undefined> {
     const { begun, documents } = this.#options;
-    if (!isRefusal(error)) throw error;
+    if (!(error instanceof ApiError) || error.fate !== 'refused') throw error;
     if (['checkout_conflict', 'order_state'].includes(error.code)) {
       const status = await this.#findInRecords(order);
       void documents.refresh();

@@ -26,7 +26,7 @@ export abstract class KeptSettings extends ScreenState {
     try {
       this.show(await request());
     } catch (error) {
-      if (!(error instanceof ApiError && error.isOutage)) throw error;
+      if (!(error instanceof ApiError && error.fate === 'unknown')) throw error;
       await this.#ask();
       const now = this.#settings.peek();
       if (!now || !isMade(now)) throw error;

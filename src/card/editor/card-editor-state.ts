@@ -253,7 +253,7 @@ export class CardEditorState extends ScreenState {
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
-      if (this.#isStale && this.isShown && !error.isOutage) void this.reload();
+      if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
       if (this.isShown || error.isSessionEnded) await this.#present(error);
       return undefined;
     }

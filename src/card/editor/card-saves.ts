@@ -1,5 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
 import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
@@ -29,13 +29,6 @@ export interface SaveOutcome {
 }
 
 const pauseMs = 600;
-
-/** What the service will refuse again, and the words were at fault; a lost session or a full service is no such thing. */
-const isRefusal = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  error.status >= 400 &&
-  error.status < 500 &&
-  ![401, 408, 429].includes(error.status);
 
 /** The changes of the head as the service takes them: the two texts stand beside the rest. */
 export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
@@ -248,13 +241,12 @@ export class CardSaves extends ChangedCard {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || this.#session.over.aborted) break;
         const error = await this.#send(part);
-        isChanged ||= !error || isRefusal(error);
+        isChanged ||= !error || fateOf(error) === 'refused';
         if (!error) continue;
-        if (!isRefusal(error)) {
-          failed.add(part);
-          if (!(error instanceof ApiError)) throw error;
-          failure = error;
-        } else if (error.code === 'membership_required') membershipMessage = error.message;
+        if (fateOf(error) !== 'refused') failed.add(part);
+        if (!(error instanceof ApiError)) throw error;
+        if (error.fate !== 'refused') failure = error;
+        else if (error.code === 'membership_required') membershipMessage = error.message;
         else refusals.push(error.message);
       }
     } finally {
@@ -275,8 +267,9 @@ export class CardSaves extends ChangedCard {
       () => undefined,
       (failure: unknown) => failure,
     );
-    this.settle(part, error ? (isRefusal(error) ? 'refused' : 'unknown') : 'arrived');
-    if (!isRefusal(error)) tellCardChanged();
+    const fate = error ? fateOf(error) : 'arrived';
+    this.settle(part, fate);
+    if (fate !== 'refused') tellCardChanged();
     this.#keepDraft();
     return error;
   }

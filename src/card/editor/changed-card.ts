@@ -1,5 +1,5 @@
 import { batch, signal, untracked } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
+import type { Fate, JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
 import {
   applied,
@@ -17,9 +17,6 @@ import {
 } from './card-changes.ts';
 import { type CardPart, ChangeLayer } from './change-layer.ts';
 import type { CardEditorData } from './editor-data.ts';
-
-/** How a request ended: the service has what it brought, won't have it, or nobody knows. */
-export type Fate = 'arrived' | 'refused' | 'unknown';
 
 /** The own card as the user has left it: what the service last said, with all that was changed since laid over it. */
 export class ChangedCard {
@@ -212,21 +209,20 @@ export class ChangedCard {
     return recordOf([...sent].map(([path, { value }]) => [path, value]));
   }
 
-  /** The request for that part has ended. */
-  protected settle(part: CardPart, fate: Fate): void {
+  /** The request for that part has ended. What was neither taken nor refused waits again. */
+  protected settle(part: CardPart, fate: 'arrived' | Fate): void {
     const known = this.#serviceValues(part);
     batch(() => {
       const sent = this.#sending.take(part);
-      if (fate === 'unknown') return this.waiting.addBelow(part, sent);
       if (fate === 'arrived') {
         this.#refused.set(part, without(this.#refused.peek(part), sent));
         this.#arrivedAs.set(part, ++this.#arrivals);
         const ground = changeEach(sent, (change, path) => asGround(change, known.get(path)));
         this.#arrived.set(part, new Map([...this.#arrived.peek(part), ...ground]));
-      } else {
+      } else if (fate === 'refused') {
         this.#refused.add(part, sent);
         if (this.#held.has(part)) this.#arrived.add(part, sent);
-      }
+      } else return this.waiting.addBelow(part, sent);
       this.offered.set(part, without(this.offered.peek(part), sent));
     });
   }

@@ -46,7 +46,7 @@ export class Doubts {
         onDone?.();
         return value;
       } catch (error) {
-        if (!now || !(error instanceof ApiError && error.isOutage)) throw error;
+        if (!now || !(error instanceof ApiError && error.fate === 'unknown')) throw error;
         const done = await this.#lookAfter(once!, new Set(now.keys()), onDone);
         if (!done) throw error;
         return done.value;

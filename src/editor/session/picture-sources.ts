@@ -1,5 +1,5 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { fateOf, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import type { PictureFile, PicturePlan } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
@@ -110,8 +110,7 @@ export class PictureSources {
       // What was cut away before it was published is nobody's business.
       return hasSameShape(file, shown) ? file : shown;
     } catch (error) {
-      const isRefused = error instanceof ApiError && !error.isOutage && !error.isSessionEnded;
-      if (isRefused || error instanceof UnreadablePicture) return shown;
+      if (fateOf(error) === 'refused' || error instanceof UnreadablePicture) return shown;
       // It may come at the next try.
       throw error;
     }

@@ -28,18 +28,21 @@ test.each<[string, JsonObject, string | number, string]>([
   expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
 });
 
-test('the file on which something was drawn stays, whatever the service has later', async () => {
-  const files: Record<string, string | number> = { '/small': small, '/large': 503 };
-  const { session, asked } = testSession({ details: { a: work }, files });
-  const snapshot = { source: pickedWork('a').source, recipe: undefined };
-  // Without an answer nobody knows which of them will be saved.
-  await expect(session.sources.plan(snapshot)).rejects.toThrow('图片加载失败。');
-  files['/large'] = large;
-  const first = await session.sources.plan(snapshot);
-  files['/large'] = '4000x2668';
-  expect(await session.sources.plan(snapshot, false)).toBe(first);
-  expect(asked).toEqual(['a', '/small', '/large', '/large']);
-});
+test.each([429, 503])(
+  'the file on which something was drawn stays, whatever the service has after a %i',
+  async (status) => {
+    const files: Record<string, string | number> = { '/small': small, '/large': status };
+    const { session, asked } = testSession({ details: { a: work }, files });
+    const snapshot = { source: pickedWork('a').source, recipe: undefined };
+    // Without an answer nobody knows which of them will be saved.
+    await expect(session.sources.plan(snapshot)).rejects.toThrow('图片加载失败。');
+    files['/large'] = large;
+    const first = await session.sources.plan(snapshot);
+    files['/large'] = '4000x2668';
+    expect(await session.sources.plan(snapshot, false)).toBe(first);
+    expect(asked).toEqual(['a', '/small', '/large', '/large']);
+  },
+);
 
 test('one picture that cannot be read leaves the others alone, and can be tried again', async () => {
   const files: Record<string, string | number> = { '/small': 500 };

@@ -79,7 +79,7 @@ export class RecommendedWorks extends WorkList<number, Onward> {
     } catch (error) {
       if (!(error instanceof ApiError) || error.isSessionEnded) throw error;
       // Without a network the order goes on later; a new one that fails is tried again.
-      if (cursor ? error.status === 0 : error.isOutage) throw error;
+      if (cursor ? error.status === 0 : error.mayPass) throw error;
       return ended;
     }
   }

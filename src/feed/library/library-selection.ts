@@ -130,7 +130,7 @@ export class LibrarySelection extends ScreenState {
       showSnackMessage(message || '已释放到公共图库');
     } catch (error) {
       // Of a release whose answer was lost, or of works that are no more, the library tells.
-      if (!(error instanceof ApiError && (error.isOutage || error.status === 404))) throw error;
+      if (!(error instanceof ApiError && (error.fate === 'unknown' || error.status === 404))) throw error;
       const kept = await this.#library.stillKept(ids).catch(() => undefined);
       if (isOurs()) this.#tellRelease(ids, kept, error);
     }
@@ -140,7 +140,7 @@ export class LibrarySelection extends ScreenState {
   /** What is still in the library has not been released. */
   #tellRelease(ids: readonly string[], kept: readonly string[] | undefined, error: ApiError): void {
     if (kept) this.#picked.value = kept;
-    if (kept?.length === 0 && error.isOutage) {
+    if (kept?.length === 0 && error.fate === 'unknown') {
       showSnackMessage('已释放到公共图库');
       return;
     }

@@ -108,7 +108,8 @@ export class QueueEditorState extends ScreenState {
 
   /** Without an answer the service may have done it all the same, or the queue is gone: its page looks. */
   readonly #tellDoubt = (error: unknown): never => {
-    if (error instanceof ApiError && (error.isOutage || error.status === 404)) tellQueueChanged(this.queueId);
+    if (error instanceof ApiError && (error.fate === 'unknown' || error.status === 404))
+      tellQueueChanged(this.queueId);
     throw error;
   };
 

@@ -57,7 +57,7 @@ export class NewQueueState extends ScreenState {
     const recover = recoverInForm(this, handleMiniAppApiError(this.#app));
     const recoverOrLook = (error: ApiError) => {
       // Without an answer there may be one more all the same: the list looks.
-      if (error.isOutage) tellQueueChanged(0);
+      if (error.fate === 'unknown') tellQueueChanged(0);
       return recover(error);
     };
     await this.run(

@@ -128,7 +128,7 @@ export class QueueShareSheetState extends QueuePageState<JsonObject> {
   #change(change: () => Promise<void>): Promise<boolean> {
     return this.run(change, (error) => {
       // It may have been done all the same.
-      if (error.isOutage) void this.follow();
+      if (error.fate === 'unknown') void this.follow();
       return this.recover(error);
     });
   }

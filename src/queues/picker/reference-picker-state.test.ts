@@ -150,7 +150,7 @@ test('pictures that came in with a lost answer are no failure, and the queue sho
     if (method === 'GET') return { json: { ok: true, items: ['A', 'B', 'C'].map((id) => picture(id)) } };
     const ids = (json as { image_ids: string[] }).image_ids.filter((id) => id !== 'C' && !held.has(id));
     for (const id of ids) held.add(id);
-    if (isLost) return { status: 503, json: { ok: false, message: '断了' } };
+    if (isLost) return { status: 502, json: { ok: false, message: '断了' } };
     return { json: { ok: true, added: ids.length, skipped: ['C'] } };
   });
   await state.load();
@@ -171,7 +171,7 @@ test('a picture that came in with a lost answer is shown as held, and further pa
   const { state, shown, pick } = await openPicker(({ method, url }) => {
     if (method === 'POST') {
       held.add('B');
-      return { status: 503, json: { ok: false, message: '断了' } };
+      return { status: 502, json: { ok: false, message: '断了' } };
     }
     if (url.searchParams.has('cursor')) return { json: { ok: true, items: [picture('B')] } };
     return { json: { ok: true, items: [picture('A')], has_more: true, next_cursor: '2' } };

@@ -180,7 +180,7 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
       // Those that came in with a try whose answer was lost count too.
       return this.#wasLost ? { ...reply, added: ids.length - reply.skipped } : reply;
     } catch (error) {
-      if (error instanceof ApiError && error.isOutage) {
+      if (error instanceof ApiError && error.fate === 'unknown') {
         this.#wasLost = true;
         // This screen hears of it too: what came in all the same can't be unpicked any more.
         tellQueueChanged(this.queueId);

@@ -88,7 +88,7 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
     try {
       return await request;
     } catch (error) {
-      if (error instanceof ApiError && error.isOutage) {
+      if (error instanceof ApiError && error.fate === 'unknown') {
         this.#link.value = '';
         this.#isUnsure.value = true;
         void this.follow();

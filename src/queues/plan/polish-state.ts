@@ -58,7 +58,7 @@ export class PolishState extends ScreenState {
       this.#advice.value = await this.#api.polishPlan(planId);
       this.#isLost = false;
     } catch (error) {
-      if (!(error instanceof ApiError && error.isOutage)) throw error;
+      if (!(error instanceof ApiError && error.fate === 'unknown')) throw error;
       this.#isLost = true;
       if (!(await this.#showUnseen().catch(() => false))) throw error;
     } finally {

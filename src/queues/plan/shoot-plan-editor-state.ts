@@ -241,7 +241,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
       const reply = await this.#api.saveShootPlan(this.queueId, writePlanFields(sent), revision);
       return jsonIntOrNull(reply.revision) ?? revision;
     } catch (error) {
-      if (!(error instanceof ApiError) || error.isOutage) throw error;
+      if (!(error instanceof ApiError) || error.fate === 'unknown') throw error;
       this.#unanswered.value = unanswered;
       if (error.status !== 409) throw error;
       const plan = asJsonMap((await this.#api.fetchShootPlan(this.queueId)).plan);

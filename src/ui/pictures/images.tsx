@@ -170,12 +170,12 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
         if (isWanted) setLoaded({ href, address: source?.addressInMemory(wanted) });
       },
       // Its placeholder stays until there is a network again, or what may pass has passed.
-      (error: { isOutage?: boolean }) => {
+      (error: { mayPass?: boolean }) => {
         if (!isWanted) return;
         const retry = () => setAttempt(attempt + 1);
         const stopFollowing = onNetworkBack(retry);
         const later =
-          error.isOutage && !onFailure ? setTimeout(retry, firstRetryMs * 2 ** attempt) : undefined;
+          error.mayPass && !onFailure ? setTimeout(retry, firstRetryMs * 2 ** attempt) : undefined;
         stopWaiting = () => {
           stopFollowing();
           clearTimeout(later);

@@ -75,7 +75,7 @@ export class PoseAnalysis {
         return;
       }
       const failure = error instanceof ApiError ? error : undefined;
-      if (failure?.isOutage) unclear.add(item);
+      if (failure?.fate === 'unknown') unclear.add(item);
       this.#statusText.value = failure?.message || '动作分析失败';
       if (failure && !closed.aborted) await app.handleApiErrorWithRecovery(failure, { returnTo: '/upload' });
     }

@@ -1,6 +1,6 @@
 import { batch } from '@preact/signals';
 import type { TagSelection } from '../../artwork/tags/tag-selection.ts';
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import * as itemTags from './item-tags.ts';
 import { QueueState } from './queue-state.ts';
 import { storeLighting } from './stage-item.ts';
@@ -15,7 +15,6 @@ import {
   type UploadQueueItem,
   withoutDraft,
 } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 export const isReplaceable = ({ now: { stage, submitRequested } }: UploadQueueItem) =>
@@ -79,7 +78,7 @@ export abstract class ItemOperations extends QueueState {
       // Publishing may have stored this very diagram meanwhile.
       if (item.now.lighting !== lighting || !item.now.lightingOnDraft) {
         // Without an answer nobody knows which of the two the service has: the former one goes there again.
-        const isKnown = !isUnanswered(error) || !former;
+        const isKnown = fateOf(error) !== 'unknown' || !former;
         if (item.now.lighting === lighting)
           item.change({ lighting: former, lightingOnDraft: isKnown && lightingOnDraft });
         throw error;
@@ -107,7 +106,7 @@ export abstract class ItemOperations extends QueueState {
       if (draftId) await this.api.deleteDraftLighting(draftId, this.work.session.scope);
     } catch (error) {
       // Nobody knows whether it is still there: as long as the picture has it, it goes there again.
-      if (isUnanswered(error) && lighting) item.change({ lightingOnDraft: false });
+      if (fateOf(error) === 'unknown' && lighting) item.change({ lightingOnDraft: false });
       if (!isGone(error)) throw error;
     }
     item.change({ lighting: undefined, lightingOnDraft: false });

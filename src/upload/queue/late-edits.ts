@@ -1,7 +1,7 @@
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import { wantedWork } from './published-work.ts';
 import type { SentWork, UploadQueueItem } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /**
@@ -15,7 +15,7 @@ export async function sendLateEdits(work: UploadWork, item: UploadQueueItem): Pr
     try {
       await edit();
     } catch (error) {
-      if (session.isOver || isUnanswered(error)) return false;
+      if (session.isOver || isUnclear(error)) return false;
       if (!(error instanceof ApiError)) throw error;
       // The others count all the same.
       queue.say(error.message);
@@ -43,15 +43,24 @@ function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unkn
   return [...edits.filter((edit) => edit !== false), ...turns(work, item, wanted)];
 }
 
-/** A turn that was asked for twice would be one too many: it counts as made before the service is asked for it. */
+/**
+ * A turn that was asked for twice would be one too many: it counts as made before the service is asked for it, until the
+ * service says that it was not.
+ */
 function turns({ artworks }: UploadWork, item: UploadQueueItem, { rotationDegrees }: SentWork) {
   // Before each new try the service knew of no work: it came of the last one.
   const turned = item.now.sent.at(-1)?.rotationDegrees ?? rotationDegrees;
   const degrees = (rotationDegrees - turned + 720) % 360;
   const step = degrees === 270 ? -90 : 90;
   return Array.from({ length: degrees === 270 ? 1 : degrees / 90 }, (_, index) => async () => {
+    const { imageIds, sent } = item.now;
     const reached = turned + step * (index + 1);
-    item.change({ sent: item.now.sent.map((one) => ({ ...one, rotationDegrees: reached })) });
-    for (const id of item.now.imageIds) await artworks.rotateImage(id, step);
+    item.change({ sent: sent.map((one) => ({ ...one, rotationDegrees: reached })) });
+    for (const id of imageIds) {
+      await artworks.rotateImage(id, step).catch((error: unknown) => {
+        if (id === imageIds[0] && fateOf(error) !== 'unknown') item.change({ sent });
+        throw error;
+      });
+    }
   });
 }

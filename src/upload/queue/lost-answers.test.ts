@@ -142,6 +142,22 @@ test.each([
   expect(others).toEqual([]);
 });
 
+test('changes after a lost answer that the service has no time for reach the work later, each once', async () => {
+  const { item, queue, service } = await publishUnanswered('lost');
+  queue.editItem(item, { watermark: false });
+  queue.rotateItem(item, 90);
+  const busy = { status: 429, json: { ok: false, message: '太快了' } };
+  const isTurn = (what: string) => what.includes('rotate');
+  const [edits, turns] = [firstTimes(1, 'edit', busy), firstTimes(1, 'turn', busy)];
+  service.trouble = (what) =>
+    isTurn(what) ? turns('turn') : what.startsWith('PUT') ? edits('edit') : undefined;
+  queue.retryItem(item);
+  await until(() => item.now.stage === 'done');
+  expect([...service.works.values()].map(({ edits }) => edits)).toMatchObject([{ watermark: false }]);
+  expect(service.requests.filter(isTurn)).toHaveLength(2);
+  expect(queue.notice.value).toBe('');
+});
+
 test('a work that is not to show how it was taken does not, however many answers are lost after that choice', async () => {
   const { item, queue, service } = await publishUnanswered('lost');
   queue.editItem(item, { shootingParamsPublic: false });

@@ -1,7 +1,7 @@
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asStringList, textOrEmpty } from '../../net/json.ts';
 import type { SentWork, UploadQueueItem } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /** What the user wants the work to be, as the service is told it. */
@@ -26,7 +26,7 @@ export async function findPublished(
   try {
     return await queue.api.findFinishedUpload(now.idempotencyKey, session.scope);
   } catch (error) {
-    if (isUnanswered(error) || !(error instanceof ApiError) || error.isSessionEnded) throw error;
+    if (isUnclear(error) || !(error instanceof ApiError) || error.isSessionEnded) throw error;
     return undefined;
   }
 }

@@ -36,6 +36,7 @@ async function resume({ queue, service }: Run) {
   return items;
 }
 
+const keys = 'GET /api/upload-idempotency';
 const namesOf = (items: UploadQueue['items']['value']) => items.map(({ now }) => now.source.name);
 
 test('photos, edits and order of a moment before the end are there after the restart', async () => {
@@ -131,9 +132,27 @@ test('a photo whose answer was lost is not offered beside itself while that is s
   expect(namesOf(await resume(next))).toEqual(['a.jpg']);
 });
 
+test('a photo of which the service has no time to say whether it was published is not offered meanwhile', async () => {
+  const run = await testUploads();
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  run.queue.toggleItemTag(item!, 11);
+  run.service.trouble = (what) => (what === 'POST /api/upload' ? 'lost' : what === keys ? 'cut' : undefined);
+  run.queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'failed');
+  const next = await restart(run);
+  const busy = { status: 429, json: { ok: false, message: '太快了' } };
+  next.service.trouble = (what) => (what === keys ? busy : undefined);
+  expect(await resume(next)).toEqual([]);
+  next.service.trouble = () => undefined;
+  expect(await resume(next)).toEqual([]);
+  await until(() => next.journal.entries.size === 0);
+  expect(next.service.works.size).toBe(1);
+});
+
 test.each([
   ['can not be read by the service any more: it is stored anew', 409, ['a.jpg']],
   ['was published from another phone: it stays so', 404, []],
+  ['is told about when the service has time: it waits till then', 429, []],
 ])('a draft that is no longer listed %s', async (_, status, offered) => {
   const run = await testUploads();
   await addPhotos(run.queue, 'a.jpg');

@@ -6,7 +6,7 @@ import { placeOf } from './new-items.ts';
 import { takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnanswered, unreadableFile } from './upload-session.ts';
+import { isUnclear, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /** The service has the draft no longer, or not whole: the file has to go there again. */
@@ -102,7 +102,7 @@ async function postFile(work: UploadWork, item: UploadQueueItem, blob: Blob): Pr
     return await post();
   } catch (error) {
     // Where the service has no room for both, the former version goes first; the new one is safe on the phone.
-    const makesRoom = replacedDraftId && source.isKept && !isUnanswered(error) && (await drafts.areFull());
+    const makesRoom = replacedDraftId && source.isKept && !isUnclear(error) && (await drafts.areFull());
     if (!makesRoom) throw error;
     await drafts.deleteDraftQuietly(replacedDraftId);
     item.change({ replacedDraftId: undefined });

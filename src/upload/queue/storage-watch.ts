@@ -1,7 +1,7 @@
 import { ApiError } from '../../net/api-error.ts';
 import { sendLateEdits } from './late-edits.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 const pollMs = 2_000;
@@ -43,7 +43,7 @@ export class StorageWatch {
       item.now.imageIds.map((id) =>
         queue.api.fetchStorageStatus(id, session.scope).catch((error: unknown) => {
           if (!(error instanceof ApiError) && !session.isOver) throw error;
-          return isUnanswered(error) ? undefined : { status: 'unknown', errorCode: '' };
+          return isUnclear(error) ? undefined : { status: 'unknown', errorCode: '' };
         }),
       ),
     );

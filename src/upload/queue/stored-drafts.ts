@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry } from '../upload-draft.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isAskedAgain } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 export interface LostFile {
@@ -51,7 +51,7 @@ export class StoredDrafts {
       ({ entries }) => entries.map(({ draftId }) => draftId),
       (error: unknown) => {
         this.#listing = undefined;
-        if (error instanceof ApiError && !isUnanswered(error)) return undefined;
+        if (error instanceof ApiError && !isAskedAgain(error)) return undefined;
         throw error;
       },
     );

@@ -1,9 +1,9 @@
-import { ApiError } from '../../net/api-error.ts';
+import { ApiError, fateOf } from '../../net/api-error.ts';
 import { draftFields } from './draft-saves.ts';
 import { accept, findPublished, isSurelyUnpublished, wantedWork } from './published-work.ts';
 import { lostDraft, storeLighting } from './stage-item.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnanswered, unreadableFile } from './upload-session.ts';
+import { isUnclear, unreadableFile } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /** Publishes a picture. Its key is written down first: whatever comes between, it becomes one work. */
@@ -12,7 +12,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
   /** What can't be read at all doesn't keep the draft from being published. */
   const keep = (read: () => Promise<unknown>) =>
     session.untilAnswered(read).catch((error: unknown) => {
-      if (session.isOver || isUnanswered(error)) throw error;
+      if (session.isOver || isUnclear(error)) throw error;
     });
   try {
     // The draft goes with its files. Should the work not be stored, the picture has to come from here.
@@ -29,7 +29,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
       try {
         return await queue.api.submit(item.now, wanted.tagIds, session.transferOf(item));
       } catch (error) {
-        if (error instanceof ApiError && !error.isOutage) item.change({ sent });
+        if (fateOf(error) !== 'unknown') item.change({ sent });
         throw error;
       }
     });
@@ -41,7 +41,7 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     if (isDraftLost) item.change(withoutDraft);
     const restages = isDraftLost || failure !== error;
     // What the service refuses is for the user to correct.
-    const isOpen = !restages && !failure.isOutage && (await isSurelyUnpublished(work, item));
+    const isOpen = !restages && failure.fate !== 'unknown' && (await isSurelyUnpublished(work, item));
     if (session.isOver) return;
     if (isOpen) item.change({ submitRequested: false });
     queue.failItem(item, failure, restages);

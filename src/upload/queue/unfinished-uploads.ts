@@ -5,7 +5,7 @@ import { accept, findPublished } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import type { KeptUpload } from './upload-journal.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 import type { UploadWork } from './upload-work.ts';
 
 /** A picture that waits to be taken up. `draft` stands in where the service has none of it. */
@@ -150,7 +150,7 @@ export class UnfinishedUploads {
       try {
         await queue.api.fetchDraftFile(draftId, session.scope);
       } catch (error) {
-        if (!(error instanceof ApiError) || isUnanswered(error)) throw error;
+        if (!(error instanceof ApiError) || isUnclear(error)) throw error;
         if (error.status !== 404) found.add(draftId);
       }
     }

@@ -15,11 +15,16 @@ export const unreadableFile = () => new ApiError(0, 'file_unreadable', '这张�
 
 const answersOfTheApp = ['file_unreadable', 'draft_not_persisted'];
 
-/** Nobody knows whether the service has done it. A gateway that answers in its place knows no more. */
-export const isUnanswered = (error: unknown): boolean =>
-  error instanceof ApiError &&
-  !answersOfTheApp.includes(error.code) &&
-  (error.status === 0 || (error.status >= 502 && error.status <= 504));
+/**
+ * The service has not said what it has, nor what became of a request. Of a picture a 500 is an answer: the service fails
+ * on that very one, and would again.
+ */
+export const isUnclear = (error: unknown): boolean =>
+  error instanceof ApiError && error.mayPass && error.status !== 500 && !answersOfTheApp.includes(error.code);
+
+/** Asked again by itself. A 4xx, be it "too many requests", is told at once: each try may send a whole file. */
+export const isAskedAgain = (error: unknown): boolean =>
+  error instanceof ApiError && isUnclear(error) && (error.status === 0 || error.status > 500);
 
 /**
  * The time in which one account uploads from this window. What was begun in it never goes out in another one, and
@@ -71,7 +76,7 @@ export class UploadSession {
         this.scope.signal.throwIfAborted();
         return answer;
       } catch (error) {
-        if (this.isOver || !isUnanswered(error)) throw error;
+        if (this.isOver || !isAskedAgain(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
         if (pauseMs === undefined) throw error;
         await this.pause(pauseMs);

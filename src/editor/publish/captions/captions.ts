@@ -119,7 +119,7 @@ export class Captions extends ScreenState {
       this.#unanswered.delete(content);
       return reply;
     } catch (error) {
-      if (!(error instanceof ApiError && error.isOutage)) this.#unanswered.delete(content);
+      if (!(error instanceof ApiError && error.mayPass)) this.#unanswered.delete(content);
       throw error;
     } finally {
       this.history.outdate();

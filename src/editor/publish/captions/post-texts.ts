@@ -100,8 +100,7 @@ export class PostTexts extends ScreenState {
 
   async #send(request: CaptionRequest): Promise<void> {
     const reply = await this.#options.send(request).catch((error: unknown) => {
-      // A service that is closed for a while has written nothing.
-      const isLost = error instanceof ApiError && error.isOutage && error.status !== 503 && request.isAi;
+      const isLost = error instanceof ApiError && error.fate === 'unknown' && request.isAi;
       throw isLost
         ? new ApiError(error.status, error.code, `${error.message}${maybeWritten}`, error.details)
         : error;

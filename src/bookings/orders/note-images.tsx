@@ -24,7 +24,7 @@ export function NoteImages({ state, isNew }: { state: OrderImagesState; isNew: b
           <button
             type="button"
             class={css.add}
-            aria-label="添加参考图"
+            aria-label={`添加参考图 ${images.length} / ${most}`}
             aria-busy={busy}
             disabled={busy}
             data-testid="bk-image-add"

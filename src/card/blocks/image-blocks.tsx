@@ -24,7 +24,7 @@ export function ImageBlock({ card, block }: CardBlockProps) {
       address={block.configText('link_url')}
       class={css.image}
       style={{ width: `${scale * 100}%` }}
-      label={caption || '打开链接'}
+      label={caption ? undefined : '打开链接'}
     >
       <span class={isPrint ? `${css.print} ${css[key]}` : undefined}>
         <span
@@ -87,7 +87,7 @@ function PictureRow({ card, block, items, places = items.length }: PictureRowPro
             key={index}
             address={textOrEmpty(item.link_url)}
             class={css.rowItem}
-            label={[caption, price].filter(Boolean).join(' ') || '打开链接'}
+            label={caption || price ? undefined : '打开链接'}
           >
             <span class={css.clip} style={{ ...look, background: accent || undefined }}>
               {!accent && (

@@ -26,12 +26,17 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
     const path = textOrEmpty(item.href);
     return path.startsWith('/') ? () => app.openRoute(path) : undefined;
   };
+  const labelOf = (item: JsonObject) => {
+    // It says in the picture's place that there is none.
+    if (item.unavailable === true) return undefined;
+    return isWall ? '查看作品' : '查看大图';
+  };
   return (
     <>
       {itemsInRange({ from, to }, inRows(items, columns)).map((row, index) => (
         <div key={index} class={css.gridRow} style={{ gap: `${gap}px`, marginBottom: `${gap}px` }}>
           {row.map((item, place) => (
-            <Cell key={place} style={cell} label={isWall ? '查看作品' : '查看大图'} onTap={tapOn(item)}>
+            <Cell key={place} style={cell} label={labelOf(item)} onTap={tapOn(item)}>
               <CardPicture
                 link={isWall ? textOrEmpty(item.thumb_url) : imageOf(item)}
                 isUnavailable={item.unavailable === true}
@@ -48,7 +53,7 @@ const imageOf = (item: JsonObject): string => textOrEmpty(item.image_url);
 
 interface CellProps {
   readonly style: CSSProperties;
-  readonly label: string;
+  readonly label: string | undefined;
   readonly onTap: (() => void) | undefined;
   readonly children: ComponentChildren;
 }

@@ -33,13 +33,14 @@ function StripItem({ editor, image, index }: StripProps & { image: EditorImage; 
     <li class={css.item}>
       <Pressable
         class={css.tile!}
-        label={`第 ${index + 1} 张`}
         isOn={image === editor.selected.value}
         testId={`pe-thumb-${index}`}
         onTap={() => editor.select(image)}
       >
         <EditorItemPicture image={image} />
+        <span class="for-readers">第</span>
         <NumberBadge number={index + 1} />
+        <span class="for-readers">张</span>
         <EditedBadge image={image} />
       </Pressable>
       <div class={css.actions}>

@@ -23,7 +23,6 @@ export function FilterSideTab({ drawer, count }: { drawer: FilterDrawerState; co
       >
         <Pressable
           class={css.tab!}
-          label="筛选"
           testId="filter-open"
           // The tap that ends a drag is no tap.
           onTap={() => tracker.justEnded || drawer.openFilterPanel()}

@@ -53,7 +53,7 @@ export function AccountDrawer(props: AccountDrawerProps) {
 
 function GuestHeader({ onSignIn }: { onSignIn: () => void }) {
   return (
-    <Pressable class={css.header!} label="登录 / 注册" testId="drawer-guest-login" onTap={onSignIn}>
+    <Pressable class={css.header!} testId="drawer-guest-login" onTap={onSignIn}>
       <UserAvatar size={60} name="" />
       <span class={css.who}>
         <span class={css.name}>游客</span>

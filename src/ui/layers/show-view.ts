@@ -1,7 +1,7 @@
 // Types of `cdp()`, the browser's own input.
 import type {} from '@vitest/browser-playwright';
 import { type ComponentChildren, render } from 'preact';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { cdp } from 'vitest/browser';
 
 /** For tests: draws a view in the page, and takes it away when the test ends. */
@@ -9,10 +9,21 @@ export function showView(view: ComponentChildren): HTMLElement {
   const place = document.body.appendChild(document.createElement('div'));
   render(view, place);
   onTestFinished(() => {
+    const misnamed = [...place.querySelectorAll<HTMLElement>('[aria-label]')].filter(lacksSeenText);
     render(null, place);
     place.remove();
+    expect(misnamed.map((control) => control.outerHTML)).toEqual([]);
   });
   return place;
+}
+
+/** Who speaks to the phone says what stands on a button: it has to be part of the button's spoken name. */
+function lacksSeenText(control: HTMLElement): boolean {
+  if (!control.matches('a, button, [role=checkbox], [role=radio], [role=switch], [role=tab]')) return false;
+  const [name, text] = [control.ariaLabel!, control.textContent].map((words) =>
+    words.replace(/[^\p{L}\p{N}]/gu, ''),
+  );
+  return !name!.includes(text!);
 }
 
 const nextFrame = () => new Promise(requestAnimationFrame);

@@ -30,7 +30,9 @@ export function JournalPageTabs({ deck, place }: JournalPageTabsProps) {
           label={label}
           onTap={() => void deck.goToPage(deck.coverOffset + pages[0]!)}
         >
-          {charactersOf(label).join('\n')}
+          {charactersOf(label).map((character, line) => (
+            <span key={line}>{character}</span>
+          ))}
         </Pressable>
       ))}
     </nav>

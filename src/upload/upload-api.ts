@@ -5,6 +5,7 @@ import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } fr
 import { type FormFields, type UploadFile, uploadMultipart } from '../net/multipart-upload.ts';
 import type { Session } from '../net/session.ts';
 import { readLocalModelTags } from './local-model-tags.ts';
+import { failureText } from './queue/upload-failures.ts';
 import type { UploadItemFields } from './queue/upload-item.ts';
 import { DirectRoute, directFailHeaders, type Transfer, type UploadedFile } from './transfer/direct-route.ts';
 import { type OnProgress, ProgressMapper } from './transfer/progress-mapper.ts';
@@ -82,7 +83,7 @@ export class UploadApi {
     const reply = await uploadMultipart(this.#api, '/api/upload-drafts', options);
     const draft = readStoredDraft(reply);
     if (reply.persisted !== true || !draft.draftId)
-      throw new ApiError(502, 'draft_not_persisted', '图片暂存失败，请重试。');
+      throw new ApiError(502, 'draft_not_persisted', failureText('draft_not_persisted'));
     return draft;
   }
 

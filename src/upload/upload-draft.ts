@@ -1,4 +1,4 @@
-import { readImagePlace } from '../images/image-place.ts';
+import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import type { PlaceSuggestion } from './queue/upload-item.ts';
@@ -50,6 +50,14 @@ export interface DraftEntry {
   readonly hasLighting: boolean;
   readonly draftEdited: boolean;
   readonly selectedTagIds: readonly number[];
+}
+
+/** Of a draft's place the service names only the number. */
+export function placeOf({ placeId }: DraftEntry, known?: ImagePlace): ImagePlace | undefined {
+  if (placeId === undefined) return undefined;
+  return known?.placeId === placeId
+    ? known
+    : { placeId, name: '', cityName: '', cityCode: '', isPending: false };
 }
 
 export interface DraftsSummary {

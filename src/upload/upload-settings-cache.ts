@@ -117,7 +117,7 @@ export const uploadSettingsOf = perUser((app: UploadingApp, register) => {
   const queue = uploadQueueOf(app);
   const cache = new UploadSettingsCache(app.api, queue.api, () => app.isNativeFeatureOn('upload_tools'));
   register(
-    onChange(queue.hasActiveItems, (isActive) => {
+    onChange(queue.batch.hasActiveItems, (isActive) => {
       if (!isActive && !app.isGuest.peek()) void cache.refresh({ force: true });
     }),
   );

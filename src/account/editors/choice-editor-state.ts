@@ -1,13 +1,14 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import type { SettingsFormApp } from '../settings/settings-form-state.ts';
 import { identityCatalog } from './profile-choices.ts';
-import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
+import { ProfileEditorState } from './profile-editor-state.ts';
 
 /** One of a few. */
 export class GenderEditorState extends ProfileEditorState {
   readonly #chosen = signal<string | undefined>(undefined);
   readonly chosen: ReadonlySignal<string | undefined> = this.#chosen;
 
-  constructor(app: EditorApp, current: string | undefined, onDone: () => void) {
+  constructor(app: SettingsFormApp, current: string | undefined, onDone: () => void) {
     super(app, onDone);
     this.#chosen.value = current;
   }
@@ -23,7 +24,7 @@ export class IdentityEditorState extends ProfileEditorState {
   /** In the order of the catalogue; what that does not know is left out. */
   readonly chosen: ReadonlySignal<readonly string[]> = this.#chosen;
 
-  constructor(app: EditorApp, current: readonly string[], onDone: () => void) {
+  constructor(app: SettingsFormApp, current: readonly string[], onDone: () => void) {
     super(app, onDone);
     this.#choose((identity) => current.includes(identity));
   }

@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { ContentApi } from '../../feed/content-api.ts';
 import { ApiError } from '../../net/api-error.ts';
+import type { TokenStore } from '../../net/token-store.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import { PasswordChangeState } from '../settings/password-change-state.ts';
 import { SettingsApi } from '../settings/settings-api.ts';
 import { refused, testSettingsApp } from '../settings/test-app.ts';
 import { IdentityEditorState } from './choice-editor-state.ts';
@@ -8,6 +11,9 @@ import { cleanHandle, HandleEditorState } from './handle-editor-state.ts';
 import { RegionEditorState } from './region-editor-state.ts';
 import { activeRegionsText, parseRegionSettings, type Region } from './regions.ts';
 import { TextEditorState } from './text-editor-state.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
 
 test('a text is saved trimmed, closes unchanged without a request, and is still there after a refusal', async () => {
   const { app } = await testSettingsApp();
@@ -30,6 +36,36 @@ test('a text is saved trimmed, closes unchanged without a request, and is still 
   editor.text.value = ' 林夏 ';
   await editor.save();
   expect([save.mock.calls.length, onDone.mock.calls.length]).toEqual([2, 2]);
+});
+
+test('who has left a form hears that the change was refused; who has signed in since does not', async () => {
+  type TestApp = Awaited<ReturnType<typeof testSettingsApp>>['app'];
+  const name = (app: TestApp) => {
+    const save = async () => void (await app.api.requestJson('PATCH', '/profile'));
+    const editor = new TextEditorState(app, { initial: '', save }, () => {});
+    editor.text.value = '林夏天';
+    return editor;
+  };
+  const password = (app: TestApp) => new PasswordChangeState(app, () => {});
+  const leaveWhileSaving = async (
+    open: typeof name | typeof password,
+    meanwhile: (tokens: TokenStore) => unknown = () => {},
+  ) => {
+    said.length = 0;
+    const answer = deferred<TestAnswer>();
+    const { app, changes, tokens } = await testSettingsApp(() => answer.promise);
+    const form = open(app);
+    const saving = form.save();
+    await vi.waitFor(() => expect(changes()).toHaveLength(1));
+    form.close();
+    await meanwhile(tokens);
+    answer.resolve(refused('wrong', '不对。'));
+    await saving;
+    return [...said];
+  };
+  expect(await leaveWhileSaving(name)).toEqual(['不对。']);
+  expect(await leaveWhileSaving(password)).toEqual(['不对。']);
+  expect(await leaveWhileSaving(password, (tokens) => tokens.clear())).toEqual([]);
 });
 
 test('a handle loses its "@" before it is compared, is asked about, and a refusal names the day', async () => {

@@ -2,7 +2,8 @@ import { computed, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { HandleStatus } from '../settings/profile-settings.ts';
 import { formatDateYmd, parseServiceTime } from '../settings/service-times.ts';
-import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
+import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import { ProfileEditorState } from './profile-editor-state.ts';
 
 interface HandleEditorOptions {
   readonly status: HandleStatus;
@@ -22,7 +23,7 @@ export class HandleEditorState extends ProfileEditorState {
     return canChange && typed !== '' && typed !== handle;
   });
 
-  constructor(app: EditorApp, options: HandleEditorOptions) {
+  constructor(app: SettingsFormApp, options: HandleEditorOptions) {
     super(app, options.onDone);
     this.#options = options;
     this.handle.value = options.status.handle;

@@ -1,17 +1,14 @@
-import type { AppScope } from '../../app-scope.ts';
-import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { handleSettingsApiError } from '../settings/settings-api.ts';
-
-export type EditorApp = Pick<AppScope, 'handleApiErrorWithRecovery'>;
+import { type SettingsFormApp, SettingsFormState } from '../settings/settings-form-state.ts';
 
 /** What every field's editor does on "保存". After a refusal it stays open with all it holds. */
-export class ProfileEditorState extends ScreenState {
-  readonly #app: EditorApp;
+export class ProfileEditorState extends SettingsFormState {
+  readonly #app: SettingsFormApp;
   readonly #onDone: () => void;
 
-  constructor(app: EditorApp, onDone: () => void) {
-    super();
+  constructor(app: SettingsFormApp, onDone: () => void) {
+    super(app);
     this.#app = app;
     this.#onDone = onDone;
   }

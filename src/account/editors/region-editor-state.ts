@@ -3,7 +3,8 @@ import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
 import type { SettingsApi } from '../settings/settings-api.ts';
-import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
+import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import { ProfileEditorState } from './profile-editor-state.ts';
 import type { Region, RegionSettings } from './regions.ts';
 
 interface RegionEditorOptions {
@@ -38,7 +39,7 @@ export class RegionEditorState extends ProfileEditorState {
     return max >= 1 && this.#regions.value.length >= max;
   });
 
-  constructor(app: EditorApp, options: RegionEditorOptions) {
+  constructor(app: SettingsFormApp, options: RegionEditorOptions) {
     super(app, options.onDone);
     this.#options = options;
     this.#regions.value = options.settings.regions;

@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import { type EditorApp, ProfileEditorState } from './profile-editor-state.ts';
+import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import { ProfileEditorState } from './profile-editor-state.ts';
 
 export interface TextField {
   readonly initial: string;
@@ -13,7 +14,7 @@ export class TextEditorState extends ProfileEditorState {
   readonly text = signal('');
   readonly canSave = computed(() => this.#field.allowEmpty || this.text.value.trim() !== '');
 
-  constructor(app: EditorApp, field: TextField, onDone: () => void) {
+  constructor(app: SettingsFormApp, field: TextField, onDone: () => void) {
     super(app, onDone);
     this.#field = field;
     this.text.value = field.initial;

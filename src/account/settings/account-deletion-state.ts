@@ -1,18 +1,18 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiError } from '../../net/api-error.ts';
 import { DoOnce } from '../../state/do-once.ts';
-import { ScreenState } from '../../state/screen-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import type { SecurityApp } from './password-change-state.ts';
 import type { DeletionStatus } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
 /** The second tap of a double tap must not take back what the first has asked for. */
 const doubleTapMs = 400;
 
 /** Asks for the end of the account, and takes that back while it still waits. */
-export class AccountDeletionState extends ScreenState {
-  readonly #app: SecurityApp;
+export class AccountDeletionState extends SettingsFormState {
+  readonly #app: SettingsFormApp;
   readonly #api: SettingsApi;
   readonly #status = signal<DeletionStatus | undefined>(undefined);
   readonly status: ReadonlySignal<DeletionStatus | undefined> = this.#status;
@@ -25,14 +25,19 @@ export class AccountDeletionState extends ScreenState {
   readonly #newRequest = new DoOnce<boolean>();
   #askedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(app: SecurityApp) {
-    super();
+  constructor(app: SettingsFormApp) {
+    super(app);
     this.#app = app;
     this.#api = new SettingsApi(app.api);
   }
 
   async load(): Promise<void> {
     await this.#act(() => this.#fetch());
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    // Until the page knows how it stands nothing was asked for.
+    if (this.#status.peek()) super.failedBehind(error);
   }
 
   async #fetch(): Promise<void> {

@@ -2,18 +2,18 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { DoOnce } from '../../state/do-once.ts';
-import { ScreenState } from '../../state/screen-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { phoneNumberOf } from '../auth/typed-numbers.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
-type ContactApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
+type ContactApp = SettingsFormApp & Pick<AppScope, 'deps'>;
 
 /** Binds a phone number or an e-mail address, or replaces the bound one, by a code sent to the new one. */
-export class ContactBindingState extends ScreenState {
+export class ContactBindingState extends SettingsFormState {
   readonly kind: ContactKind;
   readonly #app: ContactApp;
   readonly #api: SettingsApi;
@@ -52,7 +52,7 @@ export class ContactBindingState extends ScreenState {
   readonly isCodeSent = computed(() => this.#codeAddress.value === this.#address.value);
 
   constructor(app: ContactApp, kind: ContactKind, onDone: () => void) {
-    super();
+    super(app);
     this.#app = app;
     this.kind = kind;
     this.#api = new SettingsApi(app.api);
@@ -74,6 +74,11 @@ export class ContactBindingState extends ScreenState {
     const pending = this.entry.value?.pendingResendAfter;
     if (pending !== undefined) this.#awaitCode(this.#address.value, pending);
     this.#isLoaded.value = true;
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    // Without the settings nothing was asked for yet.
+    if (this.#isLoaded.peek()) super.failedBehind(error);
   }
 
   #awaitCode(address: string, seconds: number): void {

@@ -1,27 +1,24 @@
 import { signal } from '@preact/signals';
-import type { AppScope } from '../../app-scope.ts';
 import { DoOnce } from '../../state/do-once.ts';
-import { ScreenState } from '../../state/screen-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { longestPassword } from '../auth/password-strength.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
-
-export type SecurityApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
 const shortestPassword = 8;
 
 /** A new password in place of the old one. All passwords go out exactly as typed. */
-export class PasswordChangeState extends ScreenState {
-  readonly #app: SecurityApp;
+export class PasswordChangeState extends SettingsFormState {
+  readonly #app: SettingsFormApp;
   readonly #onDone: () => void;
   readonly current = signal('');
   readonly password = signal('');
   readonly repeated = signal('');
   readonly #newPassword = new DoOnce<true>();
 
-  constructor(app: SecurityApp, onDone: () => void) {
-    super();
+  constructor(app: SettingsFormApp, onDone: () => void) {
+    super(app);
     this.#app = app;
     this.#onDone = onDone;
   }

@@ -65,7 +65,9 @@ function TagEditForm({ state, tree, work }: { state: TagEditState; tree: TagTree
   return (
     <>
       <SelectedTagsStrip tree={tree} selection={selection} onRemove={toggleTag} />
-      <ErrorSlot message={state.errorText.value} busy={isBusy} testId="tag-edit-error" />
+      <div class={css.error}>
+        <ErrorSlot message={state.errorText.value} busy={isBusy} testId="tag-edit-error" />
+      </div>
       <TagPickerField
         tree={tree}
         selection={selection}

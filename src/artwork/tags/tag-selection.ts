@@ -33,6 +33,12 @@ export class TagSelection {
     });
   }
 
+  /** The same for one family. */
+  replaceFamily(tree: TagTree, rootId: number, ids: readonly number[]): void {
+    const others = [...this.#ids.peek()].filter((id) => tree.rootTagIdOf(id) !== rootId);
+    this.replace(tree, [...others, ...ids]);
+  }
+
   /** The chosen tags of one family, in the order in which they were chosen. */
   idsUnder(tree: TagTree, rootId: number): number[] {
     return [...this.#ids.value].filter((id) => tree.rootTagIdOf(id) === rootId);

@@ -146,6 +146,9 @@ function Advice({ reply, polish, planId }: AdviceProps) {
   const advice = asJsonMapList(reply.advice).map(({ text }) => textOrEmpty(text));
   const polished = polish.advice.value;
   const canPolish = asJsonMap(reply.features).polish === true && planId !== '';
+  const hasNews = polish.isWriting.value || polish.errorText.value;
+  // A title over nothing would look as if something were missing.
+  if (advice.length + polished.length === 0 && !canPolish && !hasNews) return null;
   return (
     <CardBox testId="sp-advice">
       <div class={css.adviceHead}>

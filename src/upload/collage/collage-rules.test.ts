@@ -126,14 +126,22 @@ test('what photos show does not divide them', async () => {
     [rect(0, 0, 354, 600), rect(366, 0, 354, 294), rect(366, 306, 354, 294)],
     partsInRows(720, 600, [2, 3], 0),
   ];
-  for (const [index, parts] of shapes.entries())
-    for (const first of [0, 5, 10]) {
-      const { rows, cells } = layoutOf(await collageOfPhotos(parts, first + index));
-      const pieces = cells.length > 0 ? cells : rows.flatMap(rectsOfRow);
-      expect(pieces).toHaveLength(parts.length);
-      for (const part of parts)
-        expect(pieces.some((one) => sharedArea(one, part) > 0.8 * one.w * one.h)).toBe(true);
-    }
+  const collages = shapes.flatMap((parts, index) =>
+    [0, 5, 10].map((first) => ({ parts, first: first + index })),
+  );
+  // Shores that are sharp for a while, from one edge in the other row to the next.
+  const shores = [
+    { counts: [2, 3], first: 5 },
+    { counts: [2, 2], first: 13 },
+    { counts: [3, 2], first: 10 },
+  ].map(({ counts, first }) => ({ parts: partsInRows(720, 600, counts, 0), first }));
+  for (const { parts, first } of [...collages, ...shores]) {
+    const { rows, cells } = layoutOf(await collageOfPhotos(parts, first));
+    const pieces = cells.length > 0 ? cells : rows.flatMap(rectsOfRow);
+    expect(pieces).toHaveLength(parts.length);
+    for (const part of parts)
+      expect(pieces.some((one) => sharedArea(one, part) > 0.8 * one.w * one.h)).toBe(true);
+  }
 });
 
 test('what is tiny, narrow or long has an answer, and its parts lie within it', () => {

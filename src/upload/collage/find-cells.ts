@@ -62,14 +62,28 @@ function isSeparator(lines: PixelLines, position: number, from: number, to: numb
   );
 }
 
-/** Without those lines along which no pictures end: what they cross is looked at in one piece. */
-const dividing = (lines: PixelLines, positions: readonly number[], crossing: readonly number[]) =>
-  positions.filter(
-    (position) =>
-      position === 0 ||
-      position === lines.count ||
-      crossing.slice(1).some((end, index) => isSeparator(lines, position, crossing[index]!, end, separates)),
-  );
+/**
+ * Without those lines along which no pictures end: what they cross is looked at in one piece. A picture ends from one
+ * crossing edge to the next: a shore that is sharp for a while crosses it only in part.
+ */
+const dividing = (
+  lines: PixelLines,
+  positions: readonly number[],
+  crossing: PixelLines,
+  crossings: readonly number[],
+) =>
+  positions.filter((position, index) => {
+    if (position === 0 || position === lines.count) return true;
+    const [before, after] = [positions[index - 1]!, positions[index + 1]!];
+    const ends = crossings.filter(
+      (one) =>
+        one === 0 ||
+        one === crossing.count ||
+        isSeparator(crossing, one, before, position, goesOn) ||
+        isSeparator(crossing, one, position, after, goesOn),
+    );
+    return ends.slice(1).some((end, place) => isSeparator(lines, position, ends[place]!, end, separates));
+  });
 
 /**
  * The pictures of a collage of that size in which one spans several columns or rows of the others, by the pixels of
@@ -107,8 +121,8 @@ export function findCells(
     ],
     pixels.height,
   );
-  const yLines = dividing(rows, yCandidates, xCandidates);
-  const xLines = dividing(columns, xCandidates, yLines);
+  const yLines = dividing(rows, yCandidates, columns, xCandidates);
+  const xLines = dividing(columns, xCandidates, rows, yLines);
   const cells = joinCells(columns, rows, xLines, yLines).map(({ left, top, right, bottom }): PixelRect => {
     const [x, y] = [xLines[left]!, yLines[top]!];
     return { x, y, w: xLines[right]! - x, h: yLines[bottom]! - y };

@@ -60,7 +60,7 @@ test.each([undefined, 'lost'] as const)(
     const { actions, item, queue, service } = await openItem();
     service.found = { place_auto: true, place: { place_id: 7, name: '外滩' } };
     actions.clearItemPlace(item);
-    queue.toggleItemTag(item, 11);
+    queue.tags.toggleItemTag(item, 11);
     service.storageStatus = { status: 'failed' };
     queue.requestSubmit(item);
     await until(() => item.now.stage === 'failed');
@@ -111,7 +111,7 @@ const recognised = { tag_ids: [12], local_model_review: { run_id: 'r1', categori
 test('tags that are recognised anew replace those chosen by hand', async () => {
   const replies = { '/api/ai-local-tag': json({ tag_ids: [], local_model_review: { categories } }) };
   const { actions, item, queue } = await openItem(replies, [true, true]);
-  queue.toggleItemTag(item, 11);
+  queue.tags.toggleItemTag(item, 11);
   await actions.retagging.runLocalRetag(item);
   expect(actions.retagging.statusText.value).toBe('本地模型返回的结果无效，请稍后重试。');
   expect([...item.tags.ids.value]).toEqual([21, 11]);
@@ -126,7 +126,7 @@ test('what is chosen while tags are being recognised anew stays', async () => {
   const { actions, item, queue, service } = await openItem({ '/api/ai-local-tag': answer.promise }, [true]);
   const retagging = actions.retagging.runLocalRetag(item);
   await vi.waitFor(() => expect(service.requests.at(-1)).toContain('ai-local-tag'));
-  queue.toggleItemTag(item, 11);
+  queue.tags.toggleItemTag(item, 11);
   answer.resolve(json(recognised));
   await retagging;
   expect([...item.tags.ids.value].sort()).toEqual([11, 21, 31]);
@@ -135,7 +135,7 @@ test('what is chosen while tags are being recognised anew stays', async () => {
 test('a picture that is on its way to the public gets no other tags any more', async () => {
   const answer = deferred<TestAnswer>();
   const { actions, item, queue, service } = await openItem({ '/api/ai-local-tag': answer.promise }, [true]);
-  queue.toggleItemTag(item, 11);
+  queue.tags.toggleItemTag(item, 11);
   const retagging = actions.retagging.runLocalRetag(item);
   await vi.waitFor(() => expect(service.requests.at(-1)).toContain('ai-local-tag'));
   queue.requestSubmit(item);

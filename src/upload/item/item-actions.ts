@@ -109,7 +109,7 @@ export class ItemActions extends ScreenState {
   }
 
   get #config(): UploadConfig {
-    return this.#queue.config.peek() ?? new UploadConfig();
+    return this.#queue.batch.config.peek() ?? new UploadConfig();
   }
 
   /** A part of the picture takes its place, if the service takes it. */
@@ -146,7 +146,7 @@ export class ItemActions extends ScreenState {
         name: item.now.source.name,
         limits: config,
         cutter: createCollageCutter(file),
-        refusalOf: (count) => (count - 1 > this.#queue.room ? config.fullBatchText : ''),
+        refusalOf: (count) => (count - 1 > this.#queue.batch.room ? config.fullBatchText : ''),
       });
       if (!pictures || !this.isShown) return;
       const added = await this.#queue.replaceWithPieces(item, pictures);
@@ -157,8 +157,8 @@ export class ItemActions extends ScreenState {
 
   async addItemLighting(item: UploadQueueItem, tools: UploadToolSwitches): Promise<void> {
     await this.#runGuardedItemAction('灯位图保存失败', async () => {
-      const diagram = await pickLightingDiagram(this.#app, this.#queue.lightingDiagrams.peek(), tools);
-      if (diagram && this.isShown) await this.#queue.setItemLighting(item, diagram);
+      const diagram = await pickLightingDiagram(this.#app, this.#queue.lighting.diagrams.peek(), tools);
+      if (diagram && this.isShown) await this.#queue.lighting.setItemLighting(item, diagram);
     });
   }
 
@@ -168,7 +168,7 @@ export class ItemActions extends ScreenState {
   }
 
   async removeLighting(item: UploadQueueItem): Promise<void> {
-    await this.#runGuardedItemAction('灯位图删除失败', () => this.#queue.clearItemLighting(item));
+    await this.#runGuardedItemAction('灯位图删除失败', () => this.#queue.lighting.clearItemLighting(item));
   }
 
   async pickItemPlace(item: UploadQueueItem): Promise<void> {
@@ -207,8 +207,8 @@ export class ItemActions extends ScreenState {
   }
 
   async addTagFromEditor(item: UploadQueueItem, parentId: number, name: string): Promise<TagCreateResult> {
-    const tree = this.#queue.tagTree.peek();
-    const policy = this.#queue.config.peek()?.tagAddPolicy;
+    const tree = this.#queue.batch.tagTree.peek();
+    const policy = this.#queue.batch.config.peek()?.tagAddPolicy;
     if (!tree || !policy) return tagNotCreated;
     const making = createTagWithSimilarCheck({
       app: this.#app,
@@ -219,8 +219,8 @@ export class ItemActions extends ScreenState {
       returnTo: '/upload',
       closed: this.closed,
       onCreated: (newTree, tagId) => {
-        this.#queue.setTagTree(newTree);
-        if (!item.tags.ids.peek().has(tagId)) this.#queue.toggleItemTag(item, tagId);
+        this.#queue.batch.setTagTree(newTree);
+        if (!item.tags.ids.peek().has(tagId)) this.#queue.tags.toggleItemTag(item, tagId);
       },
     });
     return this.#awaitFor(item, making);

@@ -20,9 +20,9 @@ interface TagViewProps extends ItemViewProps {
 /** The tags of the picture, and what stands in their picker besides. */
 export function ItemTagSection({ screen, item }: ItemViewProps) {
   const { queue } = screen;
-  const tree = queue.tagTree.value;
+  const tree = queue.batch.tagTree.value;
   // The same each time, so that a tap draws one tag anew and not all of them.
-  const [toggle] = useState(() => (tagId: number) => queue.toggleItemTag(item, tagId));
+  const [toggle] = useState(() => (tagId: number) => queue.tags.toggleItemTag(item, tagId));
   if (!tree) return null;
   return (
     <section class={css.section}>
@@ -52,7 +52,7 @@ function TagHeading({ screen, item }: ItemViewProps) {
           <TextLinkButton
             label="沿用上一张"
             testId="upload-copy-prev"
-            onTap={() => queue.copyTagsFromPrevious(item)}
+            onTap={() => queue.tags.copyTagsFromPrevious(item)}
           />
         </span>
       )}
@@ -97,7 +97,7 @@ function Guesses({ screen, item, tree }: TagViewProps) {
         <TextLinkButton
           label="确认无误"
           testId="upload-guess-ok"
-          onTap={() => screen.queue.confirmGuesses(item)}
+          onTap={() => screen.queue.tags.confirmGuesses(item)}
         />
       </span>
     </div>
@@ -117,13 +117,13 @@ function ItemTagPicker(props: TagViewProps & { readonly onToggle: (tagId: number
   const warningMarked = useComputed(
     () => new Set([...suggestion.value.guesses.values()].filter((id) => !handled.value.has(id))),
   ).value;
-  const config = queue.config.value;
-  const policy = useComputed(() => queue.config.value?.tagAddPolicy).value;
+  const config = queue.batch.config.value;
+  const policy = useComputed(() => queue.batch.config.value?.tagAddPolicy).value;
   const [create] = useState(
     () => (parentId: number, name: string) => actions.addTagFromEditor(item, parentId, name),
   );
   const [modeOf] = useState(
-    () => (rootName: string) => (queue.config.value ?? new UploadConfig()).requiredModeOf(rootName),
+    () => (rootName: string) => (queue.batch.config.value ?? new UploadConfig()).requiredModeOf(rootName),
   );
   return (
     <div data-testid={`editor-${item.id}`}>

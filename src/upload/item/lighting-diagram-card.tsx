@@ -10,7 +10,7 @@ import css from './lighting-diagram-card.module.css';
 export function LightingDiagramCard({ screen, item }: ItemViewProps) {
   const { actions, queue } = screen;
   const diagram = useComputed(() => item.now.lighting?.picture).value;
-  useEffect(() => queue.loadItemLighting(item), [item, queue]);
+  useEffect(() => queue.lighting.loadItemLighting(item), [item, queue]);
   return (
     <figure class={css.card} data-testid="upload-lighting-card">
       <div class={css.diagram}>

@@ -11,7 +11,7 @@ export function OriginalArchiveSection({ screen, item }: ItemViewProps) {
   const app = useAppScope();
   const { actions, queue } = screen;
   const { busy, errorText, offersMembership } = actions.originalArchive;
-  const config = queue.config.value ?? new UploadConfig();
+  const config = queue.batch.config.value ?? new UploadConfig();
   const { originalArchive } = item.now;
   const notice = errorText.value;
   const message = notice || (originalArchive && config.originalArchiveHint);

@@ -35,13 +35,13 @@ export class Retagging extends ScreenState {
   }
 
   async #recognise(item: UploadQueueItem, draftId: string): Promise<void> {
-    const { api, config, tagTree } = this.#queue;
+    const { api, batch } = this.#queue;
     const before = new TagSelection(item.tags.ids.peek());
     const reply = await api.localModelTags(draftId);
     const { now } = item;
     // It was asked for another picture, or comes too late to be seen before the work is published.
-    if (!this.#queue.holds(item) || now.draftId !== draftId || now.submitRequested) return;
-    const suggestion = suggestionFromReply(reply, config.peek(), tagTree.peek());
-    this.#queue.applyLocalModelTags(item, suggestion, before);
+    if (!batch.holds(item) || now.draftId !== draftId || now.submitRequested) return;
+    const suggestion = suggestionFromReply(reply, batch.config.peek(), batch.tagTree.peek());
+    this.#queue.tags.applyLocalModelTags(item, suggestion, before);
   }
 }

@@ -9,7 +9,8 @@ import css from './shooting-params-row.module.css';
 /** Whether others see with what settings the picture was taken. */
 export function ShootingParamsRow({ screen, item }: ItemViewProps) {
   const { actions, queue } = screen;
-  const { shootingParamsPublicHint, shootingParamsPublicLabel } = queue.config.value ?? new UploadConfig();
+  const { shootingParamsPublicHint, shootingParamsPublicLabel } =
+    queue.batch.config.value ?? new UploadConfig();
   const isHintOpen = actions.isHintOpen.value;
   return (
     <div>

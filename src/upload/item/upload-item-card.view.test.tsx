@@ -22,7 +22,7 @@ async function openBatch(count: number) {
   const { app, phone } = await testApp(new TestUploadService().answer);
   await phone.storage.write('draft_owner_v1', '1');
   const queue = uploadQueueOf(app);
-  queue.prepare(new UploadConfig({ tools: {} }), testTags, true);
+  queue.batch.prepare(new UploadConfig({ tools: {} }), testTags, true);
   const screen = new BatchUploadState(app, () => {});
   onTestFinished(() => screen.close());
   const blob = await uprightPhoto(160, 120);
@@ -46,7 +46,7 @@ test.each([
   ['upload-submit', ['u1 sent', 'u2 ready', 'u3 ready']],
 ])('a double tap on %s means one picture, not the next one too', async (button, left) => {
   const { queue } = await openBatch(3);
-  queue.toggleItemTag(queue.items.value[0]!, 11);
+  queue.tags.toggleItemTag(queue.items.value[0]!, 11);
   await expect.element(on(button)).toBeEnabled();
   // A card that has just come ignores taps for a moment.
   await new Promise((done) => setTimeout(done, 500));

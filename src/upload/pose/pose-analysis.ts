@@ -39,7 +39,7 @@ export class PoseAnalysis {
     if (this.#item.peek()) return;
     this.#item.value = item;
     try {
-      if ((await this.#isWanted(app, item, task, closed)) && this.#queue.holds(item))
+      if ((await this.#isWanted(app, item, task, closed)) && this.#queue.batch.holds(item))
         await this.#analyse(app, item, closed);
     } finally {
       this.#item.value = undefined;
@@ -70,7 +70,7 @@ export class PoseAnalysis {
       this.#statusText.value = '动作分析完成';
     } catch (error) {
       // Somebody else may have signed in since.
-      if (!this.#queue.holds(item)) {
+      if (!this.#queue.batch.holds(item)) {
         this.#statusText.value = '';
         return;
       }

@@ -1,20 +1,17 @@
-import { batch } from '@preact/signals';
+import { batch as atOnce } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { applySuggestion, suggestionFromReply } from './tag-suggestion.ts';
+import type { UploadContext } from './upload-context.ts';
 import type { UploadQueueItem } from './upload-item.ts';
-import type { UploadQueue } from './upload-queue.ts';
-import type { UploadSession } from './upload-session.ts';
 
 /** Asks the service what it recognises in the stored pictures: one after the other, the one that is shown first. */
 export class AutomaticTags {
-  readonly #queue: UploadQueue;
-  readonly #session: UploadSession;
+  readonly #context: UploadContext;
   readonly #pending = new Set<UploadQueueItem>();
   #isRunning = false;
 
-  constructor(queue: UploadQueue, session: UploadSession) {
-    this.#queue = queue;
-    this.#session = session;
+  constructor(context: UploadContext) {
+    this.#context = context;
   }
 
   askFor(item: UploadQueueItem): void {
@@ -36,12 +33,13 @@ export class AutomaticTags {
   }
 
   #next(): UploadQueueItem | undefined {
-    const { items, focusedItem } = this.#queue;
-    if (this.#session.isOver || items.peek().some(({ now }) => now.stage === 'staging')) return undefined;
+    const { batch, session } = this.#context;
+    const { focusedItem } = batch;
+    if (session.isOver || batch.items.peek().some(({ now }) => now.stage === 'staging')) return undefined;
     for (const item of this.#pending) {
       const { draftId, stage, submitRequested } = item.now;
       const isOpen = draftId && !submitRequested && stage !== 'processing' && stage !== 'done';
-      if (!isOpen || !this.#queue.holds(item)) this.#pending.delete(item);
+      if (!isOpen || !batch.holds(item)) this.#pending.delete(item);
     }
     if (focusedItem && this.#pending.has(focusedItem)) return focusedItem;
     return [...this.#pending][0];
@@ -49,17 +47,18 @@ export class AutomaticTags {
 
   /** The answer counts for the picture as it was when it was asked for. Without one the tags stay as they are. */
   async fetch(item: UploadQueueItem): Promise<void> {
+    const { api, batch, session } = this.#context;
     const { draftId, rotationDegrees } = item.now;
     if (!draftId) return;
     try {
-      const reply = await this.#queue.api.fetchAutoTags(draftId, rotationDegrees, this.#session.scope);
+      const reply = await api.fetchAutoTags(draftId, rotationDegrees, session.scope);
       const { now } = item;
       const isSame = now.draftId === draftId && now.rotationDegrees === rotationDegrees;
-      if (!isSame || now.submitRequested || this.#session.isOver || !this.#queue.holds(item)) return;
-      const tree = this.#queue.tagTree.peek();
-      batch(() => applySuggestion(item, suggestionFromReply(reply, this.#queue.config.peek(), tree), tree));
+      if (!isSame || now.submitRequested || session.isOver || !batch.holds(item)) return;
+      const tree = batch.tagTree.peek();
+      atOnce(() => applySuggestion(item, suggestionFromReply(reply, batch.config.peek(), tree), tree));
     } catch (error) {
-      if (!(error instanceof ApiError) && !this.#session.isOver) throw error;
+      if (!(error instanceof ApiError) && !session.isOver) throw error;
     }
   }
 }

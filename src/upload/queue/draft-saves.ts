@@ -1,9 +1,8 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { SaveQueue } from '../../state/save-queue.ts';
-import type { UploadQueueItem } from './upload-item.ts';
-import type { UploadQueue } from './upload-queue.ts';
-import type { UploadSession } from './upload-session.ts';
+import type { UploadContext } from './upload-context.ts';
+import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
 /** What the service keeps of the user's decisions about a draft. */
 export function draftFields({ now, tags }: UploadQueueItem, queueOrder: number): JsonObject {
@@ -32,14 +31,13 @@ interface Edit {
 
 /** Saves what the user decides about drafts, until the service has it: at the latest when the app is left. */
 export class DraftSaves {
-  readonly #queue: UploadQueue;
-  readonly #session: UploadSession;
+  readonly #context: UploadContext;
   readonly #phone: Phone;
   readonly #saves: SaveQueue<UploadQueueItem, Edit>;
 
-  constructor(queue: UploadQueue, session: UploadSession, phone: Phone) {
-    this.#queue = queue;
-    this.#session = session;
+  constructor(context: UploadContext, phone: Phone) {
+    const { session } = context;
+    this.#context = context;
     this.#phone = phone;
     this.#saves = new SaveQueue<UploadQueueItem, Edit>({
       pauseMs: 800,
@@ -53,23 +51,31 @@ export class DraftSaves {
   }
 
   async #syncDraft(item: UploadQueueItem, edit: Edit): Promise<void> {
-    const fields = draftFields(item, this.#queue.items.peek().indexOf(item));
+    const { api, batch, session } = this.#context;
+    const fields = draftFields(item, batch.items.peek().indexOf(item));
     // It arrives although the page may be closed in a moment.
     const keepalive = !this.#phone.lifecycle.isInForeground;
     if (item.now.pose) item.change({ poseOnDraft: true });
-    await this.#queue.api.saveDraft(item.now.draftId!, fields, { ...this.#session.scope, keepalive });
+    await api.saveDraft(item.now.draftId!, fields, { ...session.scope, keepalive });
     if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
   }
 
   /** What is being published says itself what it wants. */
   #isSavable(item: UploadQueueItem): boolean {
     const { draftId, stage, submitRequested } = item.now;
+    const { batch } = this.#context;
     const isOpen = draftId !== undefined && !submitRequested && stage !== 'done';
-    return isOpen && this.#queue.toolsOn.peek() && this.#queue.holds(item);
+    return isOpen && batch.toolsOn.peek() && batch.holds(item);
   }
 
   stop(): void {
     this.#saves.stop();
+  }
+
+  /** Each decision of the user about a picture goes through here, so that it is kept. */
+  edit(item: UploadQueueItem, fields: Partial<UploadItemFields>): void {
+    item.change(fields);
+    this.schedule(item);
   }
 
   schedule(item: UploadQueueItem): void {

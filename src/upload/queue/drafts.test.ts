@@ -55,7 +55,7 @@ test('when one is removed, the service learns the new places of those behind it'
 test('a picture that was cut takes the place of the former one only when the service has it', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   const cut = testPhoto('a.png', 90).blob;
   service.trouble = (what) =>
     what === 'POST /api/upload-drafts' ? { status: 400, json: { ok: false, message: '不行' } } : undefined;
@@ -64,7 +64,7 @@ test('a picture that was cut takes the place of the former one only when the ser
   expect([...service.drafts.values()].map(({ name }) => name)).toEqual(['a.jpg']);
   // With the former one still there, a full account has no room for both.
   service.mostDrafts = 1;
-  queue.prepare(new UploadConfig({ drafts: { max_per_user: 1 } }), testTags, true);
+  queue.batch.prepare(new UploadConfig({ drafts: { max_per_user: 1 } }), testTags, true);
   service.trouble = () => undefined;
   queue.retryItem(item!);
   await until(() => item!.now.stage === 'ready');
@@ -127,7 +127,7 @@ test('what the service finds in a photo comes with its draft', async () => {
   };
   const [found] = await addPhotos(queue, 'b.jpg');
   expect(found!.now).toMatchObject({ isAiArtwork: true, placeAutoSet: true, place: { placeId: 7 } });
-  expect(queue.notice.value).toBe('检测到 AI 生成标识，已标为 AI 作品');
+  expect(queue.messages.notice.value).toBe('检测到 AI 生成标识，已标为 AI 作品');
   expect(other!.now.placeSuggestions).toMatchObject([{ placeId: 7, isOfBatch: true }]);
   await until(() => found!.now.tagSuggestion.guesses.size > 0);
   expect([...found!.tags.ids.value]).toEqual([21, 12, 31]);
@@ -139,7 +139,7 @@ test('tags that were cleared before the service has recognised any stay away', a
   service.autoTags = { roots: { 1: { tag_id: 12, state: 'auto' }, 2: { tag_id: 21, state: 'auto' } } };
   service.trouble = (what) => (what.endsWith('/auto-tags') ? answer.promise : undefined);
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 21);
+  queue.tags.toggleItemTag(item!, 21);
   answer.resolve(undefined);
   await until(() => item!.now.tagSuggestion.automatic.size > 0);
   expect([...item!.tags.ids.value]).toEqual([]);
@@ -150,20 +150,20 @@ test('a diagram goes with its picture to the service, also when the work is publ
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
   const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
   const sent = (what: string) => service.requests.filter((request) => request === what).length;
-  await queue.setItemLighting(first!, lighting);
-  await queue.setItemLighting(second!, lighting);
-  expect([first!.now.lightingOnDraft, queue.lightingDiagrams.value]).toEqual([true, [lighting]]);
+  await queue.lighting.setItemLighting(first!, lighting);
+  await queue.lighting.setItemLighting(second!, lighting);
+  expect([first!.now.lightingOnDraft, queue.lighting.diagrams.value]).toEqual([true, [lighting]]);
 
   const path = `POST /api/upload-drafts/${second!.now.draftId}/lighting`;
   service.trouble = (what) =>
     what === path ? { status: 400, json: { ok: false, message: '不行' } } : undefined;
   const other = { picture: testPhoto('', 71).blob, fileName: 'other.jpg' };
-  await expect(queue.setItemLighting(second!, other)).rejects.toThrow();
+  await expect(queue.lighting.setItemLighting(second!, other)).rejects.toThrow();
   expect(second!.now).toMatchObject({ lighting, lightingOnDraft: true });
 
   service.trouble = () => undefined;
-  const setting = queue.setItemLighting(second!, other);
-  queue.toggleItemTag(second!, 11);
+  const setting = queue.lighting.setItemLighting(second!, other);
+  queue.tags.toggleItemTag(second!, 11);
   expect(queue.requestSubmit(second!)).toEqual([]);
   await setting;
   await until(() => second!.now.stage === 'done');
@@ -175,15 +175,16 @@ test('a diagram whose removal got no answer is published after all, or is remove
   const { queue, service } = await testUploads();
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
   const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
-  for (const item of [first!, second!]) await queue.setItemLighting(item, lighting);
+  for (const item of [first!, second!]) await queue.lighting.setItemLighting(item, lighting);
   service.trouble = (what) => (/^DELETE .*lighting$/.test(what) ? 'lost' : undefined);
-  for (const item of [first!, second!]) await expect(queue.clearItemLighting(item)).rejects.toThrow();
+  for (const item of [first!, second!])
+    await expect(queue.lighting.clearItemLighting(item)).rejects.toThrow();
   service.trouble = () => undefined;
   const before = service.requests.length;
   // The first try has done it.
   service.trouble = (what) => (what.startsWith('DELETE') ? { status: 404, json: { ok: false } } : undefined);
-  await queue.clearItemLighting(first!);
-  queue.toggleItemTag(second!, 11);
+  await queue.lighting.clearItemLighting(first!);
+  queue.tags.toggleItemTag(second!, 11);
   queue.requestSubmit(second!);
   await until(() => second!.now.stage === 'done');
   expect(first!.now.lighting).toBeUndefined();
@@ -243,7 +244,7 @@ test('a diagram that was on its way while the picture was cut goes to the new dr
   const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
   const { promise, resolve } = deferred<undefined>();
   service.trouble = (what) => (what === 'POST /api/upload-drafts/d1/lighting' ? promise : undefined);
-  const setting = queue.setItemLighting(item!, lighting);
+  const setting = queue.lighting.setItemLighting(item!, lighting);
   expect(await queue.replaceItemImage(item!, testPhoto('', 60).blob, 'a.png')).toBe(true);
   resolve(undefined);
   await setting;
@@ -258,14 +259,14 @@ test('without a network the user hears at once that a lighting diagram was not s
   phone.isOnline = false;
   service.trouble = () => 'cut';
   const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
-  await expect(queue.setItemLighting(item!, lighting)).rejects.toThrow();
+  await expect(queue.lighting.setItemLighting(item!, lighting)).rejects.toThrow();
   expect(item!.now.lighting).toBeUndefined();
 });
 
 test('a picture that is turned and published at once goes out without its former pose', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   queue.editItem(item!, { pose: { pose_summary: '站立' } });
   await until(() => item!.now.isDraftSaved);
   let pose: unknown;

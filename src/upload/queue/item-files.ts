@@ -1,7 +1,7 @@
 import { DownloadQueue } from '../../images/download-queue.ts';
-import type { LightingDiagram, UploadQueueItem } from './upload-item.ts';
+import type { UploadContext } from './upload-context.ts';
+import type { UploadQueueItem } from './upload-item.ts';
 import { unreadableFile } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
 
 /** A small copy of a picture. Fails when this phone can't read the file, or when a part of it is missing. */
 export type MakePreview = (file: Blob, longerSide: number) => Promise<Blob>;
@@ -12,7 +12,7 @@ const mostPreviews = 2;
 
 /** The pictures' files, and the small copies that are shown of them. Each is read or made once, whoever asks. */
 export class ItemFiles {
-  readonly #work: UploadWork;
+  readonly #context: UploadContext;
   readonly #makePreview: MakePreview;
   /** Of resumed drafts, whose files only the service has. */
   readonly #downloads = new DownloadQueue();
@@ -20,10 +20,10 @@ export class ItemFiles {
   readonly #making = new Map<string, Promise<Blob>>();
   #previewHolders: readonly UploadQueueItem[] = [];
 
-  constructor(work: UploadWork, makePreview: MakePreview) {
-    this.#work = work;
+  constructor(context: UploadContext, makePreview: MakePreview) {
+    this.#context = context;
     this.#makePreview = makePreview;
-    work.session.scope.signal.addEventListener('abort', () => this.#downloads.cancelAll());
+    context.session.scope.signal.addEventListener('abort', () => this.#downloads.cancelAll());
   }
 
   /** From now on the phone keeps it: when the draft is gone, the picture can still be stored anew. */
@@ -39,9 +39,8 @@ export class ItemFiles {
   async #fetch(item: UploadQueueItem): Promise<Blob> {
     const { draftId } = item.now;
     if (!draftId) throw unreadableFile();
-    const { queue, session } = this.#work;
-    const fetch = async (signal: AbortSignal) =>
-      queue.api.fetchDraftFile(draftId, { ...session.scope, signal });
+    const { api, session } = this.#context;
+    const fetch = async (signal: AbortSignal) => api.fetchDraftFile(draftId, { ...session.scope, signal });
     const file = new Blob([await this.#downloads.run(item.id, fetch, false)]);
     if (item.now.draftId === draftId) await this.keepFile(item, file);
     return item.now.source.blob ?? file;
@@ -49,20 +48,8 @@ export class ItemFiles {
 
   /** Goes on with the journal's copy. Fails when the file can't be read. */
   async keepFile(item: UploadQueueItem, file: Blob): Promise<void> {
-    const blob = await this.#work.journal.keepFile(item.keptId, file);
+    const blob = await this.#context.journal.keepFile(item.keptId, file);
     item.change({ source: { ...item.now.source, size: file.size, blob, isKept: blob !== file } });
-  }
-
-  /** The lighting diagram lies with the draft, and goes with it. */
-  async readLighting(item: UploadQueueItem): Promise<LightingDiagram | undefined> {
-    const { draftId, lighting, lightingOnDraft } = item.now;
-    if (lighting || !lightingOnDraft || !draftId) return lighting;
-    const { queue, session } = this.#work;
-    const bytes = await queue.api.fetchDraftLighting(draftId, session.scope);
-    const diagram = { picture: new Blob([bytes]), fileName: 'lighting.jpg' };
-    // It may have been removed meanwhile.
-    if (item.now.draftId === draftId && item.now.lightingOnDraft) item.change({ lighting: diagram });
-    return diagram;
   }
 
   thumbnailOf(item: UploadQueueItem): Promise<Blob> {

@@ -1,16 +1,33 @@
+import type { ArtworkApi } from '../../artwork/artwork-api.ts';
 import { ApiError, fateOf } from '../../net/api-error.ts';
-import { wantedWork } from './published-work.ts';
+import type { UploadContext } from './upload-context.ts';
 import type { SentWork, UploadQueueItem } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
+
+export interface EditingContext extends UploadContext {
+  readonly artworks: ArtworkApi;
+}
+
+/** What the user wants the work to be, as the service is told it. */
+export function wantedWork({ batch }: UploadContext, { now, tags }: UploadQueueItem): SentWork {
+  const tree = batch.tagTree.peek();
+  return {
+    tagIds: tree ? tags.savableTagIds(tree) : [...tags.ids.peek()],
+    isAiArtwork: now.isAiArtwork,
+    watermark: now.watermark,
+    shootingParamsPublic: now.shootingParamsPublic,
+    placeId: now.place?.placeId,
+    rotationDegrees: now.rotationDegrees,
+  };
+}
 
 /**
  * A work may have come of a try whose answer was lost, and the user has changed the picture since: the changes go to
  * the work itself. False when the service did not answer, and has to be asked again.
  */
-export async function sendLateEdits(work: UploadWork, item: UploadQueueItem): Promise<boolean> {
-  const { queue, session } = work;
-  for (const edit of lateEdits(work, item)) {
+export async function sendLateEdits(context: EditingContext, item: UploadQueueItem): Promise<boolean> {
+  const { messages, session } = context;
+  for (const edit of lateEdits(context, item)) {
     if (session.isOver) return false;
     try {
       await edit();
@@ -18,16 +35,16 @@ export async function sendLateEdits(work: UploadWork, item: UploadQueueItem): Pr
       if (session.isOver || isUnclear(error)) return false;
       if (!(error instanceof ApiError)) throw error;
       // The others count all the same.
-      queue.say(error.message);
+      messages.say(error.message);
     }
   }
   return !session.isOver;
 }
 
-function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unknown>)[] {
-  const { artworks } = work;
+function lateEdits(context: EditingContext, item: UploadQueueItem): (() => Promise<unknown>)[] {
+  const { artworks } = context;
   const { imageIds, sent } = item.now;
-  const wanted = wantedWork(work, item);
+  const wanted = wantedWork(context, item);
   const textOf = (one: SentWork, key: keyof SentWork) =>
     String(key === 'tagIds' ? one.tagIds.toSorted((a, b) => a - b) : one[key]);
   const isChanged = (...keys: (keyof SentWork)[]) =>
@@ -40,14 +57,14 @@ function lateEdits(work: UploadWork, item: UploadQueueItem): (() => Promise<unkn
       (() => artworks.setShootingParamsPublic(id, wanted.shootingParamsPublic)),
     isChanged('placeId') && (() => artworks.setImagePlace(id, wanted.placeId ?? null)),
   ]);
-  return [...edits.filter((edit) => edit !== false), ...turns(work, item, wanted)];
+  return [...edits.filter((edit) => edit !== false), ...turns(context, item, wanted)];
 }
 
 /**
  * A turn that was asked for twice would be one too many: it counts as made before the service is asked for it, until the
  * service says that it was not.
  */
-function turns({ artworks }: UploadWork, item: UploadQueueItem, { rotationDegrees }: SentWork) {
+function turns({ artworks }: EditingContext, item: UploadQueueItem, { rotationDegrees }: SentWork) {
   // Before each new try the service knew of no work: it came of the last one.
   const turned = item.now.sent.at(-1)?.rotationDegrees ?? rotationDegrees;
   const degrees = (rotationDegrees - turned + 720) % 360;

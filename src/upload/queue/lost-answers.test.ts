@@ -13,7 +13,7 @@ function firstTimes(times: number, what: string, trouble: Trouble) {
 async function publishUnanswered(trouble: Trouble) {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   service.trouble = (what) =>
     what === 'POST /api/upload' ? trouble : what.includes('idempotency') ? 'cut' : undefined;
   queue.requestSubmit(item!);
@@ -32,7 +32,7 @@ test.each([
   const { queue, service } = await testUploads();
   service.trouble = firstTimes(trouble === 'late' ? 1 : 2, what, trouble);
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   queue.requestSubmitAll();
   await until(() => queue.items.value.every(({ now }) => now.stage === 'done'));
   expect([...service.works.values()].map(({ name }) => name)).toEqual(['a.jpg']);
@@ -57,7 +57,7 @@ test('the same photo picked twice is two pictures, also when one is cut off whil
 test.each([1, 3])('a key that turns out to be used after %s looks makes no second work', async (looks) => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   const lost = firstTimes(1, 'POST /api/upload', 'lost');
   const gone = { status: 404, json: { ok: false, code: 'upload_draft_not_found', message: '暂存已失效' } };
   const refused = firstTimes(1, 'POST /api/upload', gone);
@@ -121,7 +121,7 @@ test('a refusal fails at once, and a retry goes on from there', async () => {
   };
   service.trouble = firstTimes(1, 'POST /api/upload-drafts', refusal);
   const [item] = await addPhotos(queue, 'a.jpg');
-  expect([item!.now.errorCode, queue.gateError.value?.message]).toEqual(['gate', '请绑定']);
+  expect([item!.now.errorCode, queue.messages.gateError.value?.message]).toEqual(['gate', '请绑定']);
   queue.retryGateFailures();
   await until(() => item!.now.stage === 'ready');
 });
@@ -131,7 +131,7 @@ test.each([
   ['also when one of them is refused', true, { public: false }],
 ])('changes after a lost answer reach the work: %s', async (_, isRefused, wanted) => {
   const { item, queue, service } = await publishUnanswered('lost');
-  queue.toggleItemTag(item, 12);
+  queue.tags.toggleItemTag(item, 12);
   queue.editItem(item, { watermark: false, shootingParamsPublic: false });
   const refusal = { status: 400, json: { ok: false, message: '请选好必选 Tag' } };
   service.trouble = (what) => (isRefused && /^PUT \/api\/image\/[^/]+$/.test(what) ? refusal : undefined);
@@ -155,7 +155,7 @@ test('changes after a lost answer that the service has no time for reach the wor
   await until(() => item.now.stage === 'done');
   expect([...service.works.values()].map(({ edits }) => edits)).toMatchObject([{ watermark: false }]);
   expect(service.requests.filter(isTurn)).toHaveLength(2);
-  expect(queue.notice.value).toBe('');
+  expect(queue.messages.notice.value).toBe('');
 });
 
 test('a work that is not to show how it was taken does not, however many answers are lost after that choice', async () => {
@@ -187,7 +187,7 @@ const place = { placeId: 7, name: '外滩', cityName: '', cityCode: '', isPendin
 test('a picture that is refused can be corrected, and is published as it is then', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   service.trouble = firstTimes(1, 'POST /api/upload', refusal);
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'failed');
@@ -196,9 +196,9 @@ test('a picture that is refused can be corrected, and is published as it is then
   queue.removeItems([item!]);
   queue.editItem(item!, { place });
   await until(() => item!.now.isDraftSaved);
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   expect([queue.retryItem(item!), item!.now.stage]).toEqual([['场景'], 'failed']);
-  queue.toggleItemTag(item!, 12);
+  queue.tags.toggleItemTag(item!, 12);
   queue.retryItem(item!);
   expect(item!.now.submitRequested).toBe(true);
   await until(() => item!.now.stage === 'done');
@@ -208,7 +208,7 @@ test('a picture that is refused can be corrected, and is published as it is then
 test('what was chosen for a picture before it was stored is in its draft once its publishing is refused', async () => {
   const { queue, service } = await testUploads();
   const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   service.trouble = firstTimes(1, 'POST /api/upload', refusal);
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'failed');
@@ -243,7 +243,7 @@ test.each<[string, Trouble, boolean]>([
 test('a work that can not be stored comes back, also when it has left the queue', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   service.storageStatus = { status: 'processing' };
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'processing');
@@ -261,7 +261,7 @@ test('a work that can not be stored comes back, also when it has left the queue'
 test('nothing is called done without an answer', async () => {
   const { queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   service.trouble = (what) => (what.endsWith('/storage-status') ? 'cut' : undefined);
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'processing');
@@ -280,8 +280,9 @@ test('a picture in the queue whose answer was lost is not offered beside itself'
   };
   await addPhotos(queue, 'a.jpg');
   service.trouble = () => undefined;
-  const { entries } = await queue.listDrafts();
-  expect([entries.length, await queue.pendingDrafts(entries)]).toEqual([1, []]);
+  const listed = await queue.left.listDrafts();
+  const { uploads } = await queue.left.pendingDrafts(listed);
+  expect([listed.entries.length, uploads]).toEqual([1, []]);
 });
 
 test('a picture that had become a work before it was removed comes back', async () => {
@@ -289,5 +290,5 @@ test('a picture that had become a work before it was removed comes back', async 
   service.trouble = () => undefined;
   queue.removeItem(item);
   await until(() => item.now.stage === 'done');
-  expect(queue.holds(item)).toBe(true);
+  expect(queue.batch.holds(item)).toBe(true);
 });

@@ -31,12 +31,15 @@ async function resume({ queue, service }: Run) {
     draftEdited: draft.fields.draft_edited === true,
     selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
   }));
-  const items = queue.addFromDrafts(await queue.pendingDrafts(listed));
+  const { uploads } = await queue.left.pendingDrafts({ entries: listed, unavailableCount: 0 });
+  const items = queue.addFromDrafts(uploads);
   await until(() => items.every(({ now }) => now.stage !== 'staging'));
   return items;
 }
 
 const keys = 'GET /api/upload-idempotency';
+const nothing = { entries: [], unavailableCount: 0 };
+
 const namesOf = (items: UploadQueue['items']['value']) => items.map(({ now }) => now.source.name);
 
 test('photos, edits and order of a moment before the end are there after the restart', async () => {
@@ -47,7 +50,7 @@ test('photos, edits and order of a moment before the end are there after the res
   run.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? stuck.promise : undefined);
   run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('c.jpg')]));
   await run.queue.keepFiles([testPhoto('d.jpg')]);
-  run.queue.toggleItemTag(first!, 12);
+  run.queue.tags.toggleItemTag(first!, 12);
   run.queue.rotateItem(first!, 90);
   run.queue.editItem(first!, { shootingParamsPublic: false, watermark: false });
 
@@ -81,7 +84,7 @@ test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
       return new Promise(() => {});
     };
     const items = run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
-    run.queue.toggleItemTag(items[0]!, 11);
+    run.queue.tags.toggleItemTag(items[0]!, 11);
     run.queue.requestSubmitAll();
     await until(() => arrived.times === 1);
 
@@ -98,7 +101,7 @@ test('closed while a trimmed picture was being answered: it is there once, as it
   const run = await testUploads();
   const { queue, service } = run;
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 12);
+  queue.tags.toggleItemTag(item!, 12);
   queue.rotateItem(item!, 90);
   await until(() => item!.now.isDraftSaved);
   const answer = service.answer;
@@ -135,7 +138,7 @@ test('a photo whose answer was lost is not offered beside itself while that is s
 test('a photo of which the service has no time to say whether it was published is not offered meanwhile', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');
-  run.queue.toggleItemTag(item!, 11);
+  run.queue.tags.toggleItemTag(item!, 11);
   run.service.trouble = (what) => (what === 'POST /api/upload' ? 'lost' : what === keys ? 'cut' : undefined);
   run.queue.requestSubmitAll();
   await until(() => item!.now.stage === 'failed');
@@ -150,10 +153,10 @@ test('a photo of which the service has no time to say whether it was published i
 });
 
 test.each([
-  ['can not be read by the service any more: it is stored anew', 409, ['a.jpg']],
-  ['was published from another phone: it stays so', 404, []],
-  ['is told about when the service has time: it waits till then', 429, []],
-])('a draft that is no longer listed %s', async (_, status, offered) => {
+  ['can not be read by the service any more: it is stored anew, and counted once', 409, ['a.jpg'], 0],
+  ['was published from another phone: it stays so', 404, [], 1],
+  ['is told about when the service has time: it waits till then', 429, [], 1],
+])('a draft that is no longer listed %s', async (_, status, offered, unavailable) => {
   const run = await testUploads();
   await addPhotos(run.queue, 'a.jpg');
   run.service.drafts.clear();
@@ -163,13 +166,16 @@ test.each([
     if (what === 'GET /api/upload-drafts') return { json: { ok: true, items: [], unavailable_count: 1 } };
     return what.endsWith('/file') ? refusal : undefined;
   };
+  const { left } = next.queue;
+  const pending = await left.pendingDrafts(await left.listDrafts());
+  expect([pending.uploads.length, pending.unavailableCount]).toEqual([offered.length, unavailable]);
   expect(namesOf(await resume(next))).toEqual(offered);
 });
 
 test('a work that turns out not to be storable after the restart comes back with its photo', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');
-  run.queue.toggleItemTag(item!, 11);
+  run.queue.tags.toggleItemTag(item!, 11);
   run.service.storageStatus = { status: 'processing' };
   run.queue.requestSubmitAll();
   await until(() => item!.now.stage === 'processing');
@@ -187,7 +193,7 @@ test('a photo that only the service had is kept before it is published, however 
   await addPhotos(queue, 'a.jpg');
   const run = await testUploads({ service });
   const [item] = await resume(run);
-  run.queue.toggleItemTag(item!, 11);
+  run.queue.tags.toggleItemTag(item!, 11);
   let left = 2;
   service.trouble = (what) => (what.endsWith('/file') && left-- > 0 ? 'cut' : undefined);
   service.storageStatus = { status: 'failed' };
@@ -201,7 +207,7 @@ test('a photo that only the service had is kept before it is published, however 
 test('a work that was being stored is followed to its end, and stays as it is', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');
-  run.queue.toggleItemTag(item!, 11);
+  run.queue.tags.toggleItemTag(item!, 11);
   run.service.storageStatus = { status: 'processing' };
   run.queue.requestSubmitAll();
   await until(() => item!.now.stage === 'processing');
@@ -269,9 +275,9 @@ test.each([
     await addPhotos(run.queue, 'a.jpg', 'b.jpg');
     const { queue, service } = await restart(run);
     for (const id of broken) service.unreadable.add(id);
-    const offered = await queue.pendingDrafts((await queue.listDrafts()).entries);
+    const { uploads: offered } = await queue.left.pendingDrafts(await queue.left.listDrafts());
     service.drafts.set('d3', { ...service.drafts.get('d1')!, name: 'c.jpg' });
-    await queue.discardDrafts(offered);
+    await queue.left.discardDrafts(offered);
     expect([...service.drafts.values()].map(({ name }) => name).join(' ')).toBe(left);
   },
 );
@@ -293,7 +299,7 @@ test('after signing out nothing goes out for the next user, and the batch waits 
   await vi.advanceTimersByTimeAsync(60_000);
   expect([...service.drafts.values()].filter(({ owner }) => owner.includes('second'))).toEqual([]);
   expect(service.requests).toEqual([]);
-  expect(await queue.pendingDrafts([])).toEqual([]);
+  expect(await queue.left.pendingDrafts(nothing)).toEqual({ uploads: [], unavailableCount: 0 });
   expect(items[0]!.now.stage).toBe('staging');
 
   await signIn('first');
@@ -310,7 +316,7 @@ test('a session that the service ends while pictures are stored is told, and the
   service.trouble = () => ({ status: 401, json: ended });
   const [first, ...later] = await queue.keepFiles(['a.jpg', 'b.jpg'].map((name) => testPhoto(name)));
   queue.addPickedFiles([first!]);
-  await until(() => queue.gateError.value?.message === ended.message);
+  await until(() => queue.messages.gateError.value?.message === ended.message);
   // The sign-in page takes the place of this one, which was about to add more.
   queue.resetAll();
   queue.dropFiles(later);
@@ -319,19 +325,19 @@ test('a session that the service ends while pictures are stored is told, and the
   service.trouble = () => undefined;
   await signIn('first');
   queue.resetAll();
-  expect(queue.gateError.value).toBeUndefined();
+  expect(queue.messages.gateError.value).toBeUndefined();
   expect(namesOf(await resume({ ...run, queue }))).toEqual(['a.jpg', 'b.jpg']);
 });
 
 test('the window that is used takes the uploads over; the other one stops and says so', async () => {
   const first = await testUploads();
   const [item] = await addPhotos(first.queue, 'a.jpg');
-  first.queue.toggleItemTag(item!, 11);
+  first.queue.tags.toggleItemTag(item!, 11);
   const second = await testUploads({ journal: first.journal, service: first.service });
   await second.queue.followFormerUploads();
-  expect(first.queue.isElsewhere.value).toBe(false);
+  expect(first.queue.messages.isElsewhere.value).toBe(false);
   expect(namesOf(await resume(second))).toEqual(['a.jpg']);
-  expect([first.queue.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
+  expect([first.queue.messages.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
 });
 
 test('photos go out also when what the phone kept can no longer be read', async () => {
@@ -343,7 +349,7 @@ test('photos go out also when what the phone kept can no longer be read', async 
   };
   const { queue } = await testUploads({ journal });
   await addPhotos(queue, 'a.jpg', 'b.jpg');
-  expect([queue.isElsewhere.value, namesOf(queue.items.value)]).toEqual([false, ['a.jpg', 'b.jpg']]);
+  expect([queue.messages.isElsewhere.value, namesOf(queue.items.value)]).toEqual([false, ['a.jpg', 'b.jpg']]);
 });
 
 test('an upload is written down before it is sent, however slow the phone is', async () => {
@@ -360,7 +366,7 @@ test('an upload is written down before it is sent, however slow the phone is', a
   };
   const { queue, service } = await testUploads({ journal });
   const [item] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(item!, 11);
+  queue.tags.toggleItemTag(item!, 11);
   pauseMs = 500;
   let written: unknown;
   service.trouble = (what) => {
@@ -375,12 +381,12 @@ test('an upload is written down before it is sent, however slow the phone is', a
 test('a window that wakes up after another one has taken over sends nothing', async () => {
   const first = await testUploads();
   const [item] = await addPhotos(first.queue, 'a.jpg');
-  first.queue.toggleItemTag(item!, 11);
+  first.queue.tags.toggleItemTag(item!, 11);
   first.journal.forgetWindow();
   const second = await testUploads({ journal: first.journal, service: first.service });
-  await second.queue.pendingDrafts([]);
+  await second.queue.left.pendingDrafts(nothing);
   first.queue.requestSubmitAll();
-  await until(() => first.queue.isElsewhere.value);
+  await until(() => first.queue.messages.isElsewhere.value);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(first.service.works.size).toBe(0);
 });
@@ -432,7 +438,7 @@ test('closed while a part of a collage was being answered: it stays as the whole
   const run = await testUploads();
   const { queue, service } = run;
   const [whole] = await addPhotos(queue, 'a.jpg');
-  queue.toggleItemTag(whole!, 11);
+  queue.tags.toggleItemTag(whole!, 11);
   queue.editItem(whole!, { isAiArtwork: true, watermark: false });
   await until(() => whole!.now.isDraftSaved);
   run.phone.service = async (request) => {

@@ -1,8 +1,8 @@
 import { ApiError } from '../../net/api-error.ts';
-import { sendLateEdits } from './late-edits.ts';
+import { type EditingContext, sendLateEdits } from './late-edits.ts';
+import { failureText } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
 
 const pollMs = 2_000;
 const mostPasses = 45;
@@ -12,13 +12,13 @@ const mostPasses = 45;
  * store comes back with its message.
  */
 export class StorageWatch {
-  readonly #work: UploadWork;
+  readonly #context: EditingContext;
   /** Each with how often the service has answered. */
   readonly #passes = new Map<UploadQueueItem, number>();
   #isRunning = false;
 
-  constructor(work: UploadWork) {
-    this.#work = work;
+  constructor(context: EditingContext) {
+    this.#context = context;
   }
 
   add(item: UploadQueueItem): void {
@@ -29,7 +29,7 @@ export class StorageWatch {
   async #run(): Promise<void> {
     if (this.#isRunning) return;
     this.#isRunning = true;
-    const { session } = this.#work;
+    const { session } = this.#context;
     while (this.#passes.size > 0 && !session.isOver) {
       await Promise.all([...this.#passes.keys()].map((item) => this.#ask(item)));
       if (this.#passes.size > 0) await session.pause(pollMs);
@@ -38,10 +38,10 @@ export class StorageWatch {
   }
 
   async #ask(item: UploadQueueItem): Promise<void> {
-    const { queue, session } = this.#work;
+    const { api, session } = this.#context;
     const answers = await Promise.all(
       item.now.imageIds.map((id) =>
-        queue.api.fetchStorageStatus(id, session.scope).catch((error: unknown) => {
+        api.fetchStorageStatus(id, session.scope).catch((error: unknown) => {
           if (!(error instanceof ApiError) && !session.isOver) throw error;
           return isUnclear(error) ? undefined : { status: 'unknown', errorCode: '' };
         }),
@@ -56,27 +56,27 @@ export class StorageWatch {
       this.#passes.set(item, passes);
       if (passes < mostPasses) return;
     }
-    if (await sendLateEdits(this.#work, item)) this.#finish(item);
+    if (await sendLateEdits(this.#context, item)) this.#finish(item);
   }
 
   #finish(item: UploadQueueItem): void {
     this.#passes.delete(item);
     item.change({ stage: 'done' });
     item.setPreview(undefined);
-    this.#work.journal.forget(item);
+    this.#context.journal.forget(item);
   }
 
   #fail(item: UploadQueueItem, code: string): void {
     this.#passes.delete(item);
-    const { queue } = this.#work;
+    const { batch } = this.#context;
     item.change({
       stage: 'failed',
       errorCode: 'processing_failed',
-      errorMessage: `这张图处理失败${code && `（${code}）`}，请重新上传。`,
+      errorMessage: failureText('processing_failed', code),
       restageOnRetry: true,
       ...withoutDraft,
-      ...queue.newKey(),
+      ...batch.newKey(),
     });
-    queue.bringBack(item);
+    batch.bringBack(item);
   }
 }

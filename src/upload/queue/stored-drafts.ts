@@ -1,7 +1,8 @@
 import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry } from '../upload-draft.ts';
+import type { UploadContext } from './upload-context.ts';
+import type { SourceFile, UploadQueueItem } from './upload-item.ts';
 import { isAskedAgain } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
 
 export interface LostFile {
   readonly name: string;
@@ -14,13 +15,35 @@ const plainName = (name: string) => name.replaceAll(/["\r\n]|%22|%0D|%0A/gi, '')
 
 /** What this app knows of the drafts that the service has: which are taken, and which have to go. */
 export class StoredDrafts {
-  readonly #work: UploadWork;
+  readonly #context: UploadContext;
   /** Published or removed: an older list may still name them. */
   readonly #gone = new Set<string>();
+  /** Pictures whose files are on their way there. */
+  readonly #expected = new Set<UploadQueueItem>();
   #listing: Promise<readonly string[] | undefined> | undefined;
 
-  constructor(work: UploadWork) {
-    this.#work = work;
+  constructor(context: UploadContext) {
+    this.#context = context;
+  }
+
+  get expectedCount(): number {
+    return this.#expected.size;
+  }
+
+  /** Should an answer get lost, nobody could tell which of two alike the service has. */
+  expectsOneLike({ name, size }: Pick<SourceFile, 'name' | 'size'>): boolean {
+    return [...this.#expected].some(({ now: { source } }) => source.size === size && source.name === name);
+  }
+
+  expect(item: UploadQueueItem): void {
+    this.#expected.add(item);
+  }
+
+  /** Its file is through, or has failed. */
+  expectNoLonger(item: UploadQueueItem): void {
+    this.#expected.delete(item);
+    // Others come from the service's answer of then.
+    if (this.#expected.size === 0) this.#listing = undefined;
   }
 
   isGone(draftId: string): boolean {
@@ -33,11 +56,11 @@ export class StoredDrafts {
 
   /** Also when the answer to this is lost, or the app closes first: then it is repeated at the next start. */
   async deleteDraftQuietly(draftId: string): Promise<void> {
-    const { journal, queue, session } = this.#work;
+    const { api, journal, session } = this.#context;
     this.#gone.add(draftId);
     try {
       await journal.noteDeletion(draftId);
-      await session.untilAnswered(() => queue.api.deleteDraft(draftId, session.scope)).catch(ignoreMissing);
+      await session.untilAnswered(() => api.deleteDraft(draftId, session.scope)).catch(ignoreMissing);
       journal.deletionDone(draftId);
     } catch (error) {
       if (!(error instanceof ApiError) && !session.isOver) throw error;
@@ -46,8 +69,8 @@ export class StoredDrafts {
 
   /** Before a batch of files goes out. Nothing when the service does not say. */
   idsNow(): Promise<readonly string[] | undefined> {
-    const { queue, session } = this.#work;
-    this.#listing ??= queue.api.listDrafts(session.scope).then(
+    const { api, session } = this.#context;
+    this.#listing ??= api.listDrafts(session.scope).then(
       ({ entries }) => entries.map(({ draftId }) => draftId),
       (error: unknown) => {
         this.#listing = undefined;
@@ -59,15 +82,10 @@ export class StoredDrafts {
   }
 
   async areFull(): Promise<boolean> {
-    const { queue, session } = this.#work;
-    const { entries, unavailableCount } = await queue.api.listDrafts(session.scope);
-    const most = queue.config.peek()?.maxDraftsPerUser ?? 0;
+    const { api, batch, session } = this.#context;
+    const { entries, unavailableCount } = await api.listDrafts(session.scope);
+    const most = batch.config.peek()?.maxDraftsPerUser ?? 0;
     return most > 0 && entries.length + unavailableCount >= most;
-  }
-
-  /** Its files are through: others come from the service's answer of then. */
-  forgetListing(): void {
-    this.#listing = undefined;
   }
 
   /**
@@ -76,9 +94,8 @@ export class StoredDrafts {
    */
   findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
     if (!draftsBefore) return [];
-    const held = new Set(
-      this.#work.queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]),
-    );
+    const items = this.#context.batch.items.peek();
+    const held = new Set(items.flatMap(({ now }) => [now.draftId, now.replacedDraftId]));
     return listed.filter(
       (draft) =>
         !draftsBefore.includes(draft.draftId) &&
@@ -90,8 +107,8 @@ export class StoredDrafts {
   }
 
   async fetchLost(file: LostFile): Promise<readonly DraftEntry[]> {
-    const { queue, session } = this.#work;
-    return this.findLost(file, (await queue.api.listDrafts(session.scope)).entries);
+    const { api, session } = this.#context;
+    return this.findLost(file, (await api.listDrafts(session.scope)).entries);
   }
 }
 

@@ -1,14 +1,22 @@
 import { ApiError, fateOf } from '../../net/api-error.ts';
-import { draftFields } from './draft-saves.ts';
-import { accept, findPublished, isSurelyUnpublished, wantedWork } from './published-work.ts';
-import { lostDraft, storeLighting } from './stage-item.ts';
+import { type DraftSaves, draftFields } from './draft-saves.ts';
+import type { ItemFiles } from './item-files.ts';
+import { wantedWork } from './late-edits.ts';
+import type { LightingDiagrams } from './lighting-diagrams.ts';
+import { accept, findPublished, isSurelyUnpublished, type PublishingContext } from './published-work.ts';
+import { failureOf } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
+
+interface SubmissionContext extends PublishingContext {
+  readonly files: ItemFiles;
+  readonly lighting: LightingDiagrams;
+  readonly saves: DraftSaves;
+}
 
 /** Publishes a picture. Its key is written down first: whatever comes between, it becomes one work. */
-export async function submitItem(work: UploadWork, item: UploadQueueItem): Promise<void> {
-  const { files, journal, queue, session } = work;
+export async function submitItem(context: SubmissionContext, item: UploadQueueItem): Promise<void> {
+  const { api, batch, files, journal, lighting, messages, saves, session } = context;
   /** What can't be read at all doesn't keep the draft from being published. */
   const keep = (read: () => Promise<unknown>) =>
     session.untilAnswered(read).catch((error: unknown) => {
@@ -16,45 +24,45 @@ export async function submitItem(work: UploadWork, item: UploadQueueItem): Promi
     });
   try {
     // The draft goes with its files. Should the work not be stored, the picture has to come from here.
-    await Promise.all([keep(() => files.readFile(item)), keep(() => files.readLighting(item))]);
-    await storeLighting(work, item);
+    await Promise.all([keep(() => files.readFile(item)), keep(() => lighting.read(item))]);
+    await lighting.store(item);
     const reply = await session.untilAnswered(async () => {
-      const published = await findPublished(work, item);
+      const published = await findPublished(context, item);
       if (published) return published;
-      await storePose(work, item);
+      await storePose(context, item);
       const { sendAttempts, sent } = item.now;
-      const wanted = wantedWork(work, item);
+      const wanted = wantedWork(context, item);
       item.change({ sendAttempts: sendAttempts + 1, sent: [...sent, wanted], usingBackupRoute: false });
-      await journal.saveForGood(item, queue.orderOf(item));
+      await journal.saveForGood(item, batch.orderOf(item));
       try {
-        return await queue.api.submit(item.now, wanted.tagIds, session.transferOf(item));
+        return await api.submit(item.now, wanted.tagIds, session.transferOf(item));
       } catch (error) {
         if (fateOf(error) !== 'unknown') item.change({ sent });
         throw error;
       }
     });
-    accept(work, item, reply);
+    accept(context, item, reply);
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    const isDraftLost = lostDraft.test(failure.code);
+    const isDraftLost = failureOf(failure.code).isDraftLost;
     if (isDraftLost) item.change(withoutDraft);
     const restages = isDraftLost || failure !== error;
     // What the service refuses is for the user to correct.
-    const isOpen = !restages && failure.fate !== 'unknown' && (await isSurelyUnpublished(work, item));
+    const isOpen = !restages && failure.fate !== 'unknown' && (await isSurelyUnpublished(context, item));
     if (session.isOver) return;
     if (isOpen) item.change({ submitRequested: false });
-    queue.failItem(item, failure, restages);
+    messages.failItem(item, failure, restages);
     // What was decided while it waited to be published is not in its draft yet.
-    if (isOpen && !item.now.isDraftSaved) queue.scheduleDraftSync(item);
+    if (isOpen && !item.now.isDraftSaved) saves.schedule(item);
   }
 }
 
 /** A work gets its pose from the draft alone, and what is being published is no longer saved by itself. */
-async function storePose({ queue, session }: UploadWork, item: UploadQueueItem): Promise<void> {
+async function storePose({ api, batch, session }: SubmissionContext, item: UploadQueueItem): Promise<void> {
   const { draftId, isDraftSaved, pose, poseOnDraft } = item.now;
   if ((!pose && !poseOnDraft) || !draftId || isDraftSaved) return;
   item.change({ poseOnDraft: true });
-  await queue.api.saveDraft(draftId, draftFields(item, queue.orderOf(item)), session.scope);
+  await api.saveDraft(draftId, draftFields(item, batch.orderOf(item)), session.scope);
   item.change({ isDraftSaved: true });
 }

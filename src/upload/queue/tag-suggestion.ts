@@ -3,7 +3,6 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import type { UploadConfig } from '../upload-config.ts';
-import { replaceFamily } from './item-tags.ts';
 import type { AutoTagSuggestion, UploadQueueItem } from './upload-item.ts';
 
 /**
@@ -74,7 +73,7 @@ export function applySuggestion(
   item.change({ tagSuggestion: suggestion });
   if (!tree || item.now.draftEdited) return;
   for (const [rootId, ids] of tagsByRoot(tree, suggestion))
-    if (!item.tags.hasSelectionUnder(tree, rootId)) replaceFamily(tree, item, rootId, ids);
+    if (!item.tags.hasSelectionUnder(tree, rootId)) item.tags.replaceFamily(tree, rootId, ids);
 }
 
 /** The user has asked for them: they come in place of what was chosen `before`. What was chosen since stays. */
@@ -89,5 +88,5 @@ export function applyAskedSuggestion(
   const untouched = tagsByRoot(tree, suggestion).filter(
     ([rootId]) => String(before.idsUnder(tree, rootId)) === String(item.tags.idsUnder(tree, rootId)),
   );
-  for (const [rootId, ids] of untouched) replaceFamily(tree, item, rootId, ids);
+  for (const [rootId, ids] of untouched) item.tags.replaceFamily(tree, rootId, ids);
 }

@@ -203,7 +203,7 @@ export async function testUploads(run: TestRun = {}) {
     drafts: { max_per_user: 50 },
     type_default: '写真',
   };
-  if (run.isPrepared !== false) queue.prepare(new UploadConfig(config), testTags, true);
+  if (run.isPrepared !== false) queue.batch.prepare(new UploadConfig(config), testTags, true);
   return { queue, service, journal, phone, tokens, signIn };
 }
 

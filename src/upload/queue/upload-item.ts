@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { ImagePlace } from '../../images/image-place.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { failureOf } from './upload-failures.ts';
 
 /**
  * `staging`: its file goes, or waits to go, to the service as a draft. `ready`: it waits for the user.
@@ -73,7 +74,7 @@ export interface UploadItemFields {
   readonly isDraftSaved: boolean;
   readonly stage: UploadStage;
   readonly errorMessage: string;
-  /** The service's code, or "gate", "unsupported_type", "too_large", "processing_failed", "file_unreadable". */
+  /** What it means, `failureOf` tells. */
   readonly errorCode: string;
   /** A retry has to store the file again. */
   readonly restageOnRetry: boolean;
@@ -229,20 +230,8 @@ export const withoutDraft = {
   poseOnDraft: false,
 } as const;
 
-/** What the app and the service say of files that the service doesn't take. */
-const fileRefusals = [
-  'unsupported_type',
-  'too_large',
-  'file_type_unsupported',
-  'file_too_large',
-  'file_damaged',
-  'file_empty',
-];
-
 /** No retry would help: the service takes no such files, or a part of this one is missing. */
-export const isRefusedItem = ({ draftId, errorCode, restageOnRetry }: UploadItemFields) =>
-  // Once there is a draft, such a refusal is about the lighting diagram.
-  (fileRefusals.includes(errorCode) && !draftId) || (errorCode === 'file_unreadable' && !restageOnRetry);
+export const isRefusedItem = (now: UploadItemFields) => failureOf(now.errorCode).isFinal?.(now) === true;
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';
 export const isItemInFlight = ({ stage }: UploadItemFields) =>
   stage === 'staging' || stage === 'uploading' || stage === 'processing';

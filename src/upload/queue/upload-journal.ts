@@ -1,29 +1,8 @@
 import { computed, effect } from '@preact/signals';
 import { type Journal, JournalError, type OpenJournal } from '../../platform/journal.ts';
-import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
+import { type KeptWork, readKept, recordOf, type StoredRecord, strayKeys } from './kept-record.ts';
+import type { UploadQueueItem } from './upload-item.ts';
 import { type UploadSession, unreadableFile } from './upload-session.ts';
-
-/** What the journal knows of a picture besides its file. Of one that was only just picked that is not much. */
-export interface KeptRecord {
-  readonly order: number;
-  readonly name: string;
-  readonly size: number | undefined;
-  readonly tagIds?: readonly number[];
-  readonly fields: Partial<Omit<UploadItemFields, 'source' | 'lighting'>>;
-}
-
-/** A picture of an earlier run. */
-export interface KeptUpload extends KeptRecord {
-  readonly id: string;
-  readonly file: Blob | undefined;
-  readonly lighting: LightingDiagram | undefined;
-}
-
-export interface KeptWork {
-  readonly uploads: readonly KeptUpload[];
-  /** Drafts that the service may still have although they were removed here. */
-  readonly deletions: readonly string[];
-}
 
 interface Opened {
   readonly store: OpenJournal;
@@ -75,9 +54,7 @@ export class UploadJournal {
       store = await journal.open(name, { takesOver, onLost: loseUnlessOver });
       if (!store) return undefined;
       const entries = await store.readAll();
-      // The app may have ended between a deletion and a last write.
-      const isLeft = (key: string) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`);
-      await store.delete([...entries.keys()].filter(isLeft));
+      await store.delete(strayKeys(entries));
       return { store, former: readKept(entries) };
     } catch {
       // Or the next try would take it over from this very window.
@@ -103,7 +80,7 @@ export class UploadJournal {
     }
   }
 
-  keepRecord(id: string, record: KeptRecord, options?: { outlivesPhone: boolean }): Promise<void> {
+  keepRecord(id: string, record: StoredRecord, options?: { outlivesPhone: boolean }): Promise<void> {
     return this.#write(`item/${id}`, record, options).catch(ignoreUnlessTaken);
   }
 
@@ -192,31 +169,6 @@ export class UploadJournal {
 }
 
 const keysOf = (id: string) => [`item/${id}`, `file/${id}`, `lighting/${id}`];
-
-/** Reads signals: whoever writes it down writes each change down. */
-function recordOf({ fields, tags }: UploadQueueItem, order: number): KeptRecord {
-  const { source, lighting: _, ...others } = fields.value;
-  return { order, name: source.name, size: source.size, tagIds: [...tags.ids.value], fields: others };
-}
-
-const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
-
-function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
-  const uploads: KeptUpload[] = [];
-  const deletions: string[] = [];
-  for (const [key, value] of entries) {
-    const id = idOf(key);
-    if (key.startsWith('delete/')) deletions.push(id);
-    if (!key.startsWith('item/')) continue;
-    const record = value as KeptRecord;
-    const file = entries.get(`file/${id}`) as Blob | undefined;
-    const lighting = entries.get(`lighting/${id}`) as LightingDiagram | undefined;
-    // The app was closed between a picture that was cut and its record: the draft still has the former one.
-    const isAhead = file && record.fields.draftId && record.size !== file.size;
-    uploads.push({ ...record, id, file: isAhead ? undefined : file, lighting });
-  }
-  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
-}
 
 const isTaken = (error: unknown) => error instanceof JournalError && error.fault === 'taken';
 

@@ -38,11 +38,11 @@ export function uploadQueueOf(app: UploadingApp): UploadQueue {
   session.subscribe((now) => {
     if (now !== current) {
       queue.resetAll();
-      queue.forgetSetup();
+      queue.batch.forgetSetup();
     }
     current = now;
   });
-  queue.hasActiveItems.subscribe((isActive) => {
+  queue.batch.hasActiveItems.subscribe((isActive) => {
     deps.unfinishedWork.keepAwake(queue, isActive);
     deps.unfinishedWork.askBeforeLeaving(queue, isActive ? updateBreaksOff : '');
   });

@@ -11,23 +11,23 @@ const stages = (queue: UploadQueue) => queue.items.value.map(({ now }) => now.st
 test('a scene goes on to the later pictures until one is chosen there by hand', async () => {
   const { queue } = await testUploads();
   const [first, second, third] = await addPhotos(queue, 'a.jpg', 'b.JPG', 'c.jpg');
-  queue.toggleItemTag(second!, 12);
-  queue.toggleItemTag(first!, 11);
-  queue.toggleItemTag(first!, 31);
+  queue.tags.toggleItemTag(second!, 12);
+  queue.tags.toggleItemTag(first!, 11);
+  queue.tags.toggleItemTag(first!, 31);
   expect(chosen(queue)).toEqual([
     [21, 11, 31],
     [21, 12],
     [21, 11],
   ]);
   await addPhotos(queue, 'd.jpg');
-  queue.carryOverSceneAndRoleTags(third!);
+  queue.tags.carryOverSceneAndRoleTags(third!);
   expect(chosen(queue)[3]).toEqual([21, 11]);
 });
 
 test('only pictures with their required tags are published, each once it is stored', async () => {
   const { queue, service } = await testUploads();
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
-  queue.toggleItemTag(second!, 11);
+  queue.tags.toggleItemTag(second!, 11);
   expect(queue.requestSubmit(first!)).toEqual(['场景']);
   expect(queue.requestSubmitAll()).toBe(1);
   await until(() => stages(queue) === 'ready done');
@@ -36,13 +36,13 @@ test('only pictures with their required tags are published, each once it is stor
 
 test('a published picture makes room for another one', async () => {
   const { queue } = await testUploads();
-  queue.prepare(new UploadConfig({ drafts: { max_per_user: 2 } }), testTags);
+  queue.batch.prepare(new UploadConfig({ drafts: { max_per_user: 2 } }), testTags);
   const [first] = await addPhotos(queue, 'a.jpg', 'b.jpg');
-  expect(queue.room).toBe(0);
-  queue.toggleItemTag(first!, 11);
+  expect(queue.batch.room).toBe(0);
+  queue.tags.toggleItemTag(first!, 11);
   queue.requestSubmit(first!);
   await until(() => stages(queue) === 'done ready');
-  expect(queue.room).toBe(1);
+  expect(queue.batch.room).toBe(1);
 });
 
 test('a file that the service would not take says why, and the others go on', async () => {

@@ -1,78 +1,94 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import type { ArtworkApi } from '../../artwork/artwork-api.ts';
-import type { AppDependencies, PickedImage } from '../../platform/dependencies.ts';
+import { batch as atOnce, type ReadonlySignal } from '@preact/signals';
+import type { PickedImage } from '../../platform/dependencies.ts';
 import type { UploadApi } from '../upload-api.ts';
-import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
-import type { MakePreview } from './item-files.ts';
-import { ItemOperations, isReplaceable } from './item-operations.ts';
+import { Batch } from './batch.ts';
+import type { BatchTags } from './batch-tags.ts';
+import type { LeftUpload } from './left-upload.ts';
+import type { LeftUploads } from './left-uploads.ts';
+import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { makeItem, newItem } from './new-items.ts';
 import { keepPicked } from './picked-files.ts';
-import { takePublished } from './published-work.ts';
+import { replaceImage, replaceWithPieces } from './replace-item.ts';
+import { gateCode } from './upload-failures.ts';
 import {
   type IncomingImage,
   isFinishedItem,
-  type LightingDiagram,
+  isRefusedItem,
+  isSubmittableItem,
   type SourceFile,
+  type UploadItemFields,
   type UploadQueueItem,
   wasSubmitted,
 } from './upload-item.ts';
-import type { SessionKeeper, UploadSession } from './upload-session.ts';
-import { UploadWork } from './upload-work.ts';
-
-export interface UploadSurroundings {
-  readonly phone: Pick<AppDependencies, 'journal' | 'lifecycle' | 'network' | 'random'>;
-  readonly tokens: SessionKeeper;
-  /** The id of the account that is signed in; fails while nobody knows it. */
-  account(): Promise<string>;
-  readonly artworks: ArtworkApi;
-  readonly makePreview: MakePreview;
-}
+import { UploadMessages } from './upload-messages.ts';
+import type { UploadSession } from './upload-session.ts';
+import { type UploadSurroundings, UploadWork } from './upload-work.ts';
 
 /**
  * The pictures on their way to the service. It goes on while its page is closed: up to four files are stored as drafts
  * at a time, and one work after the other is published.
  */
-export class UploadQueue extends ItemOperations {
+export class UploadQueue {
+  readonly api: UploadApi;
+  readonly batch: Batch;
+  readonly messages = new UploadMessages();
   readonly #surroundings: UploadSurroundings;
-  protected work: UploadWork;
-  readonly #isElsewhere = signal(false);
-  /** Another window has taken the uploads over; `pendingDrafts` and `keepFiles` bring them back to this one. */
-  readonly isElsewhere: ReadonlySignal<boolean> = this.#isElsewhere;
+  #work: UploadWork;
   readonly #pickedIn = new WeakMap<SourceFile, UploadSession>();
-  readonly #lightingDiagrams = signal<readonly LightingDiagram[]>([]);
-  /** The distinct ones that came with pictures of this batch. */
-  readonly lightingDiagrams: ReadonlySignal<readonly LightingDiagram[]> = this.#lightingDiagrams;
 
   constructor(api: UploadApi, surroundings: UploadSurroundings) {
-    super(api, surroundings.phone.random);
+    this.api = api;
+    this.batch = new Batch(surroundings.phone.random);
     this.#surroundings = surroundings;
-    this.work = this.#begin();
+    this.#work = this.#begin();
   }
 
   #begin(): UploadWork {
-    return new UploadWork(this, this.#surroundings, () => {
+    const onLost = () => {
       const hadItems = this.items.peek().length > 0;
       this.resetAll();
-      this.#isElsewhere.value = hadItems;
-    });
+      this.messages.tellElsewhere(hadItems);
+    };
+    const { api, batch, messages } = this;
+    return new UploadWork({ ...this.#surroundings, api, batch, messages, onLost });
   }
 
   /** Somebody signs in or out: all that goes on stops, and nothing of the batch stays. */
   resetAll(): void {
-    this.work.session.end();
-    this.clear();
-    this.#lightingDiagrams.value = [];
-    this.work = this.#begin();
+    this.#work.session.end();
+    atOnce(() => {
+      this.batch.clear();
+      this.messages.clear();
+    });
+    this.#work = this.#begin();
   }
 
   /** The app lets go of the queue. What is not saved yet stays marked in the journal; transfers end by themselves. */
   dispose(): void {
-    this.work.saves.stop();
+    this.#work.saves.stop();
   }
 
   /** At the start of the app: what was under way is followed to its end, unless another window does so. */
   followFormerUploads(): Promise<void> {
-    return this.work.unfinished.settle({ takesOver: false });
+    return this.#work.left.settle({ takesOver: false });
+  }
+
+  get items(): ReadonlySignal<readonly UploadQueueItem[]> {
+    return this.batch.items;
+  }
+
+  // These three belong to the user who is signed in: ask for them each time.
+
+  get tags(): BatchTags {
+    return this.#work.tags;
+  }
+
+  get lighting(): LightingDiagrams {
+    return this.#work.lighting;
+  }
+
+  get left(): LeftUploads {
+    return this.#work.left;
   }
 
   /**
@@ -80,8 +96,8 @@ export class UploadQueue extends ItemOperations {
    * other wait: a phone may take them back. What it gives goes to `addPickedFiles`, or to `dropFiles`.
    */
   async keepFiles(files: readonly PickedImage[]): Promise<readonly PickedImage[]> {
-    this.#isElsewhere.value = false;
-    const { journal, session } = this.work;
+    this.messages.tellElsewhere(false);
+    const { journal, session } = this.#work;
     const kept: PickedImage[] = [];
     for (const file of files)
       kept.push(await keepPicked(journal, file, this.items.peek().length + kept.length));
@@ -95,20 +111,22 @@ export class UploadQueue extends ItemOperations {
    */
   dropFiles(files: readonly SourceFile[]): void {
     for (const file of files)
-      if (file.keptId && !this.#pickedIn.get(file)?.isOver) this.work.journal.forgetKept(file.keptId);
+      if (file.keptId && !this.#pickedIn.get(file)?.isOver) this.#work.journal.forgetKept(file.keptId);
   }
 
   /** Photos that can't be uploaded come in too, as refused items. */
   addPickedFiles(files: readonly SourceFile[]): UploadQueueItem[] {
-    return this.#insert(files.map((file) => newItem(this, file)));
+    const items = files.map((file) => newItem(this.batch, file));
+    this.#work.insert(items);
+    return items;
   }
 
   /** Those that the phone can't give out any more, as when it is full, stay away. */
   async addVideoFrames(frames: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
-    const { work } = this;
+    const work = this.#work;
     const items: UploadQueueItem[] = [];
     for (const frame of frames) {
-      const item = makeItem(this, frame);
+      const item = makeItem(this.batch, frame);
       // Nobody else has them.
       const isReadable = await work.files.keepFile(item, frame.picture).then(
         () => true,
@@ -116,152 +134,126 @@ export class UploadQueue extends ItemOperations {
       );
       if (isReadable) items.push(item);
     }
-    if (work !== this.work) return [];
-    this.addLightingDiagrams(frames);
-    return this.#insert(items);
-  }
-
-  /** The parts of a picture, in its place. None when it may no longer change. */
-  async replaceWithPieces(
-    item: UploadQueueItem,
-    pieces: readonly IncomingImage[],
-  ): Promise<UploadQueueItem[]> {
-    if (!this.holds(item) || !isReplaceable(item) || pieces.length === 0) return [];
-    const { files, journal, unfinished } = this.work;
-    const parts = pieces.map((piece) => makeItem(this, piece, item));
-    for (const part of parts) await files.keepFile(part, part.now.source.blob!);
-    const isSafe = parts.every(({ now }) => now.source.isKept);
-    if (!this.holds(item) || !isReplaceable(item)) {
-      for (const part of parts) journal.forget(part);
-      return [];
-    }
-    const { draftId, replacedDraftId } = item.now;
-    if (isSafe) {
-      parts[0]!.change({ replacedDraftId: draftId ?? replacedDraftId });
-      // Before anything else is written about them.
-      void journal.replace(item, this.orderOf(item), parts).catch(() => {});
-    }
-    // Without a copy of every part the whole stays with the service, and is offered again.
-    else journal.forget(item);
-    unfinished.giveUpLost(item);
-    this.addLightingDiagrams(pieces);
-    const added = this.#insert(parts, item);
-    const whole = draftId ?? replacedDraftId;
-    if (!isSafe && whole) void this.#dropOnceStored(whole, parts);
-    return added;
-  }
-
-  /** The phone has no copies of the parts: the whole stays until the service has them all. */
-  async #dropOnceStored(draftId: string, parts: readonly UploadQueueItem[]): Promise<void> {
-    const { work } = this;
-    // One that has failed may arrive by a later try.
-    await this.waitUntil(() => parts.every((part) => part.now.draftId || !this.items.value.includes(part)));
-    if (work === this.work && parts.every(({ now }) => now.draftId))
-      await work.drafts.deleteDraftQuietly(draftId);
-  }
-
-  protected addLightingDiagrams(images: readonly Pick<IncomingImage, 'lighting'>[]): void {
-    const known = this.#lightingDiagrams.peek();
-    const added = images.flatMap(({ lighting }) => lighting ?? []);
-    const isNew = (diagram: LightingDiagram) => known.every(({ picture }) => picture !== diagram.picture);
-    this.#lightingDiagrams.value = [...known, ...added.filter(isNew)];
-  }
-
-  /** Whether an earlier run has left some on this phone. The service is not asked, so the answer comes at once. */
-  hasUnfinishedUploads(): Promise<boolean> {
-    this.#isElsewhere.value = false;
-    return this.work.unfinished.hasAny();
-  }
-
-  /** Fails when it is no longer this user's turn. */
-  listDrafts(): Promise<DraftsSummary> {
-    return this.api.listDrafts(this.work.session.scope);
-  }
-
-  /** Of the drafts that the service lists, those that can be taken up again, and photos that never reached it. */
-  pendingDrafts(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
-    this.#isElsewhere.value = false;
-    return this.work.unfinished.pending(listed);
-  }
-
-  /** The picture of one that `pendingDrafts` gave. */
-  readPendingFile(pending: DraftEntry): Promise<Blob> {
-    return this.work.unfinished.readFile(pending);
-  }
-
-  /** Takes up what `pendingDrafts` gave. */
-  addFromDrafts(pending: readonly DraftEntry[]): UploadQueueItem[] {
-    const items = this.#insert(this.work.unfinished.takeUp(pending));
-    for (const item of items) {
-      if (!item.now.isDraftSaved) this.scheduleDraftSync(item);
-      if (!item.now.draftEdited) this.work.automaticTags.askFor(item);
-    }
-    void this.work.automaticTags.run();
+    if (work !== this.#work) return [];
+    work.lighting.collect(frames);
+    work.insert(items);
     return items;
   }
 
-  /** Throws away what `pendingDrafts` gave. */
-  discardDrafts(pending: readonly DraftEntry[]): Promise<void> {
-    return this.work.unfinished.discard(pending);
+  /** Takes up what was left unfinished. */
+  addFromDrafts(pending: readonly LeftUpload[]): UploadQueueItem[] {
+    const { automaticTags, left, saves } = this.#work;
+    const items = left.takeUp(pending);
+    this.#work.insert(items);
+    for (const item of items) {
+      if (!item.now.isDraftSaved) saves.schedule(item);
+      if (!item.now.draftEdited) automaticTags.askFor(item);
+    }
+    void automaticTags.run();
+    return items;
   }
 
-  /** At the end, or in the place of another one. */
-  #insert(added: UploadQueueItem[], replaced?: UploadQueueItem): UploadQueueItem[] {
-    const items = this.items.peek();
-    const place = replaced ? items.indexOf(replaced) : items.length;
-    this.setItems([...items.slice(0, place), ...added, ...items.slice(replaced ? place + 1 : place)]);
-    for (const item of added) this.work.journal.follow(item, () => this.orderOf(item));
-    if (replaced) this.#saveOrderFrom(place + added.length);
-    this.work.run();
-    return added;
+  /** Each decision of the user about a picture goes through here, so that it is kept. */
+  editItem(item: UploadQueueItem, fields: Partial<UploadItemFields>): void {
+    this.#work.saves.edit(item, fields);
   }
 
-  /** The service keeps the order of the drafts too. */
-  #saveOrderFrom(place: number): void {
-    for (const item of this.items.peek().slice(place)) this.scheduleDraftSync(item);
+  rotateItem(item: UploadQueueItem, delta: 90 | -90): void {
+    const turned = (item.now.rotationDegrees + delta + 360) % 360;
+    const rotationDegrees = turned > 180 ? turned - 360 : turned;
+    this.editItem(item, { rotationDegrees, pose: undefined, handledGuesses: new Set() });
+    void this.#work.automaticTags.fetch(item);
+  }
+
+  /** How to bring somebody into the picture's pose; it stays with the picture. */
+  async analyzePose(item: UploadQueueItem, blob: Blob): Promise<void> {
+    const { scope } = this.#work.session;
+    const file = { name: item.now.source.name, blob };
+    const pose = await this.api.analyzePose(file, [...item.tags.ids.peek()], scope);
+    scope.signal.throwIfAborted();
+    this.editItem(item, { pose });
+  }
+
+  /** The picture's own file, from the phone or the service. */
+  readFile(item: UploadQueueItem): Promise<Blob> {
+    return this.#work.files.readFile(item);
+  }
+
+  /** Makes its small copy, unless there is one; it stands in the item then. Nothing when the phone can't draw it. */
+  thumbnailOf(item: UploadQueueItem): Promise<Blob | undefined> {
+    return this.#work.files.thumbnailOf(item).catch(() => undefined);
+  }
+
+  /** The same for the large copy; only the pictures that were shown last keep theirs. */
+  loadItemPreview(item: UploadQueueItem): Promise<Blob | undefined> {
+    return this.#work.files.previewOf(item).catch(() => undefined);
+  }
+
+  /** After it was cut. False when it may no longer change. */
+  replaceItemImage(item: UploadQueueItem, picture: Blob, name: string): Promise<boolean> {
+    return replaceImage(this.#work, item, picture, name);
+  }
+
+  /** The parts of a picture, in its place. None when it may no longer change. */
+  replaceWithPieces(item: UploadQueueItem, pieces: readonly IncomingImage[]): Promise<UploadQueueItem[]> {
+    return replaceWithPieces(this.#work, item, pieces);
   }
 
   /** Not while it is being published. */
   removeItem(item: UploadQueueItem): void {
     const { stage } = item.now;
-    if (stage !== 'uploading' && stage !== 'processing') this.#remove([item]);
+    if (stage !== 'uploading' && stage !== 'processing') this.#work.remove([item]);
   }
 
   /** An addition is taken back. What the user has asked to be published by then stays. */
   removeItems(items: readonly UploadQueueItem[]): void {
-    this.#remove(items.filter(({ now }) => !wasSubmitted(now)));
-  }
-
-  #remove(removed: readonly UploadQueueItem[]): void {
-    const items = this.items.peek();
-    const first = items.findIndex((item) => removed.includes(item));
-    if (first < 0) return;
-    this.setItems(items.filter((item) => !removed.includes(item)));
-    const { drafts, journal, unfinished } = this.work;
-    for (const item of removed) {
-      journal.forget(item);
-      unfinished.giveUpLost(item);
-      const { draftId, replacedDraftId, sent, stage } = item.now;
-      if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
-      for (const id of [draftId, replacedDraftId])
-        if (id && stage !== 'done') void drafts.deleteDraftQuietly(id);
-    }
-    this.#saveOrderFrom(first);
-  }
-
-  /** The answer to a try was lost: a work that is public may not pass for a removed picture. */
-  async #tellIfPublished(item: UploadQueueItem): Promise<void> {
-    const { work } = this;
-    const isPublished = await takePublished(work, item).catch(() => undefined);
-    if (work !== this.work || isPublished === false) return;
-    if (isPublished) this.bringBack(item);
-    this.say(
-      isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
-    );
+    this.#work.remove(items.filter(({ now }) => !wasSubmitted(now)));
   }
 
   /** The accepted ones go; one whose storing still fails comes back. */
   clearFinished(): void {
-    this.setItems(this.items.peek().filter(({ now }) => !isFinishedItem(now)));
+    this.batch.remove(this.items.peek().filter(({ now }) => isFinishedItem(now)));
+  }
+
+  /** The families that still have to be chosen from; with none missing, it is published. */
+  requestSubmit(item: UploadQueueItem): string[] {
+    const missing = this.tags.missingRequiredTags(item);
+    if (missing.length > 0) return missing;
+    const { stage } = item.now;
+    item.change({ submitRequested: true, ...(stage === 'ready' && { stage: 'uploading' }) });
+    if (stage === 'ready') item.setProgress(0);
+    if (stage === 'failed') this.retryItem(item);
+    this.#work.run();
+    return [];
+  }
+
+  /** How many were left out because required tags are missing. */
+  requestSubmitAll(): number {
+    const open = this.items.peek().filter(({ now }) => isSubmittableItem(now));
+    return open.filter((item) => this.requestSubmit(item).length > 0).length;
+  }
+
+  /** Gives the families still to be chosen from, too: tags may have been taken away since it failed. */
+  retryItem(item: UploadQueueItem): string[] {
+    const { draftId, restageOnRetry, stage, submitRequested } = item.now;
+    if (stage !== 'failed' || isRefusedItem(item.now)) return [];
+    const restages = restageOnRetry || (!draftId && !submitRequested);
+    const missing = restages ? [] : this.tags.missingRequiredTags(item);
+    if (missing.length > 0) return missing;
+    item.setProgress(0);
+    item.change({
+      errorMessage: '',
+      errorCode: '',
+      stage: restages ? 'staging' : 'uploading',
+      submitRequested: submitRequested || !restages,
+    });
+    this.#work.run();
+    return [];
+  }
+
+  /** The user has done what the refusal asked for. */
+  retryGateFailures(): void {
+    this.messages.clearGateError();
+    for (const item of this.items.peek()) if (item.now.errorCode === gateCode) this.retryItem(item);
   }
 }

@@ -3,6 +3,7 @@ import type { Session } from '../../net/session.ts';
 import type { TokenStore } from '../../net/token-store.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import type { TransferOptions } from '../upload-api.ts';
+import { failureText } from './upload-failures.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
@@ -11,16 +12,14 @@ export type SessionKeeper = Pick<TokenStore, 'endReason' | 'session'>;
 /** Half a minute in all: a phone in a tunnel says that it has a network. */
 const pausesMs = [0, 1_500, 4_000, 10_000, 15_000];
 
-export const unreadableFile = () => new ApiError(0, 'file_unreadable', '这张图读取失败，请重新选择。');
-
-const answersOfTheApp = ['file_unreadable', 'draft_not_persisted'];
+export const unreadableFile = () => new ApiError(0, 'file_unreadable', failureText('file_unreadable'));
 
 /**
  * The service has not said what it has, nor what became of a request. Of a picture a 500 is an answer: the service fails
- * on that very one, and would again.
+ * on that very one, and would again. So is all that the app itself finds wrong.
  */
 export const isUnclear = (error: unknown): boolean =>
-  error instanceof ApiError && error.mayPass && error.status !== 500 && !answersOfTheApp.includes(error.code);
+  error instanceof ApiError && error.mayPass && error.status !== 500 && !failureText(error.code);
 
 /** Asked again by itself. A 4xx, be it "too many requests", is told at once: each try may send a whole file. */
 export const isAskedAgain = (error: unknown): boolean =>

@@ -1,76 +1,106 @@
 import type { ArtworkApi } from '../../artwork/artwork-api.ts';
+import type { AppDependencies } from '../../platform/dependencies.ts';
+import type { UploadApi } from '../upload-api.ts';
 import { AutomaticTags } from './automatic-tags.ts';
+import type { Batch } from './batch.ts';
+import { BatchTags } from './batch-tags.ts';
 import { DraftSaves } from './draft-saves.ts';
-import { ItemFiles } from './item-files.ts';
+import { ItemFiles, type MakePreview } from './item-files.ts';
+import { LeftUploads } from './left-uploads.ts';
+import { LightingDiagrams } from './lighting-diagrams.ts';
+import { takePublished } from './published-work.ts';
 import { stageItem } from './stage-item.ts';
 import { StorageWatch } from './storage-watch.ts';
 import { StoredDrafts } from './stored-drafts.ts';
 import { submitItem } from './submit-item.ts';
-import { UnfinishedUploads } from './unfinished-uploads.ts';
-import type { SourceFile, UploadQueueItem } from './upload-item.ts';
+import type { UploadQueueItem } from './upload-item.ts';
 import { UploadJournal } from './upload-journal.ts';
-import type { UploadQueue, UploadSurroundings } from './upload-queue.ts';
-import { UploadSession } from './upload-session.ts';
+import type { UploadMessages } from './upload-messages.ts';
+import { type SessionKeeper, UploadSession } from './upload-session.ts';
 
 const lanes = 4;
 
-/** All that goes on for one account in this window. Its end stops every part of it, and the next one begins anew. */
-export class UploadWork {
-  readonly queue: UploadQueue;
+export interface UploadSurroundings {
+  readonly phone: Pick<AppDependencies, 'journal' | 'lifecycle' | 'network' | 'random'>;
+  readonly tokens: SessionKeeper;
+  /** The id of the account that is signed in; fails while nobody knows it. */
+  account(): Promise<string>;
   readonly artworks: ArtworkApi;
+  readonly makePreview: MakePreview;
+}
+
+interface WorkOptions extends UploadSurroundings {
+  readonly api: UploadApi;
+  readonly batch: Batch;
+  readonly messages: UploadMessages;
+  /** Another window has taken the pictures over. */
+  onLost(): void;
+}
+
+/**
+ * All that goes on for one account in this window. Its end stops every part of it, and the next one begins anew. Each
+ * part sees of it what its own context names.
+ */
+export class UploadWork {
+  readonly api: UploadApi;
+  readonly artworks: ArtworkApi;
+  readonly batch: Batch;
+  readonly messages: UploadMessages;
   readonly session: UploadSession;
   readonly journal: UploadJournal;
-  readonly drafts = new StoredDrafts(this);
+  readonly drafts: StoredDrafts;
   readonly saves: DraftSaves;
   readonly files: ItemFiles;
-  readonly watch = new StorageWatch(this);
+  readonly lighting: LightingDiagrams;
+  readonly tags: BatchTags;
   readonly automaticTags: AutomaticTags;
-  readonly unfinished = new UnfinishedUploads(this);
-  readonly #staging = new Set<UploadQueueItem>();
+  readonly watch: StorageWatch;
+  readonly left: LeftUploads;
   #submitting: UploadQueueItem | undefined;
 
-  constructor(queue: UploadQueue, surroundings: UploadSurroundings, onLost: () => void) {
-    const { account, artworks, makePreview, phone, tokens } = surroundings;
-    this.queue = queue;
-    this.artworks = artworks;
+  constructor(options: WorkOptions) {
+    const { account, makePreview, onLost, phone, tokens } = options;
+    this.api = options.api;
+    this.artworks = options.artworks;
+    this.batch = options.batch;
+    this.messages = options.messages;
     this.session = new UploadSession(tokens, phone);
     this.journal = new UploadJournal(this.session, { journal: phone.journal, account, onLost });
-    this.saves = new DraftSaves(queue, this.session, phone);
+    this.drafts = new StoredDrafts(this);
+    this.saves = new DraftSaves(this, phone);
     this.files = new ItemFiles(this, makePreview);
-    this.automaticTags = new AutomaticTags(queue, this.session);
-    const undo = phone.network.onBack(() => void this.unfinished.retry());
+    this.lighting = new LightingDiagrams(this);
+    this.tags = new BatchTags(this.batch, this.saves);
+    this.automaticTags = new AutomaticTags(this);
+    this.watch = new StorageWatch(this);
+    this.left = new LeftUploads(this);
+    const undo = phone.network.onBack(() => void this.left.retry());
     this.session.scope.signal.addEventListener('abort', undo);
   }
 
   /** Starts what can be started. Each step's end calls it again. */
   run(): void {
-    if (this.session.isOver) {
-      this.queue.tellEnd(this.session.endReason);
+    const { batch, drafts, messages, session } = this;
+    if (session.isOver) {
+      messages.tellEnd(session.endReason);
       return;
     }
-    for (const item of this.queue.items.peek()) {
-      if (this.#staging.size >= lanes) break;
-      if (item.now.stage === 'staging' && !this.#staging.has(item) && !this.isOnItsWay(item.now.source))
-        void this.#stage(item);
+    for (const item of batch.items.peek()) {
+      if (drafts.expectedCount >= lanes) break;
+      if (item.now.stage === 'staging' && !drafts.expectsOneLike(item.now.source)) void this.#stage(item);
     }
-    const next = this.queue.items.peek().find(({ now }) => now.stage === 'uploading');
+    const next = batch.items.peek().find(({ now }) => now.stage === 'uploading');
     if (next && !this.#submitting) void this.#submit(next);
   }
 
-  /** Should an answer get lost, nobody could tell which of two alike the service has. */
-  isOnItsWay({ name, size }: Pick<SourceFile, 'name' | 'size'>): boolean {
-    return [...this.#staging].some(({ now: { source } }) => source.size === size && source.name === name);
-  }
-
   async #stage(item: UploadQueueItem): Promise<void> {
-    this.#staging.add(item);
+    this.drafts.expect(item);
     try {
       await stageItem(this, item);
     } finally {
-      this.#staging.delete(item);
+      this.drafts.expectNoLonger(item);
       // It may have been removed meanwhile, and written down again since.
-      if (item.now.stage !== 'processing' && !this.queue.holds(item)) this.journal.forget(item);
-      if (this.#staging.size === 0) this.drafts.forgetListing();
+      if (item.now.stage !== 'processing' && !this.batch.holds(item)) this.journal.forget(item);
       this.run();
       void this.automaticTags.run();
     }
@@ -84,5 +114,45 @@ export class UploadWork {
       this.#submitting = undefined;
       this.run();
     }
+  }
+
+  /** At the end of the batch, or in the place of another picture. */
+  insert(added: readonly UploadQueueItem[], replaced?: UploadQueueItem): void {
+    const { batch, journal } = this;
+    batch.insert(added, replaced);
+    for (const item of added) journal.follow(item, () => batch.orderOf(item));
+    if (replaced) this.#saveOrderFrom(batch.orderOf(added.at(-1)!) + 1);
+    this.run();
+  }
+
+  /** The service keeps the order of the drafts too. */
+  #saveOrderFrom(place: number): void {
+    for (const item of this.batch.items.peek().slice(place)) this.saves.schedule(item);
+  }
+
+  remove(removed: readonly UploadQueueItem[]): void {
+    const { batch, drafts, journal, left } = this;
+    const first = batch.items.peek().findIndex((item) => removed.includes(item));
+    if (first < 0) return;
+    batch.remove(removed);
+    for (const item of removed) {
+      journal.forget(item);
+      left.giveUpLost(item);
+      const { draftId, replacedDraftId, sent, stage } = item.now;
+      if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
+      for (const id of [draftId, replacedDraftId])
+        if (id && stage !== 'done') void drafts.deleteDraftQuietly(id);
+    }
+    this.#saveOrderFrom(first);
+  }
+
+  /** The answer to a try was lost: a work that is public may not pass for a removed picture. */
+  async #tellIfPublished(item: UploadQueueItem): Promise<void> {
+    const isPublished = await takePublished(this, item).catch(() => undefined);
+    if (this.session.scope.signal.aborted || isPublished === false) return;
+    if (isPublished) this.batch.bringBack(item);
+    this.messages.say(
+      isPublished ? '这张图在移出之前已经发布。' : '无法确认移出的图片是否已经发布，请到个人主页查看。',
+    );
   }
 }

@@ -83,7 +83,7 @@ function UploadActions({ screen }: UploadViewProps) {
   useChangeUnderFinger(item?.id, () => row.current!);
   return (
     <div class={css.actions}>
-      {queue.notDoneCount.value > 1 && (
+      {queue.batch.notDoneCount.value > 1 && (
         <OutlinedButton
           label={`全部上传（${count} 张）`}
           testId="upload-submit-all"

@@ -63,11 +63,13 @@ export class BatchUploadState extends ScreenState {
   );
 
   async load(): Promise<void> {
-    this.register(this.selected.item.subscribe((item) => this.queue.focusItem(item)));
-    this.register(this.queue.gateError.subscribe((error) => error && void this.#handleGateError(error)));
-    this.register(this.queue.notice.subscribe((notice) => notice && this.#tell(notice)));
+    this.register(this.selected.item.subscribe((item) => this.queue.batch.focusItem(item)));
     this.register(
-      this.queue.isElsewhere.subscribe(
+      this.queue.messages.gateError.subscribe((error) => error && void this.#handleGateError(error)),
+    );
+    this.register(this.queue.messages.notice.subscribe((notice) => notice && this.#tell(notice)));
+    this.register(
+      this.queue.messages.isElsewhere.subscribe(
         (isElsewhere) => isElsewhere && showSnackMessage('上传已转到另一个窗口继续。'),
       ),
     );
@@ -76,7 +78,7 @@ export class BatchUploadState extends ScreenState {
     this.#isOpening.value = mayStart;
     // What was left unfinished is offered before new photos: that takes the setup.
     const isSetupKnown = uploadSettingsOf(this.app).setup.peek().config !== undefined;
-    const startsAtOnce = mayStart && (isSetupKnown || !(await this.queue.hasUnfinishedUploads()));
+    const startsAtOnce = mayStart && (isSetupKnown || !(await this.queue.left.hasUnfinishedUploads()));
     if (!this.isShown) return;
     this.#isOpening.value = startsAtOnce;
     this.setup.load(() => this.#goOn(!startsAtOnce));
@@ -84,7 +86,7 @@ export class BatchUploadState extends ScreenState {
   }
 
   #tell(notice: string): void {
-    this.queue.say('');
+    this.queue.messages.say('');
     showSnackMessage(notice);
   }
 
@@ -176,7 +178,7 @@ export class BatchUploadState extends ScreenState {
       else await this.app.handleApiErrorWithRecovery(error, { returnTo: '/upload' });
     } finally {
       // Asked once: what is refused again comes as a new error.
-      this.queue.clearGateError();
+      this.queue.messages.clearGateError();
       this.#isHandlingGate = false;
     }
   }

@@ -237,8 +237,8 @@ test('who has turned down the question for a phone number is not asked again at 
   const { app, open, opening, page, queue } = await openPage({ canOpenPicker: false });
   await opening;
   open.mockClear();
-  queue.tellEnd(new ApiError(403, 'phone_verification_required', '请绑定手机号'));
-  await vi.waitFor(() => expect(queue.gateError.value).toBeUndefined());
+  queue.messages.tellEnd(new ApiError(403, 'phone_verification_required', '请绑定手机号'));
+  await vi.waitFor(() => expect(queue.messages.gateError.value).toBeUndefined());
   expect(open).toHaveBeenCalledOnce();
   page.close();
   const next = new BatchUploadState(app, () => {});

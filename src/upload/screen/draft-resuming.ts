@@ -1,7 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
+import type { LeftUpload } from '../queue/left-upload.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
-import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
+import type { DraftsSummary } from '../upload-draft.ts';
 import type { UploadSettingsCache } from '../upload-settings-cache.ts';
 
 const mostTiles = 5;
@@ -13,11 +14,11 @@ export const pictureTiles = (total: number): number => (total <= mostTiles ? tot
 export class DraftResuming {
   readonly #queue: UploadQueue;
   readonly #settings: UploadSettingsCache;
-  readonly #pending = signal<readonly DraftEntry[]>([]);
+  readonly #pending = signal<readonly LeftUpload[]>([]);
   /** Those that can be taken up now. */
-  readonly pending: ReadonlySignal<readonly DraftEntry[]> = this.#pending;
+  readonly pending: ReadonlySignal<readonly LeftUpload[]> = this.#pending;
   readonly #unavailableCount = signal(0);
-  /** Of these the service cannot read the file. */
+  /** Of these nobody can read the file. */
   readonly unavailableCount: ReadonlySignal<number> = this.#unavailableCount;
   readonly hasAny = computed(() => this.#pending.value.length > 0 || this.#unavailableCount.value > 0);
   #thumbnails: { readonly ids: string; readonly load: Promise<readonly (Blob | undefined)[]> } | undefined;
@@ -33,14 +34,15 @@ export class DraftResuming {
     if (drafts && !this.hasAny.peek()) await this.#take(drafts);
   }
 
-  async #take({ entries, unavailableCount }: DraftsSummary): Promise<void> {
-    this.#pending.value = await this.#queue.pendingDrafts(entries);
+  async #take(listed: DraftsSummary): Promise<void> {
+    const { uploads, unavailableCount } = await this.#queue.left.pendingDrafts(listed);
+    this.#pending.value = uploads;
     this.#unavailableCount.value = unavailableCount;
   }
 
   /** Asks the service again. Whoever is told nothing keeps what stood. */
   async redetect(): Promise<void> {
-    const drafts = await this.#queue.listDrafts();
+    const drafts = await this.#queue.left.listDrafts();
     this.#settings.update({ drafts });
     await this.#take(drafts);
   }
@@ -50,9 +52,9 @@ export class DraftResuming {
     const pending = this.#pending.peek();
     const total = pending.length + this.#unavailableCount.peek();
     const shown = pending.slice(0, pictureTiles(total));
-    const ids = shown.map(({ draftId }) => draftId).join('\n');
+    const ids = shown.map(({ id }) => id).join('\n');
     if (this.#thumbnails?.ids !== ids) {
-      const read = (draft: DraftEntry) => this.#queue.readPendingFile(draft).catch(() => undefined);
+      const read = (left: LeftUpload) => left.readFile().catch(() => undefined);
       this.#thumbnails = { ids, load: Promise.all(shown.map(read)) };
     }
     return this.#thumbnails.load;
@@ -68,7 +70,7 @@ export class DraftResuming {
   /** Only those that were offered: another phone may have stored more since. Gives why it failed. */
   async discard(): Promise<string> {
     try {
-      await this.#queue.discardDrafts(this.#pending.peek());
+      await this.#queue.left.discardDrafts(this.#pending.peek());
       this.#forget();
       return '';
     } catch (error) {

@@ -41,13 +41,13 @@ export class PageSetup extends ScreenState {
     this.#settings = uploadSettingsOf(app);
     this.drafts = new DraftResuming(this.#queue, this.#settings);
     const { config, phoneGate, preferences } = this.#settings.setup.peek();
-    this.#queue.takeKnownConfig(config);
+    this.#queue.batch.takeKnownConfig(config);
     this.#phoneGate.value = phoneGate;
     this.#preferences = preferences;
   }
 
   readonly tools = computed(() =>
-    this.#toolsOf(this.#queue.config.value ?? this.#settings.setup.value.config),
+    this.#toolsOf(this.#queue.batch.config.value ?? this.#settings.setup.value.config),
   );
 
   #toolsOf(config: UploadConfig | undefined): UploadToolSwitches {
@@ -65,12 +65,12 @@ export class PageSetup extends ScreenState {
 
   /** Those that can be taken up may have tags that another phone has made since the list of tags was loaded. */
   async loadTagsOfDrafts(): Promise<void> {
-    const tree = this.#queue.tagTree.peek();
-    const tagIds = this.drafts.pending.peek().flatMap(({ selectedTagIds }) => selectedTagIds);
+    const tree = this.#queue.batch.tagTree.peek();
+    const tagIds = this.drafts.pending.peek().flatMap((left) => left.tagIds);
     if (!tree || tree.hasAll(tagIds)) return;
     this.#lastLoad = this.#load(async () => {
       const newTree = await loadTagTree(this.#app.api, { force: true });
-      if (this.isShown) this.#queue.setTagTree(newTree);
+      if (this.isShown) this.#queue.batch.setTagTree(newTree);
     });
     await this.#lastLoad;
   }
@@ -111,7 +111,7 @@ export class PageSetup extends ScreenState {
     this.#settings.update({ phoneGate, config, preferences: this.#preferences });
     batch(() => {
       this.#phoneGate.value = phoneGate;
-      this.#queue.prepare(config, tagTree, this.#toolsOf(config).isEnabled);
+      this.#queue.batch.prepare(config, tagTree, this.#toolsOf(config).isEnabled);
     });
     if (this.tools.peek().isOn('drafts_resume') && !phoneGate.isRequired)
       await this.drafts.redetect().catch(() => {});
@@ -135,8 +135,8 @@ export class PageSetup extends ScreenState {
     if (!this.isShown) return;
     // What was chosen there is what new pictures start with.
     const config = await fetchUploadConfig(this.#queue.api).catch(() => undefined);
-    const tagTree = this.#queue.tagTree.peek();
-    if (config && tagTree) this.#queue.prepare(config, tagTree, this.#queue.toolsOn.peek());
+    const tagTree = this.#queue.batch.tagTree.peek();
+    if (config && tagTree) this.#queue.batch.prepare(config, tagTree, this.#queue.batch.toolsOn.peek());
   }
 
   get canResume(): boolean {

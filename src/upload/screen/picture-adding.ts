@@ -53,8 +53,8 @@ export class PictureAdding extends ScreenState {
   }
 
   async pickImages({ leavesWithNothing = false } = {}): Promise<void> {
-    const { room } = this.#queue;
-    if (room <= 0) return showSnackMessage(this.#queue.config.peek()!.fullBatchText);
+    const { room } = this.#queue.batch;
+    if (room <= 0) return showSnackMessage(this.#queue.batch.config.peek()!.fullBatchText);
     // The browser opens a picker only in answer to a tap: without one, the page offers its button.
     if (!this.#app.deps.canOpenPicker() || this.#isPicking) return;
     this.#isWaiting.value ||= leavesWithNothing;
@@ -89,16 +89,16 @@ export class PictureAdding extends ScreenState {
   }
 
   async pickVideoFrames(): Promise<void> {
-    const config = this.#queue.config.peek();
+    const config = this.#queue.batch.config.peek();
     if (!config || this.#isPicking) return;
-    if (this.#queue.room <= 0) return showSnackMessage(config.fullBatchText);
+    if (this.#queue.batch.room <= 0) return showSnackMessage(config.fullBatchText);
     this.#isPicking = true;
     const frames = await pickVideoFrames(this.#app, this.#setup.tools.peek(), config).finally(() => {
       this.#isPicking = false;
     });
     if (!frames || !this.isShown) return;
     // Drafts may have come in meanwhile.
-    const taken = frames.slice(0, Math.max(0, this.#queue.room));
+    const taken = frames.slice(0, Math.max(0, this.#queue.batch.room));
     if (taken.length === 0) return showSnackMessage(config.fullBatchText);
     this.#isWaiting.value = this.#isQueueEmpty;
     const added = await this.#queue.addVideoFrames(taken).finally(() => {
@@ -132,12 +132,12 @@ export class PictureAdding extends ScreenState {
   }
 
   #addPickedFiles(files: readonly PickedImage[]): void {
-    const room = Math.max(0, this.#queue.room);
+    const room = Math.max(0, this.#queue.batch.room);
     const taken = files.slice(0, room);
     this.#queue.dropFiles(files.slice(room));
     if (taken.length < files.length) {
       const outcome = taken.length > 0 ? `已加入前 ${taken.length} 张` : '请先上传或移出一些';
-      showSnackMessage(`一次最多上传 ${this.#queue.config.peek()!.maxDraftsPerUser} 张，${outcome}。`);
+      showSnackMessage(`一次最多上传 ${this.#queue.batch.config.peek()!.maxDraftsPerUser} 张，${outcome}。`);
     }
     if (taken.length === 0) return;
     void this.#prepare(this.#queue.addPickedFiles(taken));

@@ -1,5 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { gateCode } from '../queue/upload-failures.ts';
 import { isRefusedItem, type UploadQueueItem, wasSubmitted } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
 import { showStagingFailure } from './upload-dialogs.tsx';
@@ -63,14 +64,14 @@ export class PreparingBatch {
 
   /** Gives those that have come in: none once the page has closed. */
   async prepare(added: readonly UploadQueueItem[], closed: AbortSignal): Promise<readonly UploadQueueItem[]> {
-    const before = this.#queue.items.peek()[this.#queue.orderOf(added[0]!) - 1];
+    const before = this.#queue.items.peek()[this.#queue.batch.orderOf(added[0]!) - 1];
     const taken = this.#withoutRefused(added, []);
     if (taken.length === 0) return [];
     batch(() => {
       if (!this.isRunning.peek()) this.#thumbnailsDone.value = 0;
       this.#items.value = [...this.#items.peek(), ...taken];
     });
-    await this.#queue.waitWhileStaging(taken);
+    await this.#queue.batch.waitWhileStaging(taken);
     if (closed.aborted) return [];
     // A damaged photo shows only now.
     const items = this.#withoutRefused(
@@ -78,8 +79,8 @@ export class PreparingBatch {
       added.filter((item) => !taken.includes(item)),
     );
     const isUnstored = ({ now }: UploadQueueItem) =>
-      now.stage === 'failed' && now.errorCode !== 'gate' && !wasSubmitted(now);
-    const failed = items.find((item) => this.#queue.holds(item) && isUnstored(item));
+      now.stage === 'failed' && now.errorCode !== gateCode && !wasSubmitted(now);
+    const failed = items.find((item) => this.#queue.batch.holds(item) && isUnstored(item));
     if (failed) {
       this.#queue.removeItems(items);
       this.#end();
@@ -90,7 +91,7 @@ export class PreparingBatch {
     if (closed.aborted) return [];
     // A later addition may still be on its way to the service.
     if (!this.members.peek().some(({ now }) => now.stage === 'staging')) this.#end();
-    if (before && this.#queue.holds(before)) this.#queue.carryOverSceneAndRoleTags(before);
+    if (before && this.#queue.batch.holds(before)) this.#queue.tags.carryOverSceneAndRoleTags(before);
     return items;
   }
 

@@ -51,7 +51,9 @@ export function UploadResumeDialog(props: UploadResumeProps) {
         />
       }
       secondaryButton={
-        <OutlinedButton label="移出队列" testId="upload-resume-discard" onTap={() => onClose('discard')} />
+        <div class={css.discard}>
+          <OutlinedButton label="移出队列" testId="upload-resume-discard" onTap={() => onClose('discard')} />
+        </div>
       }
     >
       {count + unavailableCount > 0 && <Thumbnails total={count + unavailableCount} pictures={thumbnails} />}

@@ -22,7 +22,7 @@ export async function offerSimilarityCheck(
   added: readonly UploadQueueItem[],
 ): Promise<void> {
   if (!tools.isSectionOn('similarity')) return;
-  const draftIds = added.flatMap((item) => (queue.holds(item) && item.now.draftId) || []);
+  const draftIds = added.flatMap((item) => (queue.batch.holds(item) && item.now.draftId) || []);
   if (draftIds.length === 0) return;
   const { batch_max, poll_seconds } = tools.section('similarity');
   const find = (id: string) => queue.items.peek().find(({ now }) => now.draftId === id);

@@ -65,10 +65,10 @@ test('a pair of equal pictures is asked about once when one of them goes', async
     found('gone', library),
   ];
   const { answer, asked, check, done, queued } = await openCheck(['a', 'b', 'c'], [{ results }]);
-  expect(await asked()).toBe('相似图片确认 1 / 3');
+  expect(await asked()).toBe('相似图片确认 1 / 2');
   expect(check.view.value.panes!.map(({ label }) => label)).toEqual(['队列中已有图片', '本次待上传图片']);
   await answer('移出队列');
-  expect(await asked()).toBe('相似图片确认 3 / 3');
+  expect(await asked()).toBe('相似图片确认 2 / 2');
   await answer('保留上传');
   expect([await asked(), [...queued]]).toEqual([
     '上传成功 2 张图片已载入队列，请继续选择 Tag 并完成入库。',
@@ -82,7 +82,7 @@ test('whoever keeps both of a pair is not asked about it from the other side', a
   const results = [found('a', draft('b'), draft('c')), found('b', draft('a')), found('c', draft('a'))];
   const { answer, asked } = await openCheck(['a', 'b', 'c'], [{ results }]);
   for (const place of [1, 2]) {
-    expect(await asked()).toBe(`相似图片确认 ${place} / 4`);
+    expect(await asked()).toBe(`相似图片确认 ${place} / 2`);
     await answer('保留上传');
   }
   expect(await asked()).toContain('上传成功 3 张图片');

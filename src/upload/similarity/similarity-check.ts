@@ -77,7 +77,7 @@ export class SimilarityCheck extends ScreenState {
     const size = Math.max(1, this.#batch.largest);
     for (let first = 0; first < ids.length; first += size)
       matches.push(...(await this.#matchesOf(ids.slice(first, first + size))));
-    await this.#confirm(matches.filter((match) => this.#isOpen(match)));
+    await this.#confirm(pairsOnce(matches).filter((match) => this.#isOpen(match)));
     const count = this.#queued(ids).length;
     await this.#ask(
       {
@@ -150,13 +150,9 @@ export class SimilarityCheck extends ScreenState {
 
   async #confirm(matches: readonly SimilarityMatch[]): Promise<void> {
     for (const [index, match] of matches.entries()) {
-      const { draftId, kind, link, matchDraftId, matchLink } = match;
-      // Two that wait are found from both sides.
-      const isAnswered = matches
-        .slice(0, index)
-        .some((other) => other.draftId === matchDraftId && other.matchDraftId === draftId);
+      const { draftId, kind, link, matchLink } = match;
       // An earlier answer may have taken one of them away.
-      if (isAnswered || !this.#isOpen(match)) continue;
+      if (!this.#isOpen(match)) continue;
       const local = this.#batch.localPicture(draftId);
       const fetch = (image: string) => this.#api.fetchImage(image, this.closed);
       const stays = await this.#ask(
@@ -185,3 +181,12 @@ export class SimilarityCheck extends ScreenState {
     });
   }
 }
+
+/** Two that wait are found from both sides: the second time there is nothing more to ask. */
+const pairsOnce = (matches: readonly SimilarityMatch[]) =>
+  matches.filter(
+    ({ draftId, matchDraftId }, index) =>
+      !matches
+        .slice(0, index)
+        .some((other) => other.draftId === matchDraftId && other.matchDraftId === draftId),
+  );

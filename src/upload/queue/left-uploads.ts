@@ -1,21 +1,11 @@
 import { ApiError } from '../../net/api-error.ts';
-import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
-import { itemOfDraft, placeOf } from './new-items.ts';
-import { accept, findPublished } from './published-work.ts';
+import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts';
+import type { KeptUpload } from './kept-record.ts';
+import { draftIdsOf, LeftUpload } from './left-upload.ts';
+import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import type { KeptUpload } from './upload-journal.ts';
 import { isUnclear } from './upload-session.ts';
-import type { UploadWork } from './upload-work.ts';
-
-/** A picture that waits to be taken up. `draft` stands in where the service has none of it. */
-interface Offered {
-  readonly kept: KeptUpload;
-  readonly draft: DraftEntry;
-}
-
-const draftIdsOf = ({ fields }: KeptUpload) =>
-  [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);
 
 const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
   name,
@@ -34,31 +24,38 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
     isDraftSaved: false,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
-    place: takesPhotoPlace(kept.fields) ? placeOf(draft, kept) : place,
+    place: takesPhotoPlace(kept.fields) ? placeOf(draft, place) : place,
   };
+}
+
+interface PendingUploads {
+  readonly uploads: readonly LeftUpload[];
+  readonly unavailableCount: number;
 }
 
 /**
  * What an earlier run left behind. Works that were under way are followed to their end; the rest waits until the user
  * takes it up again or throws it away.
  */
-export class UnfinishedUploads {
-  readonly #work: UploadWork;
+export class LeftUploads {
+  readonly #context: PublishingContext;
   /** Nobody knows yet what the service has of these. */
   #unsettled: readonly KeptUpload[] = [];
-  #offered: readonly Offered[] = [];
+  /** These wait for the user. */
+  #offered: readonly LeftUpload[] = [];
   /** The service may have drafts of these that nobody wants. */
   #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
 
-  constructor(work: UploadWork) {
-    this.#work = work;
+  constructor(context: PublishingContext) {
+    this.#context = context;
   }
 
-  /** As far as the phone itself knows. */
-  async hasAny(): Promise<boolean> {
-    const former = await this.#work.journal.open({ takesOver: true });
+  /** Whether an earlier run has left some on this phone. The service is not asked, so the answer comes at once. */
+  async hasUnfinishedUploads(): Promise<boolean> {
+    this.#context.messages.tellElsewhere(false);
+    const former = await this.#context.journal.open({ takesOver: true });
     const left = this.#isLoaded ? [...this.#unsettled, ...this.#offered] : (former?.uploads ?? []);
     return left.length > 0;
   }
@@ -78,9 +75,8 @@ export class UnfinishedUploads {
   /** What has come of its tries without our knowing goes, as soon as the service names it. */
   giveUp(file: LostFile): void {
     this.#givenUp = [...this.#givenUp, file];
-    const { queue, session } = this.#work;
     const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
-    session.untilAnswered(() => queue.api.listDrafts(session.scope)).then(drop, () => {});
+    this.#context.session.untilAnswered(() => this.listDrafts()).then(drop, () => {});
   }
 
   /** The picture is removed, or has become another one, while nobody knows whether it arrived. */
@@ -89,7 +85,7 @@ export class UnfinishedUploads {
   }
 
   async #settle(takesOver: boolean): Promise<void> {
-    const { drafts, journal, session } = this.#work;
+    const { drafts, journal, session } = this.#context;
     const former = await journal.open({ takesOver });
     if (!former) return;
     if (!this.#isLoaded) {
@@ -110,7 +106,7 @@ export class UnfinishedUploads {
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
-      const listed = await this.#work.queue.api.listDrafts(session.scope);
+      const listed = await this.listDrafts();
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
       this.#offer(open, listed.entries, unreadable);
@@ -123,14 +119,14 @@ export class UnfinishedUploads {
 
   /** True when it has become a work, which is followed from here on. */
   async #takePublished(kept: KeptUpload): Promise<boolean> {
-    const { journal, queue, session, watch } = this.#work;
+    const { batch, journal, session, watch } = this.#context;
     const { sendAttempts = 0, stage } = kept.fields;
     if (sendAttempts === 0) return false;
-    const item = itemOfDraft(queue, standInFor(kept), kept);
-    const reply = stage === 'processing' ? undefined : await findPublished(this.#work, item);
+    const item = new LeftUpload(this.#context, { kept }).toItem(batch);
+    const reply = stage === 'processing' ? undefined : await findPublished(this.#context, item);
     if (session.isOver || (stage !== 'processing' && !reply)) return false;
     journal.follow(item, () => kept.order);
-    if (reply) accept(this.#work, item, reply);
+    if (reply) accept(this.#context, item, reply);
     else {
       item.change({ stage, submitRequested: true });
       watch.add(item);
@@ -142,13 +138,13 @@ export class UnfinishedUploads {
   async #findUnreadable(open: readonly KeptUpload[], { entries, unavailableCount }: DraftsSummary) {
     const found = new Set<string>();
     if (unavailableCount === 0) return found;
-    const { queue, session } = this.#work;
+    const { api, session } = this.#context;
     const listed = entries.map(({ draftId }) => draftId);
     for (const { fields, file } of open) {
       const { draftId } = fields;
       if (!file || !draftId || listed.includes(draftId)) continue;
       try {
-        await queue.api.fetchDraftFile(draftId, session.scope);
+        await api.fetchDraftFile(draftId, session.scope);
       } catch (error) {
         if (!(error instanceof ApiError) || isUnclear(error)) throw error;
         if (error.status !== 404) found.add(draftId);
@@ -158,9 +154,9 @@ export class UnfinishedUploads {
   }
 
   #offer(open: readonly KeptUpload[], entries: readonly DraftEntry[], unreadable: ReadonlySet<string>): void {
-    const { drafts, journal } = this.#work;
+    const { drafts, journal } = this.#context;
     const claimed = new Set(open.flatMap(draftIdsOf));
-    const offered = open.flatMap((kept): Offered[] => {
+    const offered = open.flatMap((kept): LeftUpload[] => {
       const { draftId, replacedDraftId } = kept.fields;
       const draft = draftId
         ? entries.find((one) => one.draftId === draftId)
@@ -171,13 +167,14 @@ export class UnfinishedUploads {
         if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, draftsBefore: undefined, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
-        return [{ kept: { ...kept, fields }, draft }];
+        return [new LeftUpload(this.#context, { kept: { ...kept, fields }, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
-      if (kept.file && (!draftId || unreadable.has(draftId))) {
+      const isUnreadable = draftId !== undefined && unreadable.has(draftId);
+      if (kept.file && (!draftId || isUnreadable)) {
         const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
         const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
-        return [{ kept: again, draft: standInFor(again) }];
+        return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
       }
       journal.forgetKept(kept.id);
       return [];
@@ -187,91 +184,69 @@ export class UnfinishedUploads {
   }
 
   get #knownDraftIds(): readonly string[] {
-    return [...this.#unsettled, ...this.#offered.map(({ kept }) => kept)].flatMap(draftIdsOf);
+    return [...this.#unsettled.flatMap(draftIdsOf), ...this.#offered.flatMap(({ draftIds }) => draftIds)];
   }
 
   /** Each picture has its draft by now: what else has come of its tries is one too many. */
   #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
-    const { drafts } = this.#work;
-    const isOnItsWay = (file: LostFile) => this.#work.isOnItsWay(file);
-    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || isOnItsWay(file));
+    const { drafts } = this.#context;
+    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
     const known = this.#knownDraftIds;
-    for (const file of files.filter((one) => !isOnItsWay(one)))
+    for (const file of files.filter((one) => !drafts.expectsOneLike(one)))
       for (const { draftId } of drafts.findLost(file, listed))
         if (!known.includes(draftId)) void drafts.deleteDraftQuietly(draftId);
   }
 
-  /** `listed`: what the service says, be it from a while ago. */
-  async pending(listed: readonly DraftEntry[]): Promise<readonly DraftEntry[]> {
+  /**
+   * What can be taken up again: of the drafts that the service has `listed`, be it a while ago, and of the photos that
+   * never reached it. Beside them how many can be read nowhere.
+   */
+  async pendingDrafts({ entries: listed, unavailableCount }: DraftsSummary): Promise<PendingUploads> {
+    this.#context.messages.tellElsewhere(false);
     await this.settle({ takesOver: true });
-    const { drafts, queue } = this.#work;
-    const inQueue = queue.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
+    const { batch, drafts } = this.#context;
+    const inQueue = batch.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
     // While nobody knows what has come of a try, any draft like it may be that.
-    const inQueueToo = queue.items.peek().flatMap(lostFilesOf);
+    const inQueueToo = batch.items.peek().flatMap(lostFilesOf);
     const unclear = [...this.#unsettled.map(fileOf), ...inQueueToo, ...this.#givenUp].flatMap((file) =>
       drafts.findLost(file, listed).map(({ draftId }) => draftId),
     );
     const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
     const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
-    return [...this.#offered.map(({ draft }) => draft), ...others].sort(
-      (a, b) => a.queueOrder - b.queueOrder,
-    );
+    const drafted = others.map((draft) => new LeftUpload(this.#context, { draft }));
+    const readHere = this.#offered.filter(({ isUnreadable }) => isUnreadable).length;
+    return {
+      uploads: [...this.#offered, ...drafted].sort((a, b) => a.order - b.order),
+      unavailableCount: Math.max(0, unavailableCount - readHere),
+    };
   }
 
-  #find({ draftId }: DraftEntry): Offered | undefined {
-    return this.#offered.find(({ draft }) => draft.draftId === draftId);
+  takeUp(pending: readonly LeftUpload[]): UploadQueueItem[] {
+    this.#forget(pending);
+    return pending.map((left) => left.toItem(this.#context.batch));
   }
 
-  #forget(drafts: readonly DraftEntry[]): void {
-    const ids = new Set(drafts.map(({ draftId }) => draftId));
-    this.#offered = this.#offered.filter(({ draft }) => !ids.has(draft.draftId));
+  #forget(pending: readonly LeftUpload[]): void {
+    this.#offered = this.#offered.filter((left) => !pending.includes(left));
   }
 
-  takeUp(drafts: readonly DraftEntry[]): UploadQueueItem[] {
-    const items = drafts.map((draft) => itemOfDraft(this.#work.queue, draft, this.#find(draft)?.kept));
-    this.#forget(drafts);
-    return items;
-  }
-
-  readFile(draft: DraftEntry): Promise<Blob> {
-    const file = this.#find(draft)?.kept.file;
-    if (file) return Promise.resolve(file);
-    const { queue, session } = this.#work;
-    return queue.api.fetchDraftFile(draft.draftId, session.scope).then((bytes) => new Blob([bytes]));
+  /** Fails when it is no longer this user's turn. */
+  listDrafts(): Promise<DraftsSummary> {
+    const { api, session } = this.#context;
+    return api.listDrafts(session.scope);
   }
 
   /** Only these go, and not what another phone has stored since; those that can't be read when nothing else is left. */
-  async discard(shown: readonly DraftEntry[]): Promise<void> {
-    const { drafts, journal, queue, session } = this.#work;
-    const own = shown.flatMap((draft) => this.#find(draft) ?? []);
-    const others = shown.filter((draft) => !this.#find(draft)).map(({ draftId }) => draftId);
-    const ids = new Set([...others, ...own.flatMap(({ kept }) => draftIdsOf(kept))]);
-    const { entries, unavailableCount } = await queue.api.listDrafts(session.scope);
+  async discardDrafts(shown: readonly LeftUpload[]): Promise<void> {
+    const { api, batch, drafts, journal, session } = this.#context;
+    const ids = new Set(shown.flatMap(({ draftIds }) => draftIds));
+    const { entries, unavailableCount } = await this.listDrafts();
     const isRestFree = entries.every(({ draftId }) => ids.has(draftId) || drafts.isGone(draftId));
-    const isQueueFree = queue.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
-    if (unavailableCount > 0 && isRestFree && isQueueFree) await queue.api.deleteAllDrafts(session.scope);
-    else for (const id of ids) await queue.api.deleteDraft(id, session.scope).catch(ignoreMissing);
+    const isQueueFree = batch.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
+    if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);
+    else for (const id of ids) await api.deleteDraft(id, session.scope).catch(ignoreMissing);
     for (const id of ids) drafts.markGone(id);
-    for (const { kept } of own) journal.forgetKept(kept.id);
+    for (const { keptId } of shown) if (keptId) journal.forgetKept(keptId);
     this.#forget(shown);
   }
-}
-
-/** A picture that the service has no draft of, in the form of one. */
-function standInFor({ fields, id, name, order, size, tagIds = [] }: KeptUpload): DraftEntry {
-  return {
-    draftId: fields.draftId ?? `kept:${id}`,
-    queueOrder: order,
-    name,
-    sizeBytes: size ?? 0,
-    watermark: fields.watermark !== false,
-    isAiArtwork: fields.isAiArtwork === true,
-    hasAiLabel: fields.aiLabelDetected === true,
-    rotationDegrees: fields.rotationDegrees ?? 0,
-    placeId: fields.place?.placeId,
-    pose: fields.pose,
-    hasLighting: fields.lightingOnDraft === true,
-    draftEdited: fields.draftEdited === true,
-    selectedTagIds: tagIds,
-  };
 }

@@ -1,24 +1,11 @@
 import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import type { ApiError } from '../../net/api-error.ts';
 import { newRequestKey } from '../../state/request-key.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
-import type { UploadApi } from '../upload-api.ts';
-import { UploadConfig } from '../upload-config.ts';
+import type { UploadConfig } from '../upload-config.ts';
 import { isItemInFlight, type UploadItemFields, type UploadQueueItem } from './upload-item.ts';
 
-const gateCodes = [
-  'phone_verification_required',
-  'consent_required',
-  'profile_required',
-  'account_deletion_pending',
-  'account_restricted',
-  'membership_required',
-  'captcha_required',
-];
-
-/** What the queue and its steps share, and pages show of it. */
-export class QueueState {
-  readonly api: UploadApi;
+/** The pictures in the queue, how many fit into it, and how new ones are treated. */
+export class Batch {
   readonly #random: () => number;
   readonly #items = signal<readonly UploadQueueItem[]>([]);
   /** In the order in which they are shown. */
@@ -29,19 +16,12 @@ export class QueueState {
   readonly tagTree: ReadonlySignal<TagTree | undefined> = this.#tagTree;
   readonly #toolsOn = signal(false);
   readonly toolsOn: ReadonlySignal<boolean> = this.#toolsOn;
-  readonly #gateError = signal<ApiError | undefined>(undefined);
-  /** The last refusal that asks something of the account first. Each new one is a new object. */
-  readonly gateError: ReadonlySignal<ApiError | undefined> = this.#gateError;
-  readonly #notice = signal('');
-  /** To be said once. */
-  readonly notice: ReadonlySignal<string> = this.#notice;
   readonly notDoneCount = computed(() => this.items.value.filter(({ now }) => now.stage !== 'done').length);
   readonly hasActiveItems = computed(() => this.items.value.some(({ now }) => isItemInFlight(now)));
   #focusedItem: UploadQueueItem | undefined;
   #idCounter = 0;
 
-  constructor(api: UploadApi, random: () => number) {
-    this.api = api;
+  constructor(random: () => number) {
     this.#random = random;
   }
 
@@ -96,13 +76,26 @@ export class QueueState {
     return this.#items.value.indexOf(item);
   }
 
-  protected setItems(items: readonly UploadQueueItem[]): void {
-    this.#items.value = items;
+  /** At the end, or in the place of another one. */
+  insert(added: readonly UploadQueueItem[], replaced?: UploadQueueItem): void {
+    const items = this.#items.peek();
+    const place = replaced ? items.indexOf(replaced) : items.length;
+    this.#items.value = [...items.slice(0, place), ...added, ...items.slice(replaced ? place + 1 : place)];
+  }
+
+  remove(removed: readonly UploadQueueItem[]): void {
+    this.#items.value = this.#items.peek().filter((item) => !removed.includes(item));
   }
 
   /** The service could not store it after all, and it had left the queue already. */
   bringBack(item: UploadQueueItem): void {
-    if (!this.holds(item)) this.setItems([...this.#items.peek(), item]);
+    if (!this.holds(item)) this.insert([item]);
+  }
+
+  clear(): void {
+    this.#items.value = [];
+    this.#focusedItem = undefined;
+    this.#idCounter += 1000;
   }
 
   nextItemId(): string {
@@ -114,60 +107,21 @@ export class QueueState {
     return { idempotencyKey: newRequestKey(this.#random), sendAttempts: 0, sent: [] };
   }
 
-  missingRequiredTags(item: UploadQueueItem): string[] {
-    const tree = this.#tagTree.value;
-    const config = this.#config.value ?? new UploadConfig();
-    return tree ? item.tags.missingRequiredRoots(tree, (name) => config.requiredModeOf(name)) : [];
-  }
-
-  failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
-    const isGate = gateCodes.includes(error.code) || error.isSessionEnded;
-    const errorCode = isGate ? 'gate' : error.code;
-    batch(() => {
-      item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
-      if (isGate) this.#gateError.value = error;
-    });
-  }
-
-  /** The service has ended the session: everything waits until the user has signed in again. */
-  tellEnd(reason: ApiError | undefined): void {
-    if (reason) this.#gateError.value = reason;
-  }
-
-  clearGateError(): void {
-    this.#gateError.value = undefined;
-  }
-
-  /** Empty once it has been said. */
-  say(notice: string): void {
-    this.#notice.value = notice;
-  }
-
-  /** `test` reads signals: it is asked again when one of them changes. */
-  waitUntil(test: () => boolean): Promise<void> {
-    return new Promise((resolve) => {
-      const stop = effect(() => {
-        if (!test()) return;
-        resolve();
-        queueMicrotask(() => stop());
-      });
-    });
-  }
-
   /** Until none of these waits for the service to have its file, or has left the queue. */
   waitWhileStaging(items: readonly UploadQueueItem[]): Promise<void> {
-    return this.waitUntil(() =>
+    return waitUntil(() =>
       items.every((item) => item.now.stage !== 'staging' || !this.items.value.includes(item)),
     );
   }
+}
 
-  protected clear(): void {
-    batch(() => {
-      this.#items.value = [];
-      this.#gateError.value = undefined;
-      this.#notice.value = '';
-      this.#focusedItem = undefined;
-      this.#idCounter += 1000;
+/** `test` reads signals: it is asked again when one of them changes. */
+export function waitUntil(test: () => boolean): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = effect(() => {
+      if (!test()) return;
+      resolve();
+      queueMicrotask(() => stop());
     });
-  }
+  });
 }

@@ -1,0 +1,113 @@
+import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
+
+/** These begin anew with the next run, or are stored apart. */
+type Passing =
+  | 'source'
+  | 'lighting'
+  | 'errorMessage'
+  | 'errorCode'
+  | 'restageOnRetry'
+  | 'submitRequested'
+  | 'usingBackupRoute'
+  | 'poseOnDraft';
+
+/**
+ * What is written down of a picture, and under which name. Unfinished uploads outlive an update of the app: whoever
+ * renames a field leaves its name in the journal as it is.
+ */
+const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, string>> = {
+  draftId: 'draftId',
+  draftsBefore: 'draftsBefore',
+  replacedDraftId: 'replacedDraftId',
+  isDraftSaved: 'isDraftSaved',
+  stage: 'stage',
+  tagSuggestion: 'tagSuggestion',
+  handledGuesses: 'handledGuesses',
+  draftEdited: 'draftEdited',
+  rootsSetByHand: 'rootsSetByHand',
+  carriedTags: 'carriedTags',
+  isAiArtwork: 'isAiArtwork',
+  aiLabelDetected: 'aiLabelDetected',
+  aiFlagSetByHand: 'aiFlagSetByHand',
+  watermark: 'watermark',
+  trainingOptOut: 'trainingOptOut',
+  originalArchive: 'originalArchive',
+  shootingParamsPublic: 'shootingParamsPublic',
+  rotationDegrees: 'rotationDegrees',
+  pose: 'pose',
+  place: 'place',
+  placeAutoSet: 'placeAutoSet',
+  placeSetByHand: 'placeSetByHand',
+  placeSuggestions: 'placeSuggestions',
+  lightingOnDraft: 'lightingOnDraft',
+  idempotencyKey: 'idempotencyKey',
+  sendAttempts: 'sendAttempts',
+  sent: 'sent',
+  imageIds: 'imageIds',
+  reviewPending: 'reviewPending',
+  reviewMessage: 'reviewMessage',
+};
+const storedFields = Object.entries(storedNames) as [keyof typeof storedNames, string][];
+
+/** What the journal has of a picture besides its file. Of one that was only just picked that is not much. */
+export interface StoredRecord {
+  readonly order: number;
+  readonly name: string;
+  readonly size: number | undefined;
+  readonly tagIds?: readonly number[];
+  /** By their names there. */
+  readonly fields: Readonly<Record<string, unknown>>;
+}
+
+/** A picture of an earlier run. */
+export interface KeptUpload extends StoredRecord {
+  readonly id: string;
+  readonly fields: Partial<UploadItemFields>;
+  readonly file: Blob | undefined;
+  readonly lighting: LightingDiagram | undefined;
+}
+
+export interface KeptWork {
+  readonly uploads: readonly KeptUpload[];
+  /** Drafts that the service may still have although they were removed here. */
+  readonly deletions: readonly string[];
+}
+
+/** Reads signals: whoever writes it down writes each change down. */
+export function recordOf({ fields, tags }: UploadQueueItem, order: number): StoredRecord {
+  const now = fields.value;
+  return {
+    order,
+    name: now.source.name,
+    size: now.source.size,
+    tagIds: [...tags.ids.value],
+    fields: Object.fromEntries(storedFields.map(([field, name]) => [name, now[field]])),
+  };
+}
+
+const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
+
+/** The app may have ended between a deletion and a last write: what belongs to no picture. */
+export const strayKeys = (entries: ReadonlyMap<string, unknown>): readonly string[] =>
+  [...entries.keys()].filter((key) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`));
+
+export function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
+  const uploads: KeptUpload[] = [];
+  const deletions: string[] = [];
+  for (const [key, value] of entries) {
+    const id = idOf(key);
+    if (key.startsWith('delete/')) deletions.push(id);
+    if (!key.startsWith('item/')) continue;
+    const { fields: stored, ...record } = value as StoredRecord;
+    const known = storedFields.filter(([, name]) => name in stored);
+    const fields: Partial<UploadItemFields> = Object.fromEntries(
+      known.map(([field, name]) => [field, stored[name]]),
+    );
+    const file = entries.get(`file/${id}`) as Blob | undefined;
+    const lighting = entries.get(`lighting/${id}`) as LightingDiagram | undefined;
+    // The app was closed between a picture that was cut and its record: the draft still has the former one.
+    const isAhead = file && fields.draftId && record.size !== file.size;
+    uploads.push({ ...record, id, fields, file: isAhead ? undefined : file, lighting });
+  }
+  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
+}

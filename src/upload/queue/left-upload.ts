@@ -1,0 +1,110 @@
+import { type DraftEntry, placeOf } from '../upload-draft.ts';
+import type { Batch } from './batch.ts';
+import type { KeptUpload } from './kept-record.ts';
+import { itemWithSettings } from './new-items.ts';
+import type { UploadContext } from './upload-context.ts';
+import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
+
+type Sources =
+  | { readonly kept: KeptUpload; readonly draft?: undefined; readonly isUnreadable?: boolean }
+  | { readonly kept?: KeptUpload; readonly draft: DraftEntry };
+
+/** An upload that was left unfinished: the phone has kept it, the service lists it as a draft, or both. */
+export class LeftUpload {
+  readonly #context: Pick<UploadContext, 'api' | 'session'>;
+  readonly #sources: Sources;
+
+  constructor(context: Pick<UploadContext, 'api' | 'session'>, sources: Sources) {
+    this.#context = context;
+    this.#sources = sources;
+  }
+
+  get id(): string {
+    const { kept, draft } = this.#sources;
+    return draft ? draft.draftId : kept.id;
+  }
+
+  /** Its name in the journal. */
+  get keptId(): string | undefined {
+    return this.#sources.kept?.id;
+  }
+
+  /** Where it stood in the queue. */
+  get order(): number {
+    const { kept, draft } = this.#sources;
+    return draft ? draft.queueOrder : kept.order;
+  }
+
+  /** The phone has it whole, yet the service still counts it among those that it can't read. */
+  get isUnreadable(): boolean {
+    return !this.#sources.draft && this.#sources.isUnreadable === true;
+  }
+
+  /** What the service may have of it. */
+  get draftIds(): readonly string[] {
+    const { kept, draft } = this.#sources;
+    return draft ? [draft.draftId] : draftIdsOf(kept);
+  }
+
+  /** The service has all that was decided about it: that counts, as it may have been changed from another phone. */
+  get #isSaved(): boolean {
+    const { kept, draft } = this.#sources;
+    return draft !== undefined && kept?.fields.isDraftSaved !== false;
+  }
+
+  get tagIds(): readonly number[] {
+    const { kept, draft } = this.#sources;
+    const saved = draft?.selectedTagIds ?? [];
+    return this.#isSaved ? saved : (kept?.tagIds ?? saved);
+  }
+
+  async readFile(): Promise<Blob> {
+    const { kept, draft } = this.#sources;
+    if (kept?.file) return kept.file;
+    const { api, session } = this.#context;
+    return new Blob([await api.fetchDraftFile(draft!.draftId, session.scope)]);
+  }
+
+  toItem(batch: Batch): UploadQueueItem {
+    const { kept, draft } = this.#sources;
+    const known: Partial<UploadItemFields> = {
+      aiLabelDetected: draft?.hasAiLabel === true,
+      lightingOnDraft: draft?.hasLighting === true,
+      ...kept?.fields,
+      ...(draft && this.#isSaved && savedFields(draft, kept)),
+    };
+    const draftId = draft ? draft.draftId : kept.fields.draftId;
+    // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
+    const wasStored = (draftId ?? known.replacedDraftId) !== undefined;
+    const given = {
+      ...known,
+      placeSetByHand: known.placeSetByHand || (wasStored && !known.place),
+      draftId,
+      poseOnDraft: draft?.pose !== undefined,
+      source: {
+        name: draft ? draft.name : kept.name,
+        size: draft ? draft.sizeBytes : kept.size,
+        blob: kept?.file,
+        keptId: kept?.id,
+        isKept: !!kept?.file,
+      },
+      lighting: kept?.lighting,
+      stage: draftId ? 'ready' : 'staging',
+    } as const;
+    const item = itemWithSettings(batch, given, this.tagIds);
+    item.setProgress(draftId ? 1 : 0);
+    return item;
+  }
+}
+
+export const draftIdsOf = ({ fields }: KeptUpload): readonly string[] =>
+  [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);
+
+const savedFields = (draft: DraftEntry, kept?: KeptUpload): Partial<UploadItemFields> => ({
+  watermark: draft.watermark,
+  isAiArtwork: draft.isAiArtwork,
+  rotationDegrees: draft.rotationDegrees,
+  place: placeOf(draft, kept?.fields.place),
+  pose: draft.pose,
+  draftEdited: draft.draftEdited,
+});

@@ -1,0 +1,91 @@
+import { batch as atOnce } from '@preact/signals';
+import { waitUntil } from './batch.ts';
+import { makeItem } from './new-items.ts';
+import { ignoreMissing } from './stored-drafts.ts';
+import { type IncomingImage, type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import type { UploadWork } from './upload-work.ts';
+
+const isReplaceable = ({ batch }: UploadWork, item: UploadQueueItem) => {
+  const { stage, submitRequested } = item.now;
+  return batch.holds(item) && !submitRequested && (stage === 'ready' || stage === 'failed');
+};
+
+/**
+ * A picture that was cut takes the place of what it was. False when it may no longer change: its new version is dropped
+ * then. Fails when that can't be read, or while the lighting diagram that lies with the former one is out of reach.
+ */
+export async function replaceImage(
+  work: UploadWork,
+  item: UploadQueueItem,
+  picture: Blob,
+  name: string,
+): Promise<boolean> {
+  if (!isReplaceable(work, item)) return false;
+  // It would go with the former version.
+  await work.lighting.read(item).catch(ignoreMissing);
+  const blob = await work.journal.keepFile(item.keptId, picture);
+  if (!isReplaceable(work, item)) return false;
+  const { draftId, replacedDraftId } = item.now;
+  work.left.giveUpLost(item);
+  atOnce(() => {
+    item.setThumbnail(undefined);
+    item.setPreview(undefined);
+    item.setProgress(0);
+    item.change({
+      source: { name, size: picture.size, blob, isKept: blob !== picture },
+      ...withoutDraft,
+      // The former version stays with the service until it has this one.
+      replacedDraftId: draftId ?? replacedDraftId,
+      draftsBefore: undefined,
+      stage: 'staging',
+      restageOnRetry: false,
+      errorMessage: '',
+      errorCode: '',
+      ...work.batch.newKey(),
+    });
+  });
+  work.run();
+  return true;
+}
+
+/** The parts of a picture, in its place. None when it may no longer change. */
+export async function replaceWithPieces(
+  work: UploadWork,
+  item: UploadQueueItem,
+  pieces: readonly IncomingImage[],
+): Promise<UploadQueueItem[]> {
+  if (!isReplaceable(work, item) || pieces.length === 0) return [];
+  const { batch, files, journal, left, lighting } = work;
+  const parts = pieces.map((piece) => makeItem(batch, piece, item));
+  for (const part of parts) await files.keepFile(part, part.now.source.blob!);
+  const isSafe = parts.every(({ now }) => now.source.isKept);
+  if (!isReplaceable(work, item)) {
+    for (const part of parts) journal.forget(part);
+    return [];
+  }
+  const { draftId, replacedDraftId } = item.now;
+  const whole = draftId ?? replacedDraftId;
+  if (isSafe) {
+    parts[0]!.change({ replacedDraftId: whole });
+    // Before anything else is written about them.
+    void journal.replace(item, batch.orderOf(item), parts).catch(() => {});
+  }
+  // Without a copy of every part the whole stays with the service, and is offered again.
+  else journal.forget(item);
+  left.giveUpLost(item);
+  lighting.collect(pieces);
+  work.insert(parts, item);
+  if (!isSafe && whole) void dropOnceStored(work, whole, parts);
+  return parts;
+}
+
+/** The phone has no copies of the parts: the whole stays until the service has them all. */
+async function dropOnceStored(
+  { batch, drafts, session }: UploadWork,
+  draftId: string,
+  parts: readonly UploadQueueItem[],
+): Promise<void> {
+  // One that has failed may arrive by a later try.
+  await waitUntil(() => parts.every((part) => part.now.draftId || !batch.items.value.includes(part)));
+  if (!session.isOver && parts.every(({ now }) => now.draftId)) await drafts.deleteDraftQuietly(draftId);
+}

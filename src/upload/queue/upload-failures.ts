@@ -1,0 +1,45 @@
+import type { ApiError } from '../../net/api-error.ts';
+import { recoveryAction } from '../../net/recovery-action.ts';
+
+interface UploadFailure {
+  /** Of what the app itself has found; all else the service says in its own words. */
+  readonly text?: (detail: string) => string;
+  /** No retry would help. */
+  readonly isFinal?: (item: { draftId: string | undefined; restageOnRetry: boolean }) => boolean;
+  /** The service has the draft no longer, or not whole: the file has to go there again. */
+  readonly isDraftLost?: boolean;
+}
+
+/** The service takes no such files. Once there is a draft, it says so of the lighting diagram. */
+const badFile: UploadFailure = { isFinal: ({ draftId }) => !draftId };
+const lostDraft: UploadFailure = { isDraftLost: true };
+
+/** What a failure's code means for its picture. Any other one has the service's words and can be tried again. */
+const failures: Readonly<Record<string, UploadFailure>> = {
+  unsupported_type: { ...badFile, text: (ending) => `不支持这种图片格式（.${ending}）。` },
+  // Its text is the setting's own, which names the limit.
+  too_large: badFile,
+  file_type_unsupported: badFile,
+  file_too_large: badFile,
+  file_damaged: badFile,
+  file_empty: badFile,
+  file_unreadable: {
+    text: () => '这张图读取失败，请重新选择。',
+    isFinal: ({ restageOnRetry }) => !restageOnRetry,
+  },
+  draft_not_persisted: { text: () => '图片暂存失败，请重试。' },
+  processing_failed: { text: (code) => `这张图处理失败${code && `（${code}）`}，请重新上传。` },
+  upload_draft_not_found: lostDraft,
+  upload_draft_file_missing: lostDraft,
+  upload_draft_corrupt: lostDraft,
+};
+
+export const failureOf = (code: string): UploadFailure => failures[code] ?? {};
+
+export const failureText = (code: string, detail = ''): string => failureOf(code).text?.(detail) ?? '';
+
+/** Stands in items for each refusal that asks something of the account first. */
+export const gateCode = 'gate';
+
+export const isGate = (error: ApiError): boolean =>
+  !['notice', 'update'].includes(recoveryAction(error).kind);

@@ -1,0 +1,48 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { ApiError } from '../../net/api-error.ts';
+import { gateCode, isGate } from './upload-failures.ts';
+import type { UploadQueueItem } from './upload-item.ts';
+
+/** What the user has to hear of the uploads. The page says it. */
+export class UploadMessages {
+  readonly #notice = signal('');
+  /** To be said once. */
+  readonly notice: ReadonlySignal<string> = this.#notice;
+  readonly #gateError = signal<ApiError | undefined>(undefined);
+  /** The last refusal that asks something of the account first. Each new one is a new object. */
+  readonly gateError: ReadonlySignal<ApiError | undefined> = this.#gateError;
+  readonly #isElsewhere = signal(false);
+  /** Another window has taken the uploads over. To add photos or to look for unfinished ones brings them back. */
+  readonly isElsewhere: ReadonlySignal<boolean> = this.#isElsewhere;
+
+  /** Empty once it has been said. */
+  say(notice: string): void {
+    this.#notice.value = notice;
+  }
+
+  failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
+    const errorCode = isGate(error) ? gateCode : error.code;
+    batch(() => {
+      item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
+      if (errorCode === gateCode) this.#gateError.value = error;
+    });
+  }
+
+  /** The service has ended the session: everything waits until the user has signed in again. */
+  tellEnd(reason: ApiError | undefined): void {
+    if (reason) this.#gateError.value = reason;
+  }
+
+  clearGateError(): void {
+    this.#gateError.value = undefined;
+  }
+
+  tellElsewhere(isElsewhere: boolean): void {
+    this.#isElsewhere.value = isElsewhere;
+  }
+
+  clear(): void {
+    this.#notice.value = '';
+    this.#gateError.value = undefined;
+  }
+}

@@ -1,8 +1,8 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiClient } from '../net/api-client.ts';
 import { News } from '../state/news.ts';
+import { perSession } from '../state/per-session.ts';
 import type { FollowInfo } from './artwork-api.ts';
-import { oncePerSession } from './session-store.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
 
 /** Another user, as far as following goes: one object for each, so that all their buttons agree. */
@@ -31,7 +31,7 @@ export class Follow {
   }
 }
 
-const follows = oncePerSession(() => new Map<number, Follow>());
+const follows = perSession(() => new Map<number, Follow>(), { guestStays: true });
 
 /** How the user of the present session stands to that one. */
 export function followOf(api: ApiClient, userId: number): Follow {

@@ -4,7 +4,7 @@ import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import type { Session } from '../net/session.ts';
-import { oncePerSession } from './session-store.ts';
+import { perSession } from '../state/per-session.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
 
 interface Held {
@@ -140,4 +140,4 @@ const allowedOf = (capabilities: JsonObject): JsonObject =>
   Object.fromEntries(Object.entries(capabilities).filter(([, isAllowed]) => isAllowed === true));
 
 /** The works of the present session. */
-export const worksOf = oncePerSession((api) => new WorkStore(api.tokens));
+export const worksOf = perSession((api: ApiClient) => new WorkStore(api.tokens), { guestStays: true });

@@ -1,5 +1,5 @@
 import type { AppScope } from '../app-scope.ts';
-import type { ApiClient } from '../net/api-client.ts';
+import { perUser } from '../state/per-session.ts';
 import { BillingApi } from './billing-api.ts';
 import { BillingDocuments } from './billing-documents.ts';
 import { BillingMessage } from './billing-message.ts';
@@ -20,7 +20,8 @@ export type BillingApp = Pick<
   | 'session'
 >;
 
-function createBilling(app: BillingApp) {
+/** What all screens about money share: a payment outlives its screen. */
+export const billingOf = perUser((app: BillingApp, register) => {
   const api = new BillingApi(app.api);
   const documents = new BillingDocuments(api, (error) =>
     app.handleApiErrorWithRecovery(error, { returnTo: '/billing' }),
@@ -33,31 +34,10 @@ function createBilling(app: BillingApp) {
   });
   const message = new BillingMessage(app.deps.lifecycle);
   const common = { app, api, documents, message };
-  return {
-    api,
-    documents,
-    message,
-    payments: new PaymentService({ ...common, sheets: paymentSheets(documents, message) }),
-    autoRenew: new AutoRenewChange(common),
-  };
-}
+  const payments = new PaymentService({ ...common, sheets: paymentSheets(documents, message) });
+  const autoRenew = new AutoRenewChange(common);
+  for (const part of [documents, payments, autoRenew]) register(() => part.close());
+  return { api, documents, message, payments, autoRenew };
+});
 
-export type Billing = ReturnType<typeof createBilling>;
-
-const known = new WeakMap<ApiClient, Billing>();
-
-/** What all screens about money share, for as long as the session lasts: a payment outlives its screen. */
-export function billingOf(app: BillingApp): Billing {
-  const held = known.get(app.api);
-  if (held) return held;
-  const billing = createBilling(app);
-  known.set(app.api, billing);
-  const session = app.session.peek();
-  const undo = app.session.subscribe((now) => {
-    if (now === session) return;
-    known.delete(app.api);
-    for (const part of [billing.documents, billing.payments, billing.autoRenew]) part.close();
-    queueMicrotask(undo);
-  });
-  return billing;
-}
+export type Billing = ReturnType<typeof billingOf>;

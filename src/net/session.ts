@@ -11,9 +11,13 @@ export class Session {
   /** What is under way goes on: its answer may be the reason of the end. */
   readonly over: AbortSignal = this.#end.signal;
 
+  /** The guest's, where a guest has signed in. */
+  readonly guest: Session | undefined;
+
   /** `reason` is what a request hears that comes too late. */
-  constructor(reason: () => ApiError = connectionFailed) {
+  constructor(reason: () => ApiError = connectionFailed, guest?: Session) {
     this.#reason = reason;
+    this.guest = guest;
   }
 
   throwIfOver(): void {

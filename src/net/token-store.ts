@@ -68,7 +68,8 @@ export class TokenStore {
 
   /** Another account, or the same one signed in anew. */
   startSession(tokens: SessionTokens): Promise<void> {
-    this.#beginSession();
+    const guest = this.#current ? undefined : this.#session;
+    this.#beginSession({ guest });
     return this.renew(tokens);
   }
 
@@ -107,17 +108,17 @@ export class TokenStore {
     await this.#storage.delete(storageKey).catch(() => {});
   }
 
-  #forget(reason?: ApiError): SessionTokens | undefined {
+  #forget(endReason?: ApiError): SessionTokens | undefined {
     const former = this.#current;
     this.#current = undefined;
     this.#loaded = true;
-    this.#beginSession(reason);
+    this.#beginSession({ endReason });
     return former;
   }
 
-  #beginSession(endReason?: ApiError): void {
+  #beginSession({ endReason, guest }: { endReason?: ApiError; guest?: Session }): void {
     const former = this.#session;
-    this.#session = new Session(this.#lateAnswer);
+    this.#session = new Session(this.#lateAnswer, guest);
     this.#endReason = endReason;
     former.end();
   }

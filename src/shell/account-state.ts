@@ -14,7 +14,6 @@ export class AccountState {
   /** The record made at sign-in lacks the picture: only a finished load counts. */
   #isLoaded = false;
   #load: Promise<void> | undefined;
-  #session = 0;
 
   constructor(api: ApiClient) {
     this.#api = api;
@@ -22,7 +21,6 @@ export class AccountState {
 
   /** A sign-in or the end of a session: nothing of the former user stays. */
   reset(account?: AccountSummary): void {
-    this.#session++;
     this.#isLoaded = false;
     this.#load = undefined;
     this.#account.value = account;
@@ -58,10 +56,10 @@ export class AccountState {
 
   /** Failures leave what was known: these loads run beside what the user does. */
   async #keepOwn<T>(load: () => Promise<T>, keep: (result: T) => void): Promise<void> {
-    const session = this.#session;
+    const { session } = this.#api.tokens;
     try {
       const result = await load();
-      if (session === this.#session) keep(result);
+      if (!session.over.aborted) keep(result);
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
     }

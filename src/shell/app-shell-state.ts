@@ -3,6 +3,7 @@ import type { OpenRouteOptions } from '../app-scope.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
 import { whenIdle } from '../platform/phone-events.ts';
+import { onChange } from '../state/on-change.ts';
 import { ScreenState } from '../state/screen-state.ts';
 import { SearchBarState } from '../state/search-bar-state.ts';
 import { onAlertsChanged } from '../tools/photo-alerts/subscription-news.ts';
@@ -140,11 +141,8 @@ export class AppShellState extends ScreenState implements PathOpener {
   /** A guest who signs in stays in the shell; whoever signs out leaves it. */
   #followSession(): void {
     const { session, stage } = this.controller;
-    let last = session.peek();
     this.register(
-      effect(() => {
-        if (session.value === last) return;
-        last = session.value;
+      onChange(session, () => {
         // First the pages over the one that asked close: they would take a new one with them.
         if (stage.peek() === 'main') setTimeout(() => this.isShown && this.#enterAsUser());
       }),

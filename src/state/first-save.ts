@@ -1,14 +1,9 @@
 import { ApiError, fateOf, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
-import type { Session } from '../net/session.ts';
-
-/** Another user signs in with the same client, and may have records with the same ids. */
-interface SignedInClient {
-  readonly tokens: { readonly session: Session };
-}
+import { perSession, type SignedInClient } from './per-session.ts';
 
 interface FirstSaveOptions<Saved> {
-  /** Whose records they are, and which: together they tell one list of records from another. */
+  /** Whose records they are, and which: another user may have some with the same ids. */
   readonly client: SignedInClient;
   readonly kind: string;
   /** The ids of all records of the service that look like this one. */
@@ -29,11 +24,10 @@ interface Sent {
 }
 
 /** Records whose save was answered: none of them is one whose answer was lost, however alike. */
-const answeredIds = new WeakMap<Session, Map<string, Set<number>>>();
+const answeredIds = perSession(() => new Map<string, Set<number>>());
 
-function answeredOf({ session }: SignedInClient['tokens'], kind: string): Set<number> {
-  const lists = answeredIds.get(session) ?? new Map<string, Set<number>>();
-  answeredIds.set(session, lists);
+function answeredOf(client: SignedInClient, kind: string): Set<number> {
+  const lists = answeredIds(client);
   const ids = lists.get(kind) ?? new Set();
   lists.set(kind, ids);
   return ids;
@@ -53,7 +47,7 @@ export class FirstSave<Saved> {
 
   constructor(options: FirstSaveOptions<Saved>) {
     this.#options = options;
-    this.#answered = answeredOf(options.client.tokens, options.kind);
+    this.#answered = answeredOf(options.client, options.kind);
   }
 
   /** What was sent without an answer, as a draft may keep it. */

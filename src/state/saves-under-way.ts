@@ -1,19 +1,19 @@
-import type { ApiClient } from '../net/api-client.ts';
+import { perSession, type SignedInClient } from './per-session.ts';
 
 type Kind = 'order' | 'event' | 'plan';
 
 /** By kind and id; a new record has none. */
-const saves = new WeakMap<ApiClient, Map<string, Promise<unknown>>>();
+const savesOf = perSession(() => new Map<string, Promise<unknown>>());
 
 const keyOf = (kind: Kind, id: number | undefined) => `${kind} ${id}`;
 
 export function noteSave(
-  client: ApiClient,
+  client: SignedInClient,
   kind: Kind,
   id: number | undefined,
   saving: Promise<unknown>,
 ): void {
-  saves.set(client, new Map(saves.get(client)).set(keyOf(kind, id), saving));
+  savesOf(client).set(keyOf(kind, id), saving);
 }
 
 /**
@@ -21,9 +21,10 @@ export function noteSave(
  * one waits for it, else one of the two would undo the other. A new one is neither there nor lost till then.
  */
 export async function savesEnded(
-  client: ApiClient,
+  client: SignedInClient,
   kind: Kind,
   ids: readonly (number | undefined)[],
 ): Promise<void> {
-  await Promise.allSettled(ids.map((id) => saves.get(client)?.get(keyOf(kind, id))));
+  const saves = savesOf(client);
+  await Promise.allSettled(ids.map((id) => saves.get(keyOf(kind, id))));
 }

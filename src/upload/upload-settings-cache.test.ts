@@ -1,16 +1,15 @@
 import { expect, test } from 'vitest';
-import { testClient } from '../net/test-client.ts';
 import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
-import { UploadApi } from './upload-api.ts';
-import { UploadSettingsCache } from './upload-settings-cache.ts';
+import { testApp } from '../test-app.ts';
+import { uploadSettingsOf } from './upload-settings-cache.ts';
 
 async function cacheOver(answers: Record<string, object | Promise<TestAnswer>>) {
-  const { client, phone } = await testClient(({ url }) => {
+  const { app, phone, session } = await testApp(({ url }) => {
     const answer = answers[url.pathname.split('/').at(-1)!] ?? {};
     return answer instanceof Promise ? answer : { json: { ok: true, ...answer } };
   });
-  const cache = new UploadSettingsCache(client, new UploadApi(client), () => true);
-  return { cache, phone, answers };
+  const open = () => uploadSettingsOf({ ...app, isNativeFeatureOn: () => true });
+  return { cache: open(), open, phone, answers, session };
 }
 const config = { tools: { drafts_resume: true } };
 
@@ -38,12 +37,12 @@ test('who has to bind a phone first is offered no drafts', async () => {
 
 test('what was asked for one person never reaches another, who asks at once', async () => {
   const late = deferred<TestAnswer>();
-  const { cache, answers } = await cacheOver({ config: late.promise });
+  const { cache, open, answers, session } = await cacheOver({ config: late.promise });
   const former = cache.refresh();
-  cache.reset();
+  session.value++;
   answers.config = { watermark_default: false };
-  const own = cache.refresh();
+  const own = open().refresh();
   late.resolve({ json: { ok: true, watermark_default: true } });
   await Promise.all([former, own]);
-  expect(cache.setup.value.config?.watermarkDefault).toBe(false);
+  expect(open().setup.value.config?.watermarkDefault).toBe(false);
 });

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
+import { onChange } from '../../state/on-change.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { DetailSheetState } from './detail-sheet-state.ts';
 import { StageSwipe } from './stage-swipe.ts';
@@ -55,11 +56,8 @@ export class ArtworkDetailState extends ScreenState {
     this.register(() => this.stage.close());
     this.loader = new WorkLoader(app, this.#isInFront);
     this.register(() => this.loader.close());
-    let session = app.session.peek();
     this.register(
-      app.session.subscribe((next) => {
-        if (next === session) return;
-        session = next;
+      onChange(app.session, () => {
         this.#reloadPending = true;
         this.#refreshCurrentImage();
       }),

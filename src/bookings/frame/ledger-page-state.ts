@@ -2,6 +2,7 @@ import type { AppScope } from '../../app-scope.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { handleMiniAppApiError } from '../../state/error-recovery.ts';
+import { onChange } from '../../state/on-change.ts';
 import { PageState } from '../../state/page-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -23,14 +24,8 @@ export abstract class LedgerPageState<Reply> extends PageState<Reply> {
 
   /** A new day has other tasks and free days: also for someone who takes the phone up again in the morning. */
   #followDays(time: WallClock): void {
-    let shown = time.today.peek();
     this.register(() => time.stop());
-    this.register(
-      time.today.subscribe((today) => {
-        if (today !== shown) void this.follow();
-        shown = today;
-      }),
-    );
+    this.register(onChange(time.today, () => void this.follow()));
   }
 
   protected get today(): string {

@@ -76,7 +76,7 @@ test('who leaves the editor before it knows what was changed elsewhere has the c
 });
 
 test('after another user has signed in, the words of that one reach visitors and those of the former do not', async () => {
-  const { app, open, faults, saves, phone } = await openService();
+  const { app, open, faults, saves, phone, session } = await openService();
   const left = await open();
   faults.push('unheard');
   left.queueBlockChange(1, { config: { title: '甲' } });
@@ -84,6 +84,7 @@ test('after another user has signed in, the words of that one reach visitors and
   left.queueBlockChange(1, { config: { text: '甲' } });
   await app.api.tokens.startSession(testTokens(phone, 'second'));
   await dropDraftsOfOthers(phone.deps, 2);
+  session.value++;
   await vi.advanceTimersByTimeAsync(700);
   const editor = await open();
   editor.queueBlockChange(1, { config: { title: '乙' } });

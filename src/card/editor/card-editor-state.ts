@@ -1,10 +1,9 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import type { Session } from '../../net/session.ts';
 import { generalFailure } from '../../state/page-state.ts';
+import { perUser } from '../../state/per-session.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { CardView } from '../model/card-view.ts';
@@ -20,7 +19,7 @@ import { keepEqual, keepEqualRecords } from './keep-equal.ts';
 
 export const editorPath = '/creator/edit';
 
-export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
+export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery' | 'session'>;
 
 export interface ActionOptions<T> {
   /** Said when all is done. */
@@ -32,18 +31,13 @@ export interface ActionOptions<T> {
   readonly onDone?: () => void;
 }
 
-const savesOf = new WeakMap<ApiClient, { readonly session: Session; readonly saves: CardSaves }>();
-
 /** What the signed-in user has changed on the own card, whether the editor is open or not. */
-export function cardSavesOf({ api, deps }: Pick<AppScope, 'api' | 'deps'>): CardSaves {
+const cardSavesOf = perUser(({ api, deps }: CardEditorApp, register) => {
   const { session } = api.tokens;
-  const known = savesOf.get(api);
-  if (known?.session === session) return known.saves;
-  known?.saves.stop();
-  const saves = new CardSaves(new CreatorApi(api, { session }), deps, () => !session.over.aborted);
-  savesOf.set(api, { session, saves });
+  const saves = new CardSaves(new CreatorApi(api, { session }), deps, session);
+  register(() => saves.stop());
   return saves;
-}
+});
 
 /** The own card while it is edited: what the service says of it, and the way to change it. */
 export class CardEditorState extends ScreenState {

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
+import type { Session } from '../../net/session.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { MiniAppDraftStore } from '../../state/draft-store.ts';
 import { tellCardChanged } from '../service/card-news.ts';
@@ -43,14 +44,14 @@ export class CardSaves extends ChangedCard {
   readonly #api: CreatorApi;
   readonly #lifecycle: AppDependencies['lifecycle'];
   readonly #draft: MiniAppDraftStore;
-  readonly #isSignedIn: () => boolean;
+  readonly #session: Session;
   readonly #undo: () => void;
   readonly #failed = signal<ReadonlySet<CardPart>>(new Set());
   readonly #isActing = signal(false);
   readonly #isUnderWay = signal(false);
   #isChanging = false;
   #changedAs = 0;
-  /** Another session has begun, and its draft is not this one's. */
+  /** The app has left the session: the draft may be another user's. */
   #isOver = false;
   #isDraftRead = false;
   #turn: Promise<unknown> = Promise.resolve();
@@ -71,20 +72,16 @@ export class CardSaves extends ChangedCard {
   /** Nothing waits, nothing is under way. */
   readonly isIdle: ReadonlySignal<boolean> = computed(() => this.state.value === 'saved');
 
-  constructor(
-    api: CreatorApi,
-    deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle'>,
-    isSignedIn: () => boolean,
-  ) {
+  constructor(api: CreatorApi, deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle'>, session: Session) {
     super();
     this.#api = api;
     this.#lifecycle = deps.lifecycle;
-    this.#isSignedIn = isSignedIn;
+    this.#session = session;
     this.#draft = new MiniAppDraftStore(deps, 'creator', 'card', 'v1');
     this.#undo = deps.lifecycle.onPaused(() => void this.flush());
   }
 
-  /** The session has ended: what was not sent waits on the phone. */
+  /** The app has left the session: what was not sent waits on the phone. */
   stop(): void {
     this.#isOver = true;
     this.#undo();
@@ -242,7 +239,7 @@ export class CardSaves extends ChangedCard {
       if (failure) for (const part of this.waiting.parts.peek().keys()) failed.add(part);
       for (;;) {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
-        if (part === undefined || !this.#isSignedIn()) break;
+        if (part === undefined || this.#session.over.aborted) break;
         const error = await this.#send(part);
         isChanged ||= !error || fateOf(error) === 'refused';
         if (!error) continue;

@@ -45,7 +45,7 @@ export async function openService(
     return Object.assign(block, { config: { ...asJsonMap(block.config), ...asJsonMap(config) } }, rest);
   };
   const config = (id: number) => asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
-  const { app, phone, recovered } = await testApp(async (request) => {
+  const { app, phone, recovered, session } = await testApp(async (request) => {
     const own = answer(request);
     if (own) return own;
     const { method, url, json } = request;
@@ -103,5 +103,19 @@ export async function openService(
     };
   };
   const drafts = () => [...phone.storage.values.keys()].filter((key) => key.startsWith('mini_draft'));
-  return { app, faults, saves, page, header, blocks, config, phone, open, drafts, loseNetwork, recovered };
+  return {
+    app,
+    faults,
+    saves,
+    page,
+    header,
+    blocks,
+    config,
+    phone,
+    open,
+    drafts,
+    loseNetwork,
+    recovered,
+    session,
+  };
 }

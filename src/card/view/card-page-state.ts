@@ -1,6 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
+import { onChange } from '../../state/on-change.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { cardFonts } from '../fonts/card-fonts.ts';
@@ -68,14 +69,7 @@ export class CardPageState extends ScreenState {
         this.#changes.value = changes;
       }),
     );
-    let session = app.session.peek();
-    this.register(
-      app.session.subscribe((next) => {
-        if (next === session) return;
-        session = next;
-        void (this.#card.peek() ? this.#refresh() : this.load());
-      }),
-    );
+    this.register(onChange(app.session, () => void (this.#card.peek() ? this.#refresh() : this.load())));
   }
 
   async load(): Promise<void> {

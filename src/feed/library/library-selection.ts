@@ -90,12 +90,11 @@ export class LibrarySelection extends ScreenState {
 
   /** `isOurs` turns false once somebody else may have signed in. */
   async #act(deed: string, action: (isOurs: () => boolean) => Promise<void>): Promise<void> {
-    const { api } = this.#app;
-    const works = worksOf(api);
+    const { session } = this.#app.api.tokens;
     await this.run(
       async () => {
         this.#deed.value = deed;
-        await action(() => worksOf(api) === works);
+        await action(() => !session.over.aborted);
         if (this.isShown) await this.#library.follow();
       },
       async (error) => {

@@ -1,7 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
-import type { Session } from '../../net/session.ts';
+import { perSession } from '../../state/per-session.ts';
 import { type CalendarDay, readCalendarDay } from './calendar-day.ts';
 
 /** A place in one of the forms that the service takes: a city, a place, coordinates or a city's name. */
@@ -33,8 +33,8 @@ interface Summary {
   reply?: JsonObject;
 }
 
-/** What was asked for already, by place and day: the sun keeps to it. */
-const summaries = new WeakMap<Session, Map<string, Summary>>();
+/** What was asked for already, by place and day: the sun keeps to it. Not everybody is told the name of every place. */
+const summariesOf = perSession(() => new Map<string, Summary>());
 const keyOf = (where: CalendarWhere, date: string) => JSON.stringify([where, date]);
 const aborted = (signal: AbortSignal) =>
   new Promise<never>((_, reject) => {
@@ -49,14 +49,6 @@ export class PhotoCalendarApi {
 
   constructor(client: ApiClient) {
     this.#client = client;
-  }
-
-  /** Not everybody is told the name of every place. */
-  get #summaries(): Map<string, Summary> {
-    const { session } = this.#client.tokens;
-    const known = summaries.get(session) ?? new Map();
-    summaries.set(session, known);
-    return known;
   }
 
   /** Sun, moon and Milky Way of one day. */
@@ -81,18 +73,18 @@ export class PhotoCalendarApi {
   /** Sunrise, sunset and the good light of one day. */
   fetchSummary(where: CalendarWhere, date: string, signal: AbortSignal): Promise<JsonObject> {
     const key = keyOf(where, date);
-    const { loading } = this.#summaries.get(key) ?? this.#ask(key, { ...where, date });
+    const { loading } = summariesOf(this.#client).get(key) ?? this.#ask(key, { ...where, date });
     return Promise.race([loading, aborted(signal)]);
   }
 
   /** The same, as far as it is there already. */
   knownSummary(where: CalendarWhere, date: string): JsonObject | undefined {
-    return this.#summaries.get(keyOf(where, date))?.reply;
+    return summariesOf(this.#client).get(keyOf(where, date))?.reply;
   }
 
   #ask(key: string, query: Readonly<Record<string, string>>): Summary {
     const summary: Summary = { loading: this.#client.requestJson('GET', `${root}/summary`, { query }) };
-    const summaries = this.#summaries;
+    const summaries = summariesOf(this.#client);
     summaries.set(key, summary);
     summary.loading.then(
       (reply) => {

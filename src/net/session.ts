@@ -10,7 +10,6 @@ export class Session {
   readonly #reason: () => ApiError;
   /** What is under way goes on: its answer may be the reason of the end. */
   readonly over: AbortSignal = this.#end.signal;
-
   /** The guest's, where a guest has signed in. */
   readonly guest: Session | undefined;
 

@@ -2,6 +2,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ArtworkApi } from '../../artwork/artwork-api.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { draftOwner } from '../../state/draft-store.ts';
+import { onChange } from '../../state/on-change.ts';
 import { makePreview } from '../pictures/previews.ts';
 import { UploadApi } from '../upload-api.ts';
 import { UploadQueue } from './upload-queue.ts';
@@ -34,13 +35,9 @@ export function uploadQueueOf(app: UploadingApp): UploadQueue {
     makePreview,
   });
   queues.set(app.api, queue);
-  let current = session.peek();
-  session.subscribe((now) => {
-    if (now !== current) {
-      queue.resetAll();
-      queue.batch.forgetSetup();
-    }
-    current = now;
+  onChange(session, () => {
+    queue.resetAll();
+    queue.batch.forgetSetup();
   });
   queue.batch.hasActiveItems.subscribe((isActive) => {
     deps.unfinishedWork.keepAwake(queue, isActive);

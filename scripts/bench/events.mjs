@@ -1,8 +1,15 @@
 import { median } from './first-screen.mjs';
 
-/** The list of events in a ledger with 2,000 entries: from the tap until it shows, and scrolling through it. */
-export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 4 });
+/** Whose year holds how much. */
+const ledgers = { '2,000': undefined, '10,000': '13800138011' };
+
+/** The list of events and an order, from the tap until they show. */
+export async function measure(tools) {
+  for (const [entries, account] of Object.entries(ledgers)) await measureLedger(tools, entries, account);
+}
+
+async function measureLedger({ openSignedIn, report }, entries, account) {
+  const page = await openSignedIn({ slowdown: 4, account });
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true });
   // Shown once to an account, which another measurement may have used before.
   await page.addLocatorHandler(page.getByTestId('bk-intro-ok'), (ok) => ok.click());
@@ -17,7 +24,22 @@ export async function measure({ openSignedIn, report }) {
     await seen('bk-menu').click();
     await seen('bk-nav-calendar').click();
   }
-  report('list of events: from the tap until it shows', median(times), 'ms');
+  report(`list of events, ${entries} entries: from the tap until it shows`, median(times), 'ms');
+
+  await seen('bk-menu').click();
+  await seen('bk-nav-home').click();
+  await page.getByText('第 15 场漫展').filter({ visible: true }).click();
+  const order = page.locator('[data-testid="bk-event"] [data-testid^="bk-row-"]').first();
+  await order.waitFor();
+  const orderTimes = [];
+  for (let run = 0; run < 5; run++) {
+    const start = page.evaluate(timeUntilShown, '[data-testid="bk-order-save"]');
+    await order.click();
+    orderTimes.push(await start);
+    await page.keyboard.press('Escape');
+    await seen('bk-order-save').waitFor({ state: 'detached' });
+  }
+  report(`an order, ${entries} entries: from the tap until it shows`, median(orderTimes), 'ms');
   await page.context().close();
 }
 

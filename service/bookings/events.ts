@@ -102,13 +102,13 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
     const ended = events.filter((event) => event.end_date < today);
     const current = events.filter((event) => event.end_date >= today);
     const alone = ledger.data.orders.filter((order) => order.event_id === null).sort(compareOrders);
-    const past = alone.filter((order) => order.date !== null && order.date < today);
+    const isPast = (order: Order) => order.date !== null && order.date < today;
     return {
       events: [...current.sort(byStart), ...ended.sort(byStart).reverse()].map((event) =>
         describeEvent(ledger, event, today),
       ),
-      standalone: [...alone.filter((order) => !past.includes(order)), ...past.reverse()].map((order) =>
-        ledger.describeOrder(order),
+      standalone: [...alone.filter((order) => !isPast(order)), ...alone.filter(isPast).reverse()].map(
+        (order) => ledger.describeOrder(order),
       ),
       archived_count: ledger.data.events.length - events.length,
     };

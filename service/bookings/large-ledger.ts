@@ -1,17 +1,29 @@
 import { addDays, weekStartMonday } from '../../src/state/days.ts';
+import { demoAccount } from '../accounts/samples.ts';
 import { characterTags, type Tag } from '../catalog/tags.ts';
 import { laterTime } from '../core/times.ts';
 import { emptyOrder, type LedgerData, orderStatus } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
 
+/** How many entries the years of these accounts hold, by the name they sign in with. */
+export const largeLedgers: Readonly<Record<string, number>> = {
+  [demoAccount.account]: 2000,
+  '13800138011': 10_000,
+};
+
 const conventions = 26;
 const ordersPerDay = 30;
 
 /**
- * A year with 2,000 entries, for measurements: a convention every second weekend, and single shoots, todos
+ * A year with that many entries, for measurements: a convention every second weekend, and single shoots, todos
  * and expenses between them. The same on every run.
  */
-export function fillLargeLedger(data: LedgerData, tags: readonly Tag[], today: string): void {
+export function fillLargeLedger(
+  data: LedgerData,
+  tags: readonly Tag[],
+  today: string,
+  entries: number,
+): void {
   fillSampleLedger(data, tags, today);
   const characters = characterTags(tags);
   const first = addDays(weekStartMonday(today), 5 - (conventions / 2) * 14);
@@ -67,7 +79,7 @@ export function fillLargeLedger(data: LedgerData, tags: readonly Tag[], today: s
       }
     }
   }
-  for (let index = 0; data.orders.length + data.todos.length + data.expenses.length < 2000; index++) {
+  for (let index = 0; data.orders.length + data.todos.length + data.expenses.length < entries; index++) {
     const date = addDays(first, (index * 3) % 364);
     if (index % 3 === 0) addOrder(null, date, index);
     else if (index % 3 === 1) {

@@ -11,7 +11,7 @@ import { RecordBook, Records } from '../core/records.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
 import type { Queue } from '../queues/queue.ts';
 import { QueueBook } from '../queues/queue-book.ts';
-import { fillLargeLedger } from './large-ledger.ts';
+import { fillLargeLedger, largeLedgers } from './large-ledger.ts';
 import {
   type BookingEvent,
   type Expense,
@@ -127,9 +127,13 @@ export class Ledgers {
 
   #create(userId: number): LedgerData {
     const data = emptyLedger();
-    if (this.#accounts.bySignInName(demoAccount.account, '')?.id !== userId) return data;
-    const fill = this.context.switches.large_ledger ? fillLargeLedger : fillSampleLedger;
-    fill(data, tagsOf(this.context.store), chinaDay(this.context.now()));
+    const isOf = (account: string) => this.#accounts.bySignInName(account, '')?.id === userId;
+    const sizes = this.context.switches.large_ledger ? Object.entries(largeLedgers) : [];
+    const entries = sizes.find(([account]) => isOf(account))?.[1];
+    const tags = tagsOf(this.context.store);
+    const today = chinaDay(this.context.now());
+    if (entries !== undefined) fillLargeLedger(data, tags, today, entries);
+    else if (isOf(demoAccount.account)) fillSampleLedger(data, tags, today);
     return data;
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from './json.ts';
+import { asJsonMapList, decodeJson, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from './json.ts';
 
 test.each([
   ['', undefined, undefined],
@@ -20,4 +20,12 @@ test('odd values never fail a reader', () => {
   expect([null, 12, true, 'a'].map(textOrEmpty)).toEqual(['', '12', 'true', 'a']);
   expect(asJsonMapList([{ a: 1 }, 2, null, [3]])).toEqual([{ a: 1 }]);
   expect(asJsonMapList({ a: 1 })).toEqual([]);
+});
+
+test('a long reply is read whole, and a broken one not at all', () => {
+  // Longer than what is decoded at once, at whose end a character is cut in two.
+  const long = `a${'约拍'.repeat(40_000)}`;
+  const bytes = new TextEncoder().encode(JSON.stringify(long));
+  expect(decodeJson(bytes)).toBe(long);
+  expect(decodeJson(new Uint8Array([...new TextEncoder().encode('"约"'), 0xe4]))).toBeUndefined();
 });

@@ -5,12 +5,22 @@ import type { JsonObject } from './api-error.ts';
 /** The value of a JSON text, or of its bytes in UTF-8; nothing when it is none. */
 export function decodeJson(json: string | Uint8Array): unknown {
   try {
-    return JSON.parse(
-      typeof json === 'string' ? json : new TextDecoder('utf-8', { fatal: true }).decode(json),
-    );
+    return JSON.parse(typeof json === 'string' ? json : decodeText(json));
   } catch {
     return undefined;
   }
+}
+
+const pieceSize = 64 * 1024;
+
+/** In pieces: for a megabyte at one go the browser takes new memory, which costs more than all the rest. */
+function decodeText(bytes: Uint8Array): string {
+  const decoder = new TextDecoder('utf-8', { fatal: true });
+  let text = '';
+  for (let start = 0; start < bytes.length; start += pieceSize) {
+    text += decoder.decode(bytes.subarray(start, start + pieceSize), { stream: true });
+  }
+  return text + decoder.decode();
 }
 
 export const isJsonObject = (value: unknown): value is JsonObject =>

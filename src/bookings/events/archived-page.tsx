@@ -2,9 +2,10 @@ import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
-import { BookingEventRow } from './event-row.tsx';
+import { BookingEventRow, eventHeight } from './event-row.tsx';
 import css from './home-page.module.css';
 import { ArchivedEventsPageState } from './home-page-state.ts';
 
@@ -18,15 +19,19 @@ export function ArchivedEventsPage() {
       <PageTitleRow title="已归档" />
       <BookingsNoticeStrip />
       {!events && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
-      {events?.map((event) => (
-        <BookingEventRow
-          key={textOrEmpty(event.event_id)}
-          event={event}
-          archived
-          busy={state.busy.value}
-          onToggleArchive={() => void state.unarchiveEvent(event)}
-        />
-      ))}
+      {events && (
+        <RowBlocks rows={events} rowHeight={eventHeight}>
+          {(event) => (
+            <BookingEventRow
+              key={textOrEmpty(event.event_id)}
+              event={event}
+              archived
+              busy={state.busy.value}
+              onToggleArchive={() => void state.unarchiveEvent(event)}
+            />
+          )}
+        </RowBlocks>
+      )}
       {events?.length === 0 && <p class={css.none}>没有已归档的漫展。</p>}
     </MiniAppPageBody>
   );

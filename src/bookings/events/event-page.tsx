@@ -9,6 +9,7 @@ import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { useBack } from '../../ui/layers/layers.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { statusLabels } from '../common/order-labels.ts';
@@ -19,7 +20,7 @@ import { eventKinds } from './event-labels.ts';
 import css from './event-page.module.css';
 import { BookingEventPageState, orderIdOf, timeOfDayBucket, timesOfDay } from './event-page-state.ts';
 import { describeEventPlace } from './event-row.tsx';
-import { BookingOrderRow } from './order-row.tsx';
+import { BookingOrderRow, orderHeight } from './order-row.tsx';
 import { openSheetExport } from './sheet-export.tsx';
 
 /** One event: its figures, what can be done with it, and its orders by day and time. */
@@ -198,9 +199,9 @@ function EventOrders({ state }: PartProps) {
         <h2 class={css.time}>
           {label} {group.length} 单
         </h2>
-        {group.map((order) => (
-          <EventOrder key={orderIdOf(order)} state={state} order={order} />
-        ))}
+        <RowBlocks rows={group} rowHeight={orderHeight}>
+          {(order) => <EventOrder key={orderIdOf(order)} state={state} order={order} />}
+        </RowBlocks>
       </section>
     );
   });

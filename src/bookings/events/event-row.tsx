@@ -16,6 +16,9 @@ interface BookingEventRowProps {
   readonly busy?: boolean;
 }
 
+/** Of most, with the gap below, in rem. */
+export const eventHeight = 13;
+
 /** One event in a list, with how far its orders are. A tap opens it. */
 export function BookingEventRow({ event, archived = false, onToggleArchive, busy }: BookingEventRowProps) {
   const app = useAppScope();

@@ -13,14 +13,10 @@ import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
-import { BookingEventRow } from './event-row.tsx';
+import { BookingEventRow, eventHeight } from './event-row.tsx';
 import css from './home-page.module.css';
 import { BookingsHomePageState } from './home-page-state.ts';
-import { BookingOrderRow } from './order-row.tsx';
-
-/** With the gap below them. */
-const eventHeight = 13;
-const orderHeight = 4.75;
+import { BookingOrderRow, orderHeight } from './order-row.tsx';
 
 /** The section "漫展". */
 export function BookingsHomePage() {

@@ -18,6 +18,9 @@ interface BookingOrderRowProps {
 
 const cancelled = 8;
 
+/** Of most, with the gap below, in rem. */
+export const orderHeight = 4.75;
+
 /** One order in a list. */
 export function BookingOrderRow({ order, withDay, onSelect, selected = false }: BookingOrderRowProps) {
   const app = useAppScope();

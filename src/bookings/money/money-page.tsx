@@ -11,6 +11,7 @@ import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { AmountTiles } from './amounts.tsx';
@@ -18,6 +19,9 @@ import { ExpenseEditorState, type MoneyScope } from './expense-editor-state.ts';
 import { expenseIdOf } from './expense-form.ts';
 import { ExpenseFormCard } from './expense-form-card.tsx';
 import css from './money-page.module.css';
+
+/** Of most expenses, with the gap below, in rem. */
+const expenseHeight = 5.25;
 
 const scopes: ReadonlyMap<MoneyScope, string> = new Map([
   ['all', '全部'],
@@ -31,7 +35,11 @@ export function BookingMoneyPage() {
   const state = useLoadedState(() => new ExpenseEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const reply = state.reply.value;
-  const showForm = () => form.current?.scrollIntoView({ block: 'start', behavior: 'smooth' });
+  const showForm = () => {
+    // Rows that are drawn on a long way would move it on.
+    const isFar = form.current!.getBoundingClientRect().top > 2 * innerHeight;
+    form.current!.scrollIntoView({ block: 'start', behavior: isFar ? 'instant' : 'smooth' });
+  };
   const add = () => {
     if (state.form.editedId.value !== undefined) state.form.clear();
     showForm();
@@ -153,33 +161,35 @@ function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
         {expenses.length > 2 && <ActionPillButton label="记一笔" compact onTap={onAdd} />}
       </div>
       {expenses.length === 0 && <p class={css.none}>还没有支出记录。</p>}
-      {expenses.map((expense) => (
-        <div key={expenseIdOf(expense)} class={css.expense}>
-          <CardBox testId={`bk-expense-${expenseIdOf(expense)}`}>
-            <div class={css.expenseRow}>
-              <div class={css.expenseText}>
-                <h3 class={css.amount}>
-                  {textOrEmpty(expense.category_label)} ¥{formatCentsAsYuan(expense.amount)}
-                </h3>
-                <p class={css.detail}>{describeExpense(expense)}</p>
+      <RowBlocks rows={expenses} rowHeight={expenseHeight}>
+        {(expense) => (
+          <div key={expenseIdOf(expense)} class={css.expense}>
+            <CardBox testId={`bk-expense-${expenseIdOf(expense)}`}>
+              <div class={css.expenseRow}>
+                <div class={css.expenseText}>
+                  <h3 class={css.amount}>
+                    {textOrEmpty(expense.category_label)} ¥{formatCentsAsYuan(expense.amount)}
+                  </h3>
+                  <p class={css.detail}>{describeExpense(expense)}</p>
+                </div>
+                <ActionPillButton
+                  label="编辑"
+                  compact
+                  testId={`bk-expense-edit-${expenseIdOf(expense)}`}
+                  onTap={() => onEdit(expense)}
+                />
+                <ActionPillButton
+                  label="删除"
+                  danger
+                  compact
+                  testId={`bk-expense-delete-${expenseIdOf(expense)}`}
+                  onTap={busy ? undefined : () => void confirmAndDeleteExpense(expense)}
+                />
               </div>
-              <ActionPillButton
-                label="编辑"
-                compact
-                testId={`bk-expense-edit-${expenseIdOf(expense)}`}
-                onTap={() => onEdit(expense)}
-              />
-              <ActionPillButton
-                label="删除"
-                danger
-                compact
-                testId={`bk-expense-delete-${expenseIdOf(expense)}`}
-                onTap={busy ? undefined : () => void confirmAndDeleteExpense(expense)}
-              />
-            </div>
-          </CardBox>
-        </div>
-      ))}
+            </CardBox>
+          </div>
+        )}
+      </RowBlocks>
     </>
   );
 }

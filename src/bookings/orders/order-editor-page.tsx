@@ -8,6 +8,7 @@ import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { openShootPlanRoute, shootPlanPathForBooking } from '../frame/entry-routes.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
@@ -40,6 +41,8 @@ interface PartProps {
 }
 
 function Form({ state, fields }: PartProps) {
+  // The first two fill a phone's screen: what stands below them follows the first frame.
+  const step = useDrawingSteps(2);
   return (
     <>
       <ArrivingContent>
@@ -52,8 +55,8 @@ function Form({ state, fields }: PartProps) {
       <div ref={fields} inert={state.paste.busy.value}>
         <TimeSection state={state} />
         <ClientSection state={state} />
-        <MoneySection state={state} />
-        <ProgressSection state={state} />
+        {step > 0 && <MoneySection state={state} />}
+        {step > 1 && <ProgressSection state={state} />}
       </div>
     </>
   );

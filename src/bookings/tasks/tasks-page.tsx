@@ -7,6 +7,7 @@ import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
@@ -14,6 +15,9 @@ import { TaskListState, withoutEvent } from './task-list-state.ts';
 import { TaskRow } from './task-row.tsx';
 import css from './tasks-page.module.css';
 import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
+
+/** Of most rows, in rem. */
+const taskHeight = 5.5;
 
 /** The section "我的任务". */
 export function TasksPage() {
@@ -120,9 +124,11 @@ function Groups({ state, reply }: ReplyProps) {
               {textOrEmpty(group.label)}
               <span class={css.number}>{items.length}</span>
             </h2>
-            {items.map((task) => (
-              <TaskRow key={textOrEmpty(task.key)} state={state} task={task} isOverdue={isOverdue} />
-            ))}
+            <RowBlocks rows={items} rowHeight={taskHeight}>
+              {(task) => (
+                <TaskRow key={textOrEmpty(task.key)} state={state} task={task} isOverdue={isOverdue} />
+              )}
+            </RowBlocks>
           </section>
         );
       })}

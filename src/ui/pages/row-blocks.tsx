@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import css from './row-blocks.module.css';
+import { useDrawingSteps } from './use-drawing-steps.ts';
 
 interface RowBlocksProps<Row> {
   readonly rows: readonly Row[];
@@ -11,31 +12,48 @@ interface RowBlocksProps<Row> {
 
 /** More than a tall phone shows. */
 const rowsInBlock = 20;
+/** In pixels; enlarged text makes it more, and fewer rows fill the screen. */
+const leastRem = 16;
+/** Rows may be lower than is said of them. */
+const spare = 1.25;
 
-/** A list that may be very long: rows are drawn when they come near the screen, and cost nothing before. */
+/**
+ * A list that may be very long: rows are drawn when they come near the screen, and cost nothing before. The first frame
+ * waits only for those that the screen can hold.
+ */
 export function RowBlocks<Row>({ rows, rowHeight, children }: RowBlocksProps<Row>) {
+  const isFirstFrame = useDrawingSteps(1) === 0;
+  const filling = Math.ceil((spare * innerHeight) / (rowHeight * leastRem));
+  const end = isFirstFrame ? Math.min(rowsInBlock, rows.length) : rows.length;
   const blocks = [];
-  for (let first = 0; first < rows.length; first += rowsInBlock) {
+  for (let first = 0; first < end; first += rowsInBlock) {
     blocks.push(
       <Block
         key={first}
         rows={rows.slice(first, first + rowsInBlock)}
         rowHeight={rowHeight}
         beginsNear={first === 0}
+        most={isFirstFrame ? filling : rowsInBlock}
       >
         {children}
       </Block>,
     );
   }
-  return <>{blocks}</>;
+  return (
+    <>
+      {blocks}
+      {end < rows.length && <div style={{ height: `${(rows.length - end) * rowHeight}rem` }} />}
+    </>
+  );
 }
 
-function Block<Row>({
-  rows,
-  rowHeight,
-  beginsNear,
-  children,
-}: RowBlocksProps<Row> & { beginsNear: boolean }) {
+interface BlockProps<Row> extends RowBlocksProps<Row> {
+  readonly beginsNear: boolean;
+  /** So many of its rows may be drawn by now. */
+  readonly most: number;
+}
+
+function Block<Row>({ rows, rowHeight, beginsNear, most, children }: BlockProps<Row>) {
   const block = useRef<HTMLDivElement>(null);
   const [isDrawn, setDrawn] = useState(beginsNear);
   // Before the first frame, which already tells of the blocks that are near.
@@ -48,9 +66,10 @@ function Block<Row>({
     return () => element.removeEventListener('contentvisibilityautostatechange', follow);
   }, []);
   const room = `${rows.length * rowHeight}rem`;
+  const isWhole = isDrawn && most >= rows.length;
   return (
-    <div ref={block} class={css.block} style={{ '--room': room, minHeight: isDrawn ? undefined : room }}>
-      {isDrawn && rows.map(children)}
+    <div ref={block} class={css.block} style={{ '--room': room, minHeight: isWhole ? undefined : room }}>
+      {isDrawn && (isWhole ? rows : rows.slice(0, most)).map(children)}
     </div>
   );
 }

@@ -16,6 +16,12 @@ test('of a long list only what is near the screen is drawn, and scrolling finds 
     </div>,
   );
   const scroller = view.firstElementChild!;
+  // Also in the first frame, which draws no more than it must.
+  const first = view.querySelectorAll('p');
+  expect(first.length).toBeLessThan(20 + 1);
+  expect(first.item(first.length - 1).getBoundingClientRect().bottom).toBeGreaterThanOrEqual(
+    scroller.getBoundingClientRect().bottom,
+  );
   expect(scroller.scrollHeight).toBe(5000 * 48);
   expect(view.querySelectorAll('p').length).toBeLessThan(500);
   scroller.scrollTop = scroller.scrollHeight;

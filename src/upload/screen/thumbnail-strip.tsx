@@ -10,6 +10,8 @@ import css from './thumbnail-strip.module.css';
 
 /** As many pictures come in one go: for each the browser stops a moment. */
 const picturesAtOnce = 5;
+/** What a phone shows side by side. The other tiles come with their pictures. */
+const tilesAtFirst = 8;
 /** Between the selected tile and the edge of the screen. */
 const margin = 16;
 
@@ -31,6 +33,8 @@ export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }
     [items, screen, drawn],
   );
   const index = screen.selected.index.value;
+  const shown = Math.max(tilesAtFirst + step * picturesAtOnce, index + 1);
+  const coming = tiles.length - shown;
   useEffect(() => {
     const row = strip.current!;
     const { offsetLeft, offsetWidth } = row.children[index] as HTMLElement;
@@ -40,7 +44,8 @@ export function ThumbnailStrip({ screen }: { readonly screen: BatchUploadState }
   }, [index]);
   return (
     <div ref={strip} class={css.strip}>
-      {tiles}
+      {tiles.slice(0, shown)}
+      {coming > 0 && <span class={css.coming} style={{ '--tiles': coming }} />}
       <Pressable
         class={css.more!}
         label="添加图片"

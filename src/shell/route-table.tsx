@@ -10,6 +10,7 @@ import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
 import type { AppController } from './app-controller.ts';
 import type { AppShellState } from './app-shell-state.ts';
 import type { NavLayoutState } from './more/nav-layout-state.ts';
+import type { NativeScreen } from './navigation/drawn-screens.ts';
 import { parseRouteLink, type RouteLink } from './navigation/links.ts';
 import {
   artworkIdOf,
@@ -19,7 +20,7 @@ import {
   nativePageForLink,
   nativeRootForLink,
 } from './navigation/native-routes.ts';
-import type { NativeScreen, RouteTable } from './navigation/navigation-state.ts';
+import type { RouteTable } from './navigation/navigation-state.ts';
 
 // The one place that names the screens of the areas. Each is loaded when it is first opened. What has no
 // entry here does not exist for the app, whatever the service switches on: its web page shows instead.

@@ -32,15 +32,15 @@ export function BlockFrame({ theme, children }: { theme: CardTheme; children: Co
     <div
       class={css.frame}
       style={{ ...groundOf(theme), '--ring-colour': theme.textColour }}
-      data-look={theme.key}
+      data-box={theme.box}
     >
       {children}
     </div>
   );
 }
 
-function groundOf({ key, surfaceColour, surfaceOpacity }: CardTheme): CSSProperties | undefined {
-  if (key === 'magazine') return undefined;
+function groundOf({ box, surfaceColour, surfaceOpacity }: CardTheme): CSSProperties | undefined {
+  if (box === 'none') return undefined;
   return { background: seeThrough(surfaceColour, Math.min(Math.max(surfaceOpacity, 0), 1)) };
 }
 

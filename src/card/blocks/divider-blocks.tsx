@@ -9,16 +9,14 @@ export function SpacerBlock({ block }: CardBlockProps) {
   return <div style={{ height: `${Math.max(jsonDoubleOrNull(block.config.height) ?? 32, 0)}px` }} />;
 }
 
-const titleSizes: Readonly<Record<string, number>> = { magazine: 52, ticket: 34 };
-
 function titleStyle(theme: CardTheme) {
-  const size = titleSizes[theme.key] ?? (theme.isHandwritten ? 26 : 17);
-  if (!theme.hasThemedTitles) return theme.textStyle(size, { weight: 800, lineHeight: 1.25 });
-  return displayTitleStyle(theme, size, theme.key === 'magazine' ? -1 : 0);
+  const { size, fonts, letterSpacing } = theme.titles;
+  if (!fonts) return theme.textStyle(size, { weight: 800, lineHeight: 1.25 });
+  return displayTitleStyle(theme, size, letterSpacing);
 }
 
 const subtitleStyle = (theme: CardTheme) =>
-  theme.hasThemedTitles
+  theme.titles.fonts
     ? cardFontTextStyle(theme.fadedColour, 11, { fonts: ['playfair'], weight: 600, letterSpacing: 3 })
     : theme.textStyle(12, { lineHeight: 1.4, colour: theme.fadedColour });
 

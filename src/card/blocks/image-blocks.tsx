@@ -15,8 +15,7 @@ const ratios: Readonly<Record<string, string>> = {
 
 /** One picture, in some looks a print. */
 export function ImageBlock({ card, block }: CardBlockProps) {
-  const { key, fadedColour, textStyle } = card.theme;
-  const isPrint = key === 'polaroid' || key === 'journal';
+  const { printsLean: side, fadedColour, textStyle } = card.theme;
   const caption = block.configText('caption');
   const scale = Math.min(Math.max(jsonDoubleOrNull(block.config.scale) ?? 1, 0.4), 1);
   return (
@@ -26,12 +25,12 @@ export function ImageBlock({ card, block }: CardBlockProps) {
       style={{ width: `${scale * 100}%` }}
       label={caption ? undefined : '打开链接'}
     >
-      <span class={isPrint ? `${css.print} ${css[key]}` : undefined}>
+      <span class={side && `${css.print} ${css[side]}`}>
         <span
           class={css.clip}
           style={{
             aspectRatio: ratios[block.configText('ratio')] ?? '4 / 3',
-            borderRadius: isPrint ? undefined : `${cornerRadiusOf(block)}px`,
+            borderRadius: side ? undefined : `${cornerRadiusOf(block)}px`,
           }}
         >
           <CardPicture link={pictureOfBlock(card, block)} isUnavailable={block.config.unavailable === true} />

@@ -14,8 +14,7 @@ export function ImageGrid({ card, block, from, to }: CardBlockProps) {
   const isWall = block.type === 'works_wall';
   const items = block.configList(isWall ? 'works' : 'images');
   if (items.length === 0) return null;
-  const usual = isWall ? 4 : countOf(block.config, 'columns', 3);
-  const columns = card.theme.key === 'magazine' ? 3 : usual;
+  const columns = card.theme.gridColumns ?? (isWall ? 4 : countOf(block.config, 'columns', 3));
   const gap = Math.max(Math.trunc(jsonDoubleOrNull(block.config.gap) ?? 4), 0);
   const cell = {
     width: `calc((100% - ${(columns - 1) * gap}px) / ${columns})`,

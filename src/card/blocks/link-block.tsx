@@ -20,20 +20,20 @@ const openOutside: IconCommands = [
 export function LinkBlock({ card, block, isEdited }: CardBlockProps) {
   const app = useAppScope();
   if (card.isWithheld(block)) return null;
-  const isMagazine = card.theme.key === 'magazine';
-  const isTile = !isMagazine && block.configText('display_mode') === 'tile';
+  const isPlain = card.theme.links === 'plain';
+  const isTile = !isPlain && block.configText('display_mode') === 'tile';
   const theme = themeOnLinks(card.theme);
-  const shape = isMagazine ? css.magazine : isTile ? css.tileCard : css.card;
+  const shape = isPlain ? css.plain : isTile ? css.tileCard : css.card;
   return (
     <Pressable
       class={`${css.link} ${shape}`}
-      style={isMagazine ? undefined : boxOf(card.theme)}
+      style={isPlain ? { borderColor: card.theme.textColour } : boxOf(card.theme)}
       testId={`card-link-${block.id}`}
       onTap={() => tapCardLink(app, card, block)}
     >
-      <CardLinkTile link={block} size={isMagazine ? 30 : isTile ? 32 : 34} />
-      <LinkTexts card={card} link={block} theme={isMagazine ? card.theme : theme} />
-      {!isMagazine && !isTile && (
+      <CardLinkTile link={block} size={isPlain ? 30 : isTile ? 32 : 34} />
+      <LinkTexts card={card} link={block} theme={isPlain ? card.theme : theme} />
+      {!isPlain && !isTile && (
         <span class={css.sign} style={{ color: theme.fadedColour }}>
           {isWaiting(card, block) ? (
             <span style={interTextStyle(13, { weight: 800 })}>显示</span>
@@ -61,25 +61,25 @@ function boxOf({ cornerRadius, hasHardShadow, outlineColour, textColour }: CardT
 
 function LinkTexts({ card, link, theme }: { card: CardView; link: CardBlock; theme: CardTheme }) {
   const subtitle = subtitleOf(card, link);
-  const isMagazine = theme.key === 'magazine';
+  const isPlain = theme.links === 'plain';
   const { textColour: colour, fadedColour } = theme;
-  const titleStyle = isMagazine
+  const titleStyle = isPlain
     ? interTextStyle(14, { weight: 800, colour })
     : theme.textStyle(15, { weight: 800, lineHeight: 1.3 });
-  const subtitleStyle = isMagazine
+  const subtitleStyle = isPlain
     ? interTextStyle(11, { colour: fadedColour })
     : theme.textStyle(11, { lineHeight: 1.3, colour: fadedColour });
   return (
     <span class={css.texts}>
       <span
-        class={isMagazine ? undefined : css.clamped}
+        class={isPlain ? undefined : css.clamped}
         style={titleStyle}
         data-testid={`card-link-title-${link.id}`}
       >
         {linkLabel(link)}
       </span>
       {subtitle && (
-        <span class={isMagazine ? undefined : css.clamped} style={subtitleStyle}>
+        <span class={isPlain ? undefined : css.clamped} style={subtitleStyle}>
           {subtitle}
         </span>
       )}

@@ -10,11 +10,11 @@ export function PriceListBlock({ card, block }: CardBlockProps) {
   if (items.length === 0) return null;
   const theme = themeOnSurface(card.theme);
   const { textColour, fadedColour: colour } = theme;
-  const isMagazine = theme.key === 'magazine';
-  const line = `${isMagazine ? 0.8 : 1}px solid ${seeThrough(textColour, isMagazine ? 0.9 : 0.12)}`;
-  const priceStyle = isMagazine
-    ? cardFontTextStyle(textColour, 18, { fonts: ['playfair', 'noto_serif_sc'] })
-    : theme.textStyle(16, { weight: 800, lineHeight: 1.35 });
+  const isBoxed = theme.box !== 'none';
+  const line = `${isBoxed ? 1 : 0.8}px solid ${seeThrough(textColour, isBoxed ? 0.12 : 0.9)}`;
+  const priceStyle = isBoxed
+    ? theme.textStyle(16, { weight: 800, lineHeight: 1.35 })
+    : cardFontTextStyle(textColour, 18, { fonts: theme.titles.fonts });
   const footnote = block.configText('footnote');
   return (
     <BlockFrame theme={theme}>
@@ -23,11 +23,7 @@ export function PriceListBlock({ card, block }: CardBlockProps) {
           const note = textOrEmpty(item.note);
           const isLast = index === items.length - 1;
           return (
-            <li
-              key={index}
-              class={css.price}
-              style={{ borderBottom: isLast && !isMagazine ? undefined : line }}
-            >
+            <li key={index} class={css.price} style={{ borderBottom: isLast && isBoxed ? undefined : line }}>
               <span class={css.rest}>
                 <span class={css.own} style={theme.textStyle(15, { weight: 700, lineHeight: 1.35 })}>
                   {textOrEmpty(item.name)}

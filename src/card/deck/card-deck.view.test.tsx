@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../net/api-error.ts';
 import { dragFinger, moveFingers, showView } from '../../ui/layers/show-view.ts';
 import { CardView } from '../model/card-view.ts';
-import { cardLookOf } from '../themes/card-looks.ts';
+import { lookPageOf } from '../themes/look-pages.ts';
 import { CardDeck } from './card-deck.tsx';
 import { DeckState } from './deck-state.ts';
 import { followDeckDrag } from './follow-deck-drag.ts';
@@ -14,7 +14,7 @@ const long = '花期不等人，所以每年的日历都从二月开始排。'.r
 
 async function openDeck(layout: JsonObject, titles: readonly string[], [width, height] = [402, 800]) {
   const card = new CardView({ layout, pagination: { pages: titles.map((title) => ({ title })) } });
-  await cardLookOf(card).preload();
+  await lookPageOf(card).preload();
   const place = showView(
     <div style={{ display: 'flex', width: `${width}px`, height: `${height}px` }}>
       <CardDeck card={card} />

@@ -1,7 +1,7 @@
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { interTextStyle } from '../../ui/look/text-styles.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutHint, cardLayoutKey, cardThemeIsDark } from '../model/read-card.ts';
+import { cardLayoutHint, cardThemeIsDark } from '../model/read-card.ts';
 import css from './card-deck.module.css';
 import type { DeckState } from './deck-state.ts';
 
@@ -14,15 +14,14 @@ interface DeckSignProps {
 export function CardPageDots({ card, deck }: DeckSignProps) {
   const { pages, coverOffset } = deck;
   if (pages.length < 2) return null;
-  const look = cardLayoutKey(card);
   const index = deck.index.value;
-  // They lie on the card's ground, in a magazine on the page itself.
-  const isOnDark = look === 'magazine' ? index === 0 : look === 'ticket' || cardThemeIsDark(card);
+  const { shape, white } = card.theme.dots;
+  const isWhite = { always: true, first: index === 0, dark: cardThemeIsDark(card) }[white];
   return (
     <div class={`${css.dots} ${deck.isVertical ? css.upright : css.along}`}>
       {pages.map((_, place) => {
         const isCurrent = index - coverOffset === place;
-        const shape = `${css.mark} ${look === 'magazine' ? css.dash : ''} ${isCurrent ? css.current : ''}`;
+        const look = `${css.mark} ${shape === 'dash' ? css.dash : ''} ${isCurrent ? css.current : ''}`;
         return (
           <Pressable
             key={place}
@@ -31,7 +30,7 @@ export function CardPageDots({ card, deck }: DeckSignProps) {
             testId={`card-dot-${place}`}
             onTap={() => void deck.goToPage(place + coverOffset)}
           >
-            <span class={shape} style={{ background: isOnDark ? '#FFFFFF' : '#3B2F22' }} />
+            <span class={look} style={{ background: isWhite ? '#FFFFFF' : '#3B2F22' }} />
           </Pressable>
         );
       })}
@@ -39,26 +38,12 @@ export function CardPageDots({ card, deck }: DeckSignProps) {
   );
 }
 
-interface HintLook {
-  readonly background: string;
-  readonly colour: string;
-  readonly bottom: number;
-}
-
-const plainHint: HintLook = { background: '#24212A', colour: '#FFFFFF', bottom: 30 };
-const hintLooks: Readonly<Record<string, HintLook>> = {
-  ticket: { background: '#FD8BA8', colour: '#2B1F66', bottom: 150 },
-  journal: { background: '#FFE8A3', colour: '#4A3B28', bottom: 44 },
-  magazine: { ...plainHint, bottom: 380 },
-  polaroid: { background: '#3B2F22', colour: '#FFFBF2', bottom: 30 },
-};
-
 /** How the pages turn, until one has been turned. */
 export function CardHintPill({ card, deck }: DeckSignProps) {
   const hint = cardLayoutHint(card);
   if (hint === '' || !deck.isHintVisible.value || deck.index.value !== deck.firstIndex) return null;
   if (!deck.has(deck.firstIndex + 1)) return null;
-  const { background, colour, bottom } = hintLooks[cardLayoutKey(card)] ?? plainHint;
+  const { background, colour, bottom } = card.theme.hint;
   return (
     <p
       class={css.hint}

@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { type IntroMotion, useIntroLength, useIntroMotion } from '../intro/intro-clock.tsx';
 import { settling } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
-import { cardCanvasHeight, cardLayoutKey } from '../model/read-card.ts';
+import { cardCanvasHeight } from '../model/read-card.ts';
 import { ThemedCardPage } from '../themes/frame/themed-card-page.tsx';
 import { cardPerspective } from './page-motion.ts';
 import css from './paged-intro-overlay.module.css';
@@ -14,12 +14,12 @@ interface PagedIntroOverlayProps {
 
 /** How the page enters that is seen first. */
 export function PagedIntroOverlay({ card, children }: PagedIntroOverlayProps) {
-  const look = cardLayoutKey(card);
-  if (look === 'ticket') return <RisingPage height={cardCanvasHeight(card)}>{children}</RisingPage>;
+  const { firstPage } = card.theme.entrance;
+  if (firstPage === 'stamped') return <RisingPage height={cardCanvasHeight(card)}>{children}</RisingPage>;
   return (
     <>
       {children}
-      {look === 'journal' && <OpeningCover card={card} />}
+      {firstPage === 'uncovered' && <OpeningCover card={card} />}
     </>
   );
 }

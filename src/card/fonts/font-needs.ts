@@ -1,14 +1,5 @@
 import { textsIn } from '../model/card-texts.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutKey } from '../model/read-card.ts';
-
-const handwritten = ['lxgw_wenkai', 'klee_one', 'playfair'];
-const fontsOfLooks: Readonly<Record<string, readonly string[]>> = {
-  ticket: ['noto_serif_sc', 'playfair'],
-  magazine: ['playfair', 'noto_serif_sc'],
-  journal: handwritten,
-  polaroid: handwritten,
-};
 
 /** What the looks write by themselves. */
 const ownTexts =
@@ -16,6 +7,6 @@ const ownTexts =
 
 /** The display fonts of a card's look, and the characters that it writes with them. */
 export const fontNeedsOf = (card: CardView) => ({
-  fonts: fontsOfLooks[cardLayoutKey(card)] ?? [],
+  fonts: card.theme.fonts,
   characters: new Set([ownTexts, ...textsIn(card.json)].join('')),
 });

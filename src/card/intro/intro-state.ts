@@ -2,25 +2,10 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
 import type { CardView } from '../model/card-view.ts';
-import {
-  cardHasIntroMedia,
-  cardLayoutKey,
-  cardOwnerUsername,
-  creatorCardIntroType,
-} from '../model/read-card.ts';
+import { cardHasIntroMedia, cardOwnerUsername, creatorCardIntroType } from '../model/read-card.ts';
 
 /** 'waiting': the card's parts will fly in once its fonts and signs are there. */
 export type IntroStage = 'none' | 'waiting' | 'layout' | 'media';
-
-const lengthsMs: Readonly<Record<string, number>> = {
-  ticket: 1900,
-  magazine: 2100,
-  journal: 2000,
-  polaroid: 2200,
-};
-
-/** How long the parts of a card take to fly in. */
-export const introLengthMs = (card: CardView): number => lengthsMs[cardLayoutKey(card)] ?? 1500;
 
 const dayMs = 86_400_000;
 const storagePatienceMs = 400;
@@ -84,7 +69,8 @@ export class IntroState {
       this.#stage.value = isReady ? 'layout' : 'none';
     }
     if (this.#stage.peek() === 'none') return;
-    this.#end = setTimeout(() => this.end(), stage === 'media' ? longestMs : introLengthMs(card) + drawingMs);
+    const length = stage === 'media' ? longestMs : card.theme.entrance.ms + drawingMs;
+    this.#end = setTimeout(() => this.end(), length);
     // Nobody waits for it: a storage that fails costs another intro tomorrow, not the card.
     const { clock, secureStorage } = this.#app.deps;
     secureStorage.write(this.#key(card), String(clock.now())).catch(() => {});

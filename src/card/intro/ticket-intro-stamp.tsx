@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardCanvasHeight, cardCanvasWidth, cardLayoutKey } from '../model/read-card.ts';
+import { cardCanvasHeight, cardCanvasWidth } from '../model/read-card.ts';
 import { type IntroMotion, useIntroLength, useIntroMotion } from './intro-clock.tsx';
 import { settling } from './intro-entrances.tsx';
 import css from './ticket-intro-stamp.module.css';
@@ -10,7 +10,7 @@ import { TicketStamp } from './ticket-stamp.tsx';
 /** A ticket is stamped with today's date while it enters. Lies over the first page, in the deck's canvas. */
 export function TicketIntroStamp({ card }: { readonly card: CardView }) {
   const isEntering = useIntroLength() !== undefined;
-  if (!isEntering || cardLayoutKey(card) !== 'ticket') return null;
+  if (!isEntering || card.theme.entrance.firstPage !== 'stamped') return null;
   const centre = { left: cardCanvasWidth(card) - 119, top: cardCanvasHeight(card) - 134 };
   return (
     <div class={css.place} style={{ left: `${centre.left}px`, top: `${centre.top}px` }}>

@@ -217,11 +217,6 @@ const polaroid: LayoutDrawing = {
   inkColour: '#3B2F22',
 };
 
-export const layoutDrawings: ReadonlyMap<string, LayoutDrawing> = new Map([
-  ['classic', classic],
-  ['portfolio', portfolio],
-  ['ticket', ticket],
-  ['journal', journal],
-  ['magazine', magazine],
-  ['polaroid', polaroid],
-]);
+export const layoutDrawings: ReadonlyMap<string, LayoutDrawing> = new Map(
+  Object.entries({ classic, portfolio, ticket, journal, magazine, polaroid }),
+);

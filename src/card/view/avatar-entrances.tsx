@@ -3,7 +3,7 @@ import { asJsonMap } from '../../net/json.ts';
 import { useIntroMotion } from '../intro/intro-clock.tsx';
 import { settling } from '../intro/intro-entrances.tsx';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutKey, sizeOr } from '../model/read-card.ts';
+import { sizeOr } from '../model/read-card.ts';
 import css from './avatar-entrances.module.css';
 
 /** The side of the owner's picture in the card's head, in pixels. */
@@ -65,7 +65,7 @@ export function IntroCircleReveal({ card, contentWidth, children }: IntroCircleR
 /** The circle around it, in the card's frame. */
 function placeOfAvatar(card: CardView, contentWidth: number) {
   const fromLeft = (x: number) => `calc(max(0px, 50cqw - ${contentWidth / 2}px) + ${x}px)`;
-  if (cardLayoutKey(card) === 'portfolio') {
+  if (card.theme.scrollsAs === 'portfolio') {
     return { x: fromLeft(55), y: '213px', radius: 39 * Math.SQRT2 + 3 };
   }
   const half = (avatarSizeOf(card) + 6) / 2;

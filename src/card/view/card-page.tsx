@@ -9,7 +9,6 @@ import { Spinner } from '../../ui/look/spinner.tsx';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { IntroBarFade } from '../intro/intro-entrances.tsx';
 import { IntroLayer } from '../intro/intro-layer.tsx';
-import { introLengthMs } from '../intro/intro-state.ts';
 import { cardBaseColor } from '../model/card-background.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardBackgroundLayers } from '../model/read-card.ts';
@@ -83,7 +82,7 @@ function OpenCard({ state, card, ...ways }: OpenCardProps) {
       </h1>
       <CardGround card={card} isMotionWanted={isMotionWanted}>
         <IntroClockScope
-          lengthMs={stage === 'layout' ? introLengthMs(card) : undefined}
+          lengthMs={stage === 'layout' ? card.theme.entrance.ms : undefined}
           onEnd={state.intro.end}
         >
           <IntroBarFade>

@@ -7,7 +7,7 @@ import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import type { CardBlock } from '../model/card-block.ts';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutKey, sizeOr } from '../model/read-card.ts';
+import { sizeOr } from '../model/read-card.ts';
 import { IntroCircleReveal } from './avatar-entrances.tsx';
 import { CardBlockColumn } from './card-block-column.tsx';
 import type { CardEditorHooks } from './card-editor-hooks.ts';
@@ -22,7 +22,7 @@ interface CardScrollBodyProps {
 
 /** A card that scrolls: its owner, and all its blocks below each other. */
 export function CardScrollBody({ card, editor }: CardScrollBodyProps) {
-  const isPortfolio = cardLayoutKey(card) === 'portfolio';
+  const isPortfolio = card.theme.scrollsAs === 'portfolio';
   const sections = isPortfolio ? card.blocks.filter((block) => block.isSection) : [];
   const column = useRef<HTMLDivElement>(null);
   const scrollToSection = ({ id }: CardBlock) => {

@@ -3,7 +3,7 @@ import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import { useCardFonts } from '../fonts/use-card-fonts.ts';
 import type { CardView } from '../model/card-view.ts';
 import { cardBackgroundLayers, isPagedCardLayout } from '../model/read-card.ts';
-import { cardLookOf } from '../themes/card-looks.ts';
+import { lookPageOf } from '../themes/look-pages.ts';
 import { CardBackgroundLayers } from './card-background-layers.tsx';
 import type { CardEditorHooks } from './card-editor-hooks.ts';
 import { CardMotionLayer } from './card-motion-layer.tsx';
@@ -17,7 +17,7 @@ const CardDeck = lazyView(() => import('../deck/card-deck.tsx').then((module) =>
 
 /** The code that a card with pages is drawn with. */
 export const loadCardPages = (card: CardView) =>
-  Promise.all([CardDeck.preload(), cardLookOf(card).preload()]);
+  Promise.all([CardDeck.preload(), lookPageOf(card).preload()]);
 
 interface CardGroundProps {
   readonly card: CardView;

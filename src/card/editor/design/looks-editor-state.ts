@@ -5,6 +5,7 @@ import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty 
 import type { UploadFile } from '../../../net/multipart-upload.ts';
 import { PageState } from '../../../state/page-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
+import { cardLooks } from '../../model/card-look.ts';
 import type { PickedBlockImages } from '../blocks/pick-block-images.tsx';
 import { uploadFilesOf } from '../blocks/upload-files.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
@@ -20,15 +21,6 @@ interface LooksOptions {
 const memberNotice = '会员外观：可以先预览效果，开通会员后才能保存';
 const largestFilm = 20 * 1024 * 1024;
 const followNoticeMs = 6000;
-
-const layoutNames: Readonly<Record<string, string>> = {
-  classic: '经典',
-  portfolio: '作品集',
-  ticket: '票根',
-  journal: '手帐',
-  magazine: '杂志',
-  polaroid: '拍立得墙',
-};
 
 /** How the card looks, and the ways to change it. Each choice is saved at once. */
 export class LooksEditorState extends PageState<LooksOptions> {
@@ -154,7 +146,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
           }),
         { success: '已保留原背景' },
       );
-    showSnackMessage(`已换成${layoutNames[this.#savedLayout] ?? ''}的配套背景 ·`, {
+    showSnackMessage(`已换成${cardLooks.get(this.#savedLayout)?.name ?? ''}的配套背景 ·`, {
       ms: followNoticeMs,
       action: { label: '保留原背景', testId: 'bg-follow-keep', onTap: () => void keep() },
     });

@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal } from '@preact/signals';
 import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMap } from '../../../net/json.ts';
 import { CardView } from '../../model/card-view.ts';
-import { cardLayoutKey, cardPages } from '../../model/read-card.ts';
+import { cardPages } from '../../model/read-card.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { EditorCardBlock } from '../editor-data.ts';
 import { keepEqual } from '../keep-equal.ts';
@@ -55,9 +55,8 @@ function steady<T>(read: () => T): ReadonlySignal<T> {
   });
 }
 
-/** Tickets alone are edited page by page. */
 export const showsPages = (card: CardView): boolean =>
-  cardLayoutKey(card) === 'ticket' && cardPages(card).length > 0;
+  card.theme.isEditedByPage && cardPages(card).length > 0;
 
 /** The card on the editor's screen. Each part of it changes by itself. */
 export class EditorPreview {

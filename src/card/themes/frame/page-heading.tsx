@@ -1,12 +1,13 @@
 import type { CSSProperties } from 'preact';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
-import { type CardTheme, displayTitleStyle, handwritingFonts } from '../../model/card-theme.ts';
+import { handwritingFonts } from '../../model/card-look.ts';
+import { type CardTheme, displayTitleStyle } from '../../model/card-theme.ts';
 import type { CardPageProps } from './card-page-props.ts';
 import css from './frame.module.css';
 import { leadingSection } from './page-parts.tsx';
 
 const titleStyle = (theme: CardTheme, size: number): CSSProperties =>
-  theme.hasThemedTitles
+  theme.titles.fonts
     ? displayTitleStyle(theme, size)
     : theme.textStyle(size, { lineHeight: 1.2, weight: 800 });
 
@@ -25,7 +26,7 @@ export function PageHeading({ size, ...props }: CardPageProps & { readonly size:
   const section = leadingSection(props);
   const texts = section ?? { title: page.title, subtitle: page.titleEn };
   const subtitleStyle =
-    section && !theme.hasThemedTitles
+    section && !theme.titles.fonts
       ? theme.textStyle(13, { colour: theme.fadedColour, lineHeight: 1.4 })
       : spacedStyle(theme);
   const isContinued = !section && page.isContinuation;

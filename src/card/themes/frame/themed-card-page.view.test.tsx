@@ -3,7 +3,7 @@ import type { JsonObject } from '../../../net/api-error.ts';
 import { showView } from '../../../ui/layers/show-view.ts';
 import { CardPage } from '../../model/card-block.ts';
 import { CardView } from '../../model/card-view.ts';
-import { cardLookOf } from '../card-looks.ts';
+import { lookPageOf } from '../look-pages.ts';
 import { ThemedCardPage } from './themed-card-page.tsx';
 
 const section = (id: number, title: string) => ({ id, type: 'section', config: { title, subtitle: '' } });
@@ -29,7 +29,7 @@ test.each([
   ['is the cover before all', undefined, { number: 0, count: 0 }, ['card-disclaimer', '创作者卡片']],
 ] as const)('a page that %s', async (_, page, { number = 1, count = 3, ...json }: JsonObject, shown) => {
   const card = new CardView({ blocks, disclaimer: '先确认价格', ...json });
-  await cardLookOf(card).preload();
+  await lookPageOf(card).preload();
   const place = showView(
     <ThemedCardPage
       card={card}

@@ -1,7 +1,7 @@
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
 import { type IntroMotion, useIntroLength, useIntroMotion } from '../../intro/intro-clock.tsx';
 import { settling } from '../../intro/intro-entrances.tsx';
-import { handwritingFonts } from '../../model/card-theme.ts';
+import { handwritingFonts } from '../../model/card-look.ts';
 import type { CardView } from '../../model/card-view.ts';
 import { cardOwnerUsername } from '../../model/read-card.ts';
 import css from './closed-journal.module.css';

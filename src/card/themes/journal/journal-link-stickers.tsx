@@ -3,7 +3,7 @@ import { Pressable } from '../../../ui/inputs/buttons.tsx';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
 import { tapCardLink } from '../../blocks/card-taps.ts';
 import { CardLinkTile, linkLabel } from '../../blocks/link-tile.tsx';
-import { handwritingFonts } from '../../model/card-theme.ts';
+import { handwritingFonts } from '../../model/card-look.ts';
 import type { CardPageProps } from '../frame/card-page-props.ts';
 import { linksOn } from '../frame/page-parts.tsx';
 import css from './journal-pieces.module.css';

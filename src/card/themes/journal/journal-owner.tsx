@@ -1,7 +1,7 @@
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
 import { CardAvatar, CardPillList, CardSocialRow, FollowButton } from '../../blocks/card-header-parts.tsx';
 import { IntroSlideUp, IntroStampIn } from '../../intro/intro-entrances.tsx';
-import { handwritingFonts } from '../../model/card-theme.ts';
+import { handwritingFonts } from '../../model/card-look.ts';
 import type { CardView } from '../../model/card-view.ts';
 import { cardOwnerUsername } from '../../model/read-card.ts';
 import type { CardPageProps } from '../frame/card-page-props.ts';

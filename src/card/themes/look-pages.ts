@@ -1,6 +1,5 @@
 import { type LazyView, lazyView } from '../../ui/pages/lazy-view.tsx';
 import type { CardView } from '../model/card-view.ts';
-import { cardLayoutKey } from '../model/read-card.ts';
 import type { CardPageProps } from './frame/card-page-props.ts';
 
 /** How the pages of a card are drawn. Each look brings its code once a card has it. */
@@ -13,5 +12,4 @@ const looks: ReadonlyMap<string, LazyView<CardPageProps>> = new Map([
 /** Also for looks that have no pages of their own. */
 const usual = lazyView(() => import('./polaroid/polaroid-page.tsx').then((module) => module.PolaroidPage));
 
-export const cardLookOf = (card: CardView): LazyView<CardPageProps> =>
-  looks.get(cardLayoutKey(card)) ?? usual;
+export const lookPageOf = (card: CardView): LazyView<CardPageProps> => looks.get(card.theme.key) ?? usual;

@@ -1,0 +1,92 @@
+import { batch, type ReadonlySignal, signal } from '@preact/signals';
+import type { BackHandler } from '../../ui/layers/layer-stack.ts';
+import type { NativeRoot } from './native-routes.ts';
+
+/** A native screen that is drawn; the number tells two openings of one path apart. */
+export interface NativeScreen {
+  readonly id: number;
+  readonly root: NativeRoot;
+  readonly path: string;
+  /** What it has open closes first. */
+  readonly backHandlers: BackHandler[];
+  /** Whether something would be lost with it. */
+  readonly unsavedWork: (() => boolean)[];
+}
+
+interface LeavingOptions {
+  /** The shown screen is done with: it doesn't stay behind the next one. */
+  readonly dropsShown: boolean;
+}
+
+const without = (screens: readonly NativeScreen[], one: NativeScreen | undefined) =>
+  screens.filter((screen) => screen !== one);
+const holdsWork = ({ unsavedWork }: NativeScreen) => unsavedWork.some((hasSome) => hasSome());
+
+const mostDrawn = 5;
+
+/** The native screens that stay drawn, so that back finds them as they were left. */
+export class DrawnScreens {
+  readonly #all = signal<readonly NativeScreen[]>([]);
+  readonly #shown = signal<NativeScreen | undefined>(undefined);
+  #lastId = 0;
+
+  /** The shown one among them. */
+  readonly all: ReadonlySignal<readonly NativeScreen[]> = this.#all;
+  /** None while what lies under them is to be seen. */
+  readonly shown: ReadonlySignal<NativeScreen | undefined> = this.#shown;
+
+  /** Shows a new screen, or the one of its kind that holds unsaved work. */
+  open(root: NativeRoot, path: string, leaving: LeavingOptions): void {
+    const all = this.#all.peek();
+    const held = all.find((screen) => screen.root === root && holdsWork(screen));
+    if (held) this.#show(held, without(all, held));
+    else this.#showNew(root, path, this.#left(leaving));
+  }
+
+  /** Shows a screen as it was left, if it is still drawn. Those that were opened after it go. */
+  returnTo(root: NativeRoot, path: string): void {
+    const behind = this.#left({ dropsShown: true });
+    const at = behind.findLastIndex((screen) => screen.path === path);
+    if (at < 0) this.#showNew(root, path, behind);
+    else this.#show(behind[at]!, [...behind.slice(0, at), ...behind.slice(at + 1).filter(holdsWork)]);
+  }
+
+  /** Shows what lies under the screens. */
+  uncover(leaving: LeavingOptions): void {
+    batch(() => {
+      this.#all.value = this.#left(leaving);
+      this.#shown.value = undefined;
+    });
+  }
+
+  drop(screen: NativeScreen): void {
+    this.#all.value = without(this.#all.peek(), screen);
+  }
+
+  /** Whatever they hold; the shown one stays, or is drawn anew. */
+  dropHidden({ redraws }: { readonly redraws: boolean }): void {
+    const shown = this.#shown.peek();
+    if (shown && redraws) this.#showNew(shown.root, shown.path, []);
+    else this.#all.value = shown ? [shown] : [];
+  }
+
+  #left({ dropsShown }: LeavingOptions): readonly NativeScreen[] {
+    const all = this.#all.peek();
+    return dropsShown ? without(all, this.#shown.peek()) : all;
+  }
+
+  #showNew(root: NativeRoot, path: string, behind: readonly NativeScreen[]): void {
+    this.#show({ id: ++this.#lastId, root, path, backHandlers: [], unsavedWork: [] }, behind);
+  }
+
+  #show(screen: NativeScreen, behind: readonly NativeScreen[]): void {
+    const all = [...behind, screen];
+    // The first one is mostly the start page, to which every long walk returns.
+    const spare = all.slice(1, -1).filter((one) => !holdsWork(one));
+    const dropped = spare.slice(0, Math.max(0, all.length - mostDrawn));
+    batch(() => {
+      this.#all.value = all.filter((one) => !dropped.includes(one));
+      this.#shown.value = screen;
+    });
+  }
+}

@@ -1,6 +1,6 @@
 import type { AppScope } from '../app-scope.ts';
-import { handleMiniAppApiError } from '../state/error-recovery.ts';
 import { PageState } from '../state/page-state.ts';
+import { handleMiniAppApiError } from '../state/screen-recovery.ts';
 import { tellQueueChanged } from './queue-news.ts';
 
 /**

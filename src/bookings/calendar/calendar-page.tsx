@@ -1,7 +1,7 @@
 import type { RefObject } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';

@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOrNull } from '../../net/json.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';

@@ -2,7 +2,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { ServiceAddress } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerApi } from './ledger-api.ts';
 

@@ -6,7 +6,7 @@ import { FilterDrawerState } from '../../feed/tag-filter/filter-drawer-state.ts'
 import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { imageIdOf, queuePath, type ReferenceType } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';

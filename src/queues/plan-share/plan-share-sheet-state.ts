@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, padTwoDigits } from '../../state/days.ts';
-import { recoverInForm } from '../../state/error-recovery.ts';
+import { recoverInForm } from '../../state/screen-recovery.ts';
 import { PlansApi } from '../plans-api.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import type { OpenPlan } from '../shoot-plan.ts';

@@ -1,8 +1,8 @@
 import type { AppScope } from '../../app-scope.ts';
 import { readWorks } from '../../artwork/read-works.ts';
 import type { Work } from '../../images/work.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 
 export type OwnWorksScope = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 

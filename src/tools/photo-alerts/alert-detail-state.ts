@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { PageState } from '../../state/page-state.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import type { PhotoAlert } from './photo-alert.ts';
 import { PhotoAlertsApi } from './photo-alerts-api.ts';
 

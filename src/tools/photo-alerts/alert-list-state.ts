@@ -1,7 +1,7 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError } from '../../state/error-recovery.ts';
 import { joinOnce, PagedList } from '../../state/paged-list.ts';
+import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { AlertOptions, PhotoAlert } from './photo-alert.ts';
 import { type AlertQuery, PhotoAlertsApi } from './photo-alerts-api.ts';

@@ -1,8 +1,8 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { handleMiniAppApiError, recoverInForm } from '../../state/error-recovery.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import type { AlertChoices, AlertCity, AlertOptions, AlertSubscription } from './photo-alert.ts';
 import { PhotoAlertsApi } from './photo-alerts-api.ts';
 import { tellAlertsChanged } from './subscription-news.ts';

@@ -401,6 +401,9 @@ test('the window that is used takes the uploads over; the other one stops and sa
   expect(first.queue.messages.isElsewhere.value).toBe(false);
   expect(namesOf(await resume(second))).toEqual(['a.jpg']);
   expect([first.queue.messages.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
+  // The next user has no uploads elsewhere.
+  first.queue.resetAll();
+  expect(first.queue.messages.isElsewhere.value).toBe(false);
 });
 
 test('photos go out also when what the phone kept can no longer be read', async () => {

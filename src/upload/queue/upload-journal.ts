@@ -69,9 +69,10 @@ export class UploadJournal {
   async #close(): Promise<void> {
     for (const stops of this.#followed.values()) for (const stop of stops) stop();
     this.#followed.clear();
+    const changed = this.#takeChanges();
     const store = (await this.#opened)?.store;
     // The last changes of somebody who signs out wait for the next sign-in.
-    if (this.#changed.size > 0) await store?.replace([], this.#takeChanges()).catch(() => {});
+    if (changed.size > 0) await store?.replace([], changed).catch(() => {});
     store?.close();
   }
 

@@ -15,3 +15,12 @@ test.each([
   await fetchImageBytes(client, new URL(address)).catch(() => {});
   expect(phone.requests.map(({ headers }) => headers.authorization)).toEqual(tokens);
 });
+
+test.each([
+  ['says why', { json: { ok: false, code: 'album_private' } }, 'album_private'],
+  ['says nothing', { text: '' }, 'login_required'],
+])('a picture that is kept from the user is not asked for again: the service %s', async (_, reply, code) => {
+  const { client } = await testClient(() => ({ status: 401, ...reply }));
+  const loading = fetchImageBytes(client, new URL('https://www.tavlo.test/a.jpg'));
+  await expect(loading).rejects.toMatchObject({ code, mayPass: false });
+});

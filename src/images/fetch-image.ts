@@ -1,5 +1,5 @@
 import type { ApiClient } from '../net/api-client.ts';
-import { ApiError } from '../net/api-error.ts';
+import { ApiError, refusedReply } from '../net/api-error.ts';
 import { asJsonMap, decodeJson } from '../net/json.ts';
 import type { FullReply, OutgoingRequest } from '../net/transport.ts';
 import type { PictureBytes } from './download-queue.ts';
@@ -96,10 +96,9 @@ async function fetchPicture(
   if (status === 304 && knownTag) return reply;
   if (status === 200 && (reply.file || bytes.length > 0)) return reply;
   if (status !== 401) throw new ApiError(status, `http_${status}`, '图片加载失败。');
-  const { code, message } = asJsonMap(decodeJson(bytes));
-  throw new ApiError(
-    401,
-    typeof code === 'string' ? code : 'login_required',
-    typeof message === 'string' ? message : '请先登录。',
-  );
+  throw refusedReply(401, {
+    code: 'login_required',
+    message: '请先登录。',
+    ...asJsonMap(decodeJson(bytes)),
+  });
 }

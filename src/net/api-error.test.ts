@@ -20,6 +20,8 @@ test.each([
   ['a gateway that finds no service', unreadableReply(503), 'unknown'],
   ['a gateway that wants a sign-in', unreadableReply(401), 'unknown'],
   ['a page in place of the answer', unreadableReply(200), 'unknown'],
+  ['an answer that says neither yes nor no', refusedReply(200, {}), 'unknown'],
+  ['a refusal that is sent as a success', said(200), 'refused'],
   ['a page that refuses in place of the service', unreadableReply(403), 'unknown'],
 ])('%s', (_, error, fate) => {
   expect(error.fate).toBe(fate);

@@ -55,7 +55,8 @@ export class ApiError extends Error {
       if (!this.isSessionEnded && details.ok !== false) return 'unknown';
       return status === 401 ? 'ended' : 'later';
     }
-    return status >= 500 || code === unreadableCode ? 'unknown' : 'refused';
+    const saysNothing = code === unreadableCode || (status < 400 && details.ok !== false);
+    return status >= 500 || saysNothing ? 'unknown' : 'refused';
   }
 
   /** It is worth another try, which needs nothing of the user. */

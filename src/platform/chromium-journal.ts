@@ -11,7 +11,7 @@ const database = new OrderedDatabase(async () => {
   return { database: await done(request) };
 });
 
-/** Each transaction has one entry: a file that can't be read takes all others in it along. */
+/** A file that can't be read takes all else in its transaction along. */
 const entriesOf = (
   { database }: { database: IDBDatabase },
   mode: IDBTransactionMode,

@@ -13,7 +13,7 @@ const sign = (value: unknown): string =>
 /** Alike but for blanks around texts and the order of keys. */
 export const isSameValue = (a: unknown, b: unknown): boolean => a === b || sign(a) === sign(b);
 
-interface Fate {
+interface FollowedRows {
   /** What became of each row; nothing where it went. */
   readonly rows: readonly ({ readonly value: unknown } | undefined)[];
   /** New rows, by the number of old rows before them. */
@@ -21,7 +21,7 @@ interface Fate {
 }
 
 /** Which row of `next` is which of `before`: equal ones first, and those between them by their place. */
-function fateOf(before: readonly unknown[], next: readonly unknown[]): Fate {
+function followRows(before: readonly unknown[], next: readonly unknown[]): FollowedRows {
   const rows: ({ value: unknown } | undefined)[] = before.map(() => undefined);
   const added: unknown[][] = Array.from({ length: before.length + 1 }, () => []);
   let [old, now] = [0, 0];
@@ -77,7 +77,7 @@ export function mergeRows(
   theirs: readonly unknown[],
 ): readonly unknown[] {
   if (isSameValue(before, theirs) || isSameValue(mine, theirs)) return mine;
-  const [here, there] = [fateOf(before, mine), fateOf(before, theirs)];
+  const [here, there] = [followRows(before, mine), followRows(before, theirs)];
   const merged: unknown[] = [];
   for (let place = 0; place <= before.length; place++) {
     const known = there.added[place]!;

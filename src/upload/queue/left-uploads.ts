@@ -85,12 +85,14 @@ export class LeftUploads {
   }
 
   async #settle(takesOver: boolean): Promise<void> {
-    const { drafts, journal, session } = this.#context;
+    const { batch, drafts, journal, session } = this.#context;
     const former = await journal.open({ takesOver });
     if (!former) return;
     if (!this.#isLoaded) {
       this.#isLoaded = true;
-      this.#unsettled = former.uploads;
+      // With some the user goes on already: another window took over after they had been offered here.
+      const inQueue = new Set(batch.items.peek().map(({ keptId }) => keptId));
+      this.#unsettled = former.uploads.filter(({ id }) => !inQueue.has(id));
       for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
     if (this.#unsettled.length + this.#givenUp.length === 0) return;

@@ -71,6 +71,22 @@ test.each([1, 3])('a key that turns out to be used after %s looks makes no secon
   expect([service.works.size, service.drafts.size, files.length]).toEqual([1, 0, looks === 1 ? 1 : 2]);
 });
 
+test.each([
+  ['whether it knows a picture whose answer was lost', 'GET /api/upload-idempotency', 1],
+  ['how far it is with a work', 'GET /api/image/i2/storage-status', Number.POSITIVE_INFINITY],
+])('a service that has no time to say %s holds up no upload', async (_, what, times) => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  const lost = firstTimes(1, 'POST /api/upload', 'lost');
+  const busy = firstTimes(times, what, { status: 429, json: { ok: false, message: '太快了' } });
+  service.trouble = (request) => lost(request) ?? busy(request);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage !== 'uploading');
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect([item!.now.stage, service.works.size]).toEqual(['done', 1]);
+});
+
 test('a picture that is removed while nobody knows whether it arrived leaves no draft', async () => {
   const { queue, service } = await testUploads();
   let isListed = true;

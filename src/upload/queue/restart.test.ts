@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { OpenJournal } from '../../platform/journal.ts';
 import { deferred, TestJournal } from '../../platform/test-dependencies.ts';
 import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadQueue } from './upload-queue.ts';
@@ -329,6 +330,48 @@ test('after signing out nothing goes out for the next user, and the batch waits 
   expect(service.drafts.size).toBe(5);
 });
 
+test('what was changed right before signing out is there for its owner, however slow the phone is', async () => {
+  const journal = new TestJournal();
+  const open = journal.open.bind(journal);
+  let pauseMs = 0;
+  journal.open = async (...options) => {
+    const store = await open(...options);
+    const replace: OpenJournal['replace'] = async (...change) => {
+      if (pauseMs) await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      await store?.replace(...change);
+    };
+    return store && { ...store, replace };
+  };
+  const run = await testUploads({ journal });
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  await until(() => item!.now.isDraftSaved);
+  pauseMs = 500;
+  run.queue.editItem(item!, { watermark: false });
+  await vi.advanceTimersByTimeAsync(100);
+  run.queue.editItem(item!, { trainingOptOut: true });
+  await vi.advanceTimersByTimeAsync(100);
+  await run.signIn('second');
+  await vi.advanceTimersByTimeAsync(500);
+  run.queue.resetAll();
+  await vi.advanceTimersByTimeAsync(1_000);
+  await run.signIn('first');
+  run.queue.resetAll();
+  const [again] = await resume(run);
+  expect(again!.now).toMatchObject({ watermark: false, trainingOptOut: true });
+});
+
+test('what is taken up in a window that had lost the uploads is not offered beside itself', async () => {
+  const before = await testUploads();
+  await addPhotos(before.queue, 'a.jpg');
+  const { queue, journal, service } = await restart(before);
+  const { uploads } = await queue.left.pendingDrafts(await queue.left.listDrafts());
+  const other = await testUploads({ journal, service });
+  await other.queue.left.hasUnfinishedUploads();
+  queue.addFromDrafts(uploads);
+  const again = await queue.left.pendingDrafts(await queue.left.listDrafts());
+  expect([namesOf(queue.items.value), again.uploads.length]).toEqual([['a.jpg'], 0]);
+});
+
 test('a session that the service ends while pictures are stored is told, and the batch waits for its owner', async () => {
   const run = await testUploads();
   const { queue, service, signIn } = run;
@@ -358,6 +401,9 @@ test('the window that is used takes the uploads over; the other one stops and sa
   expect(first.queue.messages.isElsewhere.value).toBe(false);
   expect(namesOf(await resume(second))).toEqual(['a.jpg']);
   expect([first.queue.messages.isElsewhere.value, first.queue.items.value]).toEqual([true, []]);
+  // The next user has no uploads elsewhere.
+  first.queue.resetAll();
+  expect(first.queue.messages.isElsewhere.value).toBe(false);
 });
 
 test('photos go out also when what the phone kept can no longer be read', async () => {

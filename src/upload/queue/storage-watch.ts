@@ -2,7 +2,7 @@ import { ApiError } from '../../net/api-error.ts';
 import { type EditingContext, sendLateEdits } from './late-edits.ts';
 import { failureText } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnclear } from './upload-session.ts';
+import { isUnanswered } from './upload-session.ts';
 
 const pollMs = 2_000;
 const mostPasses = 45;
@@ -43,7 +43,7 @@ export class StorageWatch {
       item.now.imageIds.map((id) =>
         api.fetchStorageStatus(id, session.scope).catch((error: unknown) => {
           if (!(error instanceof ApiError) && !session.isOver) throw error;
-          return isUnclear(error) ? undefined : { status: 'unknown', errorCode: '' };
+          return isUnanswered(error) ? undefined : { status: 'unknown', errorCode: '' };
         }),
       ),
     );

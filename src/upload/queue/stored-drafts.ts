@@ -2,7 +2,7 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry } from '../upload-draft.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { SourceFile, UploadQueueItem } from './upload-item.ts';
-import { isAskedAgain } from './upload-session.ts';
+import { isUnanswered } from './upload-session.ts';
 
 export interface LostFile {
   readonly name: string;
@@ -74,7 +74,7 @@ export class StoredDrafts {
       ({ entries }) => entries.map(({ draftId }) => draftId),
       (error: unknown) => {
         this.#listing = undefined;
-        if (error instanceof ApiError && !isAskedAgain(error)) return undefined;
+        if (error instanceof ApiError && !isUnanswered(error)) return undefined;
         throw error;
       },
     );

@@ -6,7 +6,7 @@ import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { accept, findPublished, isSurelyUnpublished, type PublishingContext } from './published-work.ts';
 import { failureOf } from './upload-failures.ts';
 import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
-import { isUnclear, unreadableFile } from './upload-session.ts';
+import { isUnanswered, isUnclear, unreadableFile } from './upload-session.ts';
 
 interface SubmissionContext extends PublishingContext {
   readonly files: ItemFiles;
@@ -27,7 +27,10 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
     await Promise.all([keep(() => files.readFile(item)), keep(() => lighting.read(item))]);
     await lighting.store(item);
     const reply = await session.untilAnswered(async () => {
-      const published = await findPublished(context, item);
+      // A service with no time to say whether it has the work may take it: under its key it becomes no second one.
+      const published = await findPublished(context, item).catch((error: unknown) => {
+        if (isUnanswered(error) || !isUnclear(error)) throw error;
+      });
       if (published) return published;
       await storePose(context, item);
       const { sendAttempts, sent } = item.now;

@@ -25,8 +25,8 @@ export class UploadJournal {
   readonly #session: UploadSession;
   #opened: Promise<Opened | undefined> = Promise.resolve(undefined);
   readonly #followed = new Map<UploadQueueItem, (() => void)[]>();
-  /** What has changed since it was last written down. */
-  readonly #changed = new Map<UploadQueueItem, StoredRecord>();
+  /** What has changed since it was last written down, as it is to stand there. */
+  #changed = new Map<string, StoredRecord>();
   #isWriting = false;
 
   constructor(session: UploadSession, owner: JournalOwner) {
@@ -69,7 +69,11 @@ export class UploadJournal {
   async #close(): Promise<void> {
     for (const stops of this.#followed.values()) for (const stop of stops) stop();
     this.#followed.clear();
-    (await this.#opened)?.store.close();
+    const changed = this.#takeChanges();
+    const store = (await this.#opened)?.store;
+    // The last changes of somebody who signs out wait for the next sign-in.
+    if (changed.size > 0) await store?.replace([], changed).catch(() => {});
+    store?.close();
   }
 
   /** The copy, which stays readable; the file itself where there is no room. Fails when it can't be read. */
@@ -93,7 +97,7 @@ export class UploadJournal {
     const stops: (() => void)[] = [];
     this.#followed.set(item, stops);
     const noteChange = () => {
-      this.#changed.set(item, recordOf(item, orderOf()));
+      this.#changed.set(`item/${item.keptId}`, recordOf(item, orderOf()));
       void this.#writeChanges();
     };
     stops.push(effect(noteChange));
@@ -113,18 +117,23 @@ export class UploadJournal {
   async #writeChanges(): Promise<void> {
     if (this.#isWriting) return;
     this.#isWriting = true;
-    while (this.#changed.size > 0) {
-      const records = [...this.#changed].map(([item, record]) => [`item/${item.keptId}`, record] as const);
-      this.#changed.clear();
-      await this.#change((store) => store.replace([], new Map(records))).catch(() => {});
+    while (this.#changed.size > 0 && !this.#session.isOver) {
+      const records = this.#takeChanges();
+      await this.#change((store) => store.replace([], records)).catch(() => {});
     }
     this.#isWriting = false;
+  }
+
+  #takeChanges(): ReadonlyMap<string, StoredRecord> {
+    const changed = this.#changed;
+    this.#changed = new Map();
+    return changed;
   }
 
   /** Before anything that must not happen twice. Fails only when another window has taken over. */
   async saveForGood(item: UploadQueueItem, order: number): Promise<void> {
     if (!this.#followed.has(item)) return;
-    this.#changed.delete(item);
+    this.#changed.delete(`item/${item.keptId}`);
     await this.keepRecord(item.keptId, recordOf(item, order), { outlivesPhone: true });
   }
 
@@ -146,7 +155,7 @@ export class UploadJournal {
   #stopFollowing(item: UploadQueueItem): void {
     for (const stop of this.#followed.get(item) ?? []) stop();
     this.#followed.delete(item);
-    this.#changed.delete(item);
+    this.#changed.delete(`item/${item.keptId}`);
   }
 
   forget(item: UploadQueueItem): void {

@@ -44,5 +44,6 @@ export class UploadMessages {
   clear(): void {
     this.#notice.value = '';
     this.#gateError.value = undefined;
+    this.#isElsewhere.value = false;
   }
 }

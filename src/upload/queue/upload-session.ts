@@ -21,8 +21,11 @@ export const unreadableFile = () => new ApiError(0, 'file_unreadable', failureTe
 export const isUnclear = (error: unknown): boolean =>
   error instanceof ApiError && error.mayPass && error.status !== 500 && !failureText(error.code);
 
-/** Asked again by itself. A 4xx, be it "too many requests", is told at once: each try may send a whole file. */
-export const isAskedAgain = (error: unknown): boolean =>
+/**
+ * Nobody has answered, or only a gateway that finds no service: it is asked again by itself. A 4xx, be it "too many
+ * requests", is told at once: each try may send a whole file.
+ */
+export const isUnanswered = (error: unknown): boolean =>
   error instanceof ApiError && isUnclear(error) && (error.status === 0 || error.status > 500);
 
 /**
@@ -75,7 +78,7 @@ export class UploadSession {
         this.scope.signal.throwIfAborted();
         return answer;
       } catch (error) {
-        if (this.isOver || !isAskedAgain(error)) throw error;
+        if (this.isOver || !isUnanswered(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
         if (pauseMs === undefined) throw error;
         await this.pause(pauseMs);

@@ -22,7 +22,7 @@ export const showUploadResumeDialog = (drafts: DraftResuming, status: string) =>
 
 interface UploadResumeProps {
   readonly count: number;
-  /** Of these the service can't read the picture at the moment. */
+  /** Of these nobody can read the picture at the moment. */
   readonly unavailableCount: number;
   readonly thumbnails: Promise<readonly (Blob | undefined)[]>;
   readonly status: string;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { testClient } from '../net/test-client.ts';
-import { fetchImageBytes } from './fetch-image.ts';
+import { testClient, testTokens } from '../net/test-client.ts';
+import { fetchImageBytes, fetchLinkedImage } from './fetch-image.ts';
 
 test.each([
   ['https://www.tavlo.test/a.jpg', ['Bearer access-first']],
@@ -23,4 +23,12 @@ test.each([
   const { client } = await testClient(() => ({ status: 401, ...reply }));
   const loading = fetchImageBytes(client, new URL('https://www.tavlo.test/a.jpg'));
   await expect(loading).rejects.toMatchObject({ code, mayPass: false });
+});
+
+test("a photo of the user's own is not asked for once somebody else has signed in", async () => {
+  const { client, phone, tokens } = await testClient(() => ({ text: 'picture', type: 'image/png' }));
+  const { session } = tokens;
+  await tokens.startSession(testTokens(phone, 'second'));
+  await expect(fetchLinkedImage(client, '/api/upload-drafts/d1/file', { session })).rejects.toThrow();
+  expect(phone.requests).toEqual([]);
 });

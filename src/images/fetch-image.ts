@@ -1,6 +1,7 @@
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, refusedReply } from '../net/api-error.ts';
 import { asJsonMap, decodeJson } from '../net/json.ts';
+import type { Session } from '../net/session.ts';
 import type { FullReply, OutgoingRequest } from '../net/transport.ts';
 import type { PictureBytes } from './download-queue.ts';
 import { largeFile, lightenPicture } from './pixels/lighten-picture.ts';
@@ -22,11 +23,12 @@ export async function fetchAppImageBytes(
 export async function fetchLinkedImage(
   api: ApiClient,
   link: string,
-  signal?: AbortSignal,
+  scope: Pick<PictureOptions, 'session' | 'signal'> = {},
 ): Promise<Uint8Array<ArrayBuffer>> {
   const url = api.hosts.parseTrustedUrl(link);
   if (!url) throw new ApiError(400, 'bad_url', '图片地址不正确。');
-  return fetchAppImageBytes(api, url, signal);
+  if (!api.hosts.isServiceUrl(url)) throw foreignImage();
+  return (await fetchImage(api, url, scope)).bytes;
 }
 
 /** A picture of the service or of an origin that it names for its media. */
@@ -71,13 +73,19 @@ export async function fetchImageIfChanged(
 
 interface PictureOptions extends Pick<OutgoingRequest, 'signal' | 'fileFrom'> {
   readonly knownTag?: string;
+  readonly session?: Session;
 }
 
-async function fetchImage(api: ApiClient, url: URL, options: PictureOptions): Promise<FullReply> {
+async function fetchImage(
+  api: ApiClient,
+  url: URL,
+  { session, ...options }: PictureOptions,
+): Promise<FullReply> {
   if (api.hosts.isServiceUrl(url)) {
     return api.withSession((token) => fetchPicture(api, url, token, options), {
       allowAnonymous: true,
       clearSessionOnEnd: false,
+      session,
     });
   }
   if (!api.hosts.parseTrustedUrl(url.href)) throw foreignImage();
@@ -88,7 +96,7 @@ async function fetchPicture(
   api: ApiClient,
   url: URL,
   token: string | undefined,
-  { knownTag, ...options }: PictureOptions,
+  { knownTag, ...options }: Omit<PictureOptions, 'session'>,
 ): Promise<FullReply> {
   const headers = api.headers({ accept: 'image/*', ...(knownTag && { 'if-none-match': knownTag }) }, token);
   const reply = await api.send({ method: 'GET', url, headers, ...options });

@@ -111,11 +111,11 @@ export class UploadApi {
   }
 
   fetchDraftFile(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
-    return fetchLinkedImage(this.#api, draftPath(id, '/file'), scope.signal);
+    return fetchLinkedImage(this.#api, draftPath(id, '/file'), scope);
   }
 
   fetchDraftLighting(id: string, scope: RequestScope = {}): Promise<Uint8Array<ArrayBuffer>> {
-    return fetchLinkedImage(this.#api, draftPath(id, '/lighting'), scope.signal);
+    return fetchLinkedImage(this.#api, draftPath(id, '/lighting'), scope);
   }
 
   /** Gives the diagram's address. */

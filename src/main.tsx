@@ -28,11 +28,13 @@ connectImages({
   lowDataMode: controller.lowDataMode,
 });
 
-render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
-// On a slow line the font would hold up the code of the first screen.
-effect(() => {
-  if (controller.stage.value !== 'starting' && controller.stage.value !== 'checking')
-    import('@fontsource-variable/inter/index.css').catch(() => {});
-});
+// The phone looks for what it has stored while the first picture is drawn.
 void controller.listenForIncomingLinks();
 void controller.start();
+render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
+// On a slow line the font would hold up the code of the first screen. From the last visit the phone has both.
+effect(() => {
+  const isStarting = ['starting', 'checking'].includes(controller.stage.value);
+  if (!isStarting || controller.expected.value)
+    import('@fontsource-variable/inter/index.css').catch(() => {});
+});

@@ -35,6 +35,5 @@ render(<AppRoot controller={controller} images={images} />, document.getElementB
 // On a slow line the font would hold up the code of the first screen. From the last visit the phone has both.
 effect(() => {
   const isStarting = ['starting', 'checking'].includes(controller.stage.value);
-  if (!isStarting || controller.expected.value)
-    import('@fontsource-variable/inter/index.css').catch(() => {});
+  if (!isStarting || controller.config.value) import('@fontsource-variable/inter/index.css').catch(() => {});
 });

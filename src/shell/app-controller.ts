@@ -42,6 +42,7 @@ export class AppController {
 
   readonly #stage = signal<AppStage>('starting');
   readonly #expected = signal<'main' | 'login' | undefined>(undefined);
+  readonly #beginsUnseen = signal(false);
   readonly #mainScreen = signal(0);
   readonly #session = signal(0);
   readonly #config = signal<StartupConfig | undefined>(undefined);
@@ -49,8 +50,10 @@ export class AppController {
   readonly #lowDataMode = signal(false);
   readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
   readonly stage: ReadonlySignal<AppStage> = this.#stage;
-  /** Where the check leads by what the last visit knew. That screen may begin, unseen. */
+  /** Where the check leads, as far as the phone knows before the service has answered. */
   readonly expected: ReadonlySignal<'main' | 'login' | undefined> = this.#expected;
+  /** From the last visit the phone knows all that the main screen is drawn by. */
+  readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
   /** Changes when a main screen that has begun is not the right one. */
   readonly mainScreen: ReadonlySignal<number> = this.#mainScreen;
   /** Rises at each sign-in and each end of a session. */
@@ -133,6 +136,7 @@ export class AppController {
     batch(() => {
       this.#stage.value = 'checking';
       this.#expected.value = undefined;
+      this.#beginsUnseen.value = false;
     });
     try {
       const [reply] = await Promise.all([config, this.#beginAsLastTime()]);
@@ -149,10 +153,11 @@ export class AppController {
     // No request of a guest is told of a session that has ended.
     else await api.tokens.end();
     const config = lastVisit.recall('config');
-    // A link may lead elsewhere.
-    if (!config || this.#link.isWaiting) return;
     batch(() => {
-      if (!this.#takeConfig(config).updateRequired) this.#expected.value = this.#findUser();
+      const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
+      this.#expected.value = this.#findUser();
+      // A link may lead elsewhere.
+      this.#beginsUnseen.value = isOpen && this.#expected.value === 'main' && !this.#link.isWaiting;
     });
   }
 

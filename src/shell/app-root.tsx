@@ -58,14 +58,12 @@ function useScreenCode(screen: typeof MainScreen | typeof SignInPage | undefined
 
 function StageView({ controller }: { controller: AppController }) {
   const stage = controller.stage.value;
-  const expected = controller.expected.value;
   const isChecking = stage === 'checking';
-  // Who signs in comes to the main screen too.
-  const next = isChecking ? (expected ?? 'main') : stage;
+  const next = isChecking ? controller.expected.value : stage;
   const isThere = useScreenCode(next === 'main' ? MainScreen : next === 'login' ? SignInPage : undefined);
   const isWaiting = stage === 'starting' || isChecking || !isThere;
   useChangeUnderFinger(isWaiting || stage);
-  const isMain = stage === 'main' || (isChecking && expected === 'main');
+  const isMain = stage === 'main' || (isChecking && controller.beginsUnseen.value);
   return (
     <>
       {isMain && isThere && <MainStage key={controller.mainScreen.value} controller={controller} />}

@@ -250,19 +250,19 @@ test.each([
   const tokens = () => phone.storage.values.get('app_tokens_production');
 
   // The screen is dropped: nothing was changed for it, and whatever it heard counts as lost.
-  let endTurn = client.turn.hold();
+  client.turn.hold();
   const [lost, unsent] = [ask(), client.requestJson('POST', '/api/change').catch((error: ApiError) => error)];
   await expect.poll(paths).toContain(failure ? refreshPath : '/api/x');
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect(tokens()).toContain(stored);
-  endTurn(false);
+  client.turn.end(false);
   expect(await Promise.all([lost, unsent])).toMatchObject([{ status: 0 }, { status: 0 }]);
   expect(paths()).not.toContain('/api/change');
   expect(tokens()).toContain(stored);
 
-  endTurn = client.turn.hold();
+  client.turn.hold();
   const heard = ask();
-  endTurn(true);
+  client.turn.end(true);
   expect(await heard).toMatchObject(failure ? { code: failure } : { ok: true });
   expect(tokens() === undefined).toBe(failure !== undefined);
 });

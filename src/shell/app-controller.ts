@@ -54,7 +54,7 @@ export class AppController {
   readonly expected: ReadonlySignal<'main' | 'login' | undefined> = this.#expected;
   /** From the last visit the phone knows all that the main screen is drawn by. */
   readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
-  /** Changes when a main screen that has begun is not the right one. */
+  /** Changes when the main screen has to begin anew. */
   readonly mainScreen: ReadonlySignal<number> = this.#mainScreen;
   /** Rises at each sign-in and each end of a session. */
   readonly session: ReadonlySignal<number> = this.#session;
@@ -167,13 +167,20 @@ export class AppController {
     const config = this.#takeConfig(reply);
     this.lastVisit.keep('config', reply);
     if (config.updateRequired) {
+      this.#dropMainScreen();
       this.requireUpdate(config.downloadUrl);
       return;
     }
     const next = this.#findUser();
-    if (before !== this.#drawnBy || this.#link.isWaiting) this.#mainScreen.value++;
+    if (before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
     if (this.#isGuest.peek()) void this.#loadGuestPrompts();
     this.#stage.value = next;
+  }
+
+  /** One that has begun is not the right one, or not to be shown. */
+  #dropMainScreen(): void {
+    this.api.turn.end(false);
+    this.#mainScreen.value++;
   }
 
   /** Who neither has signed in nor may look around has to sign in first. */
@@ -202,6 +209,7 @@ export class AppController {
   }
 
   #showOffline(error: ApiError): void {
+    this.#dropMainScreen();
     this.offlineMessage = error.message;
     this.#stage.value = 'offline';
   }

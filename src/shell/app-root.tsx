@@ -75,10 +75,10 @@ function StageView({ controller }: { controller: AppController }) {
 /** The main screen begins unseen while the app is still being checked: what it asks for waits for its turn. */
 function MainStage({ controller }: { controller: AppController }) {
   const isSeen = controller.stage.value === 'main';
-  const [endTurn] = useState(() => (isSeen ? () => {} : controller.api.turn.hold()));
+  const { turn } = controller.api;
+  useState(() => isSeen || turn.hold());
   // An effect comes after the frame: first the screen stands there, then its answers fill it.
-  useEffect(() => void (isSeen && endTurn(true)), [isSeen, endTurn]);
-  useEffect(() => () => endTurn(false), [endTurn]);
+  useEffect(() => void (isSeen && turn.end(true)), [isSeen, turn]);
   return <MainScreen controller={controller} isSeen={isSeen} />;
 }
 

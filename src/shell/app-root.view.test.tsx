@@ -82,15 +82,17 @@ test.each([
   expect(phone.storage.values.has('app_tokens_production')).toBe(true);
 });
 
-test('what was switched off since the last visit is never seen', async () => {
-  const { answer, find } = await startAgain();
+test('what was switched off since the last visit is never seen: the web page takes its place', async () => {
+  const { answer, find, phone } = await startAgain();
   const seen: unknown[] = [];
   const observer = new MutationObserver(() => {
     if (find('main-shell')?.matches(':not([inert])')) seen.push(find('home-list'));
   });
   observer.observe(document.body, { subtree: true, childList: true, attributes: true });
+  phone.service = () => ({ json: { ok: true, code: 'signs-in' } });
   await answer(config({ native_home: false }));
   await expect.poll(() => seen.length).toBeGreaterThan(0);
   observer.disconnect();
   expect(seen.every((list) => list === null)).toBe(true);
+  await expect.poll(() => phone.webViews.at(-1)?.calls).toEqual([expect.stringContaining('code=signs-in')]);
 });

@@ -23,7 +23,7 @@ const fontLicence: Plugin = {
  */
 const groups = [
   { name: 'first', tags: ['$initial' as const], priority: 3 },
-  { name: 'sign-in', test: /account\/auth\/sign-in-page/, priority: 2 },
+  { name: 'sign-in-page', test: /account\/auth\/sign-in-page/, priority: 2 },
   { name: 'main', test: /shell\/main-screen/, priority: 1 },
 ];
 

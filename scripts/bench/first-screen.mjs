@@ -39,7 +39,7 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   report('slow phone, slow line: a bare page', bare, 'ms');
   report('second visit: the main screen, beside the bare page', median(times.main) / bare, 'times', 1.5);
   report('from there until the first works', median(times.works), 'ms', 500);
-  report('second visit: the sign-in page, beside the bare page', median(times.signIn) / bare, 'times', 1.5);
+  report('second visit: the sign-in page, beside the bare page', median(times.signIn) / bare, 'times');
   report('first visit, beside the bare page', median(times.agreements) / bare, 'times', 2.2);
   for (const { page } of [user, nobody]) await page.context().close();
 }

@@ -53,7 +53,7 @@ const refreshPath = '/api/app/v1/auth/refresh';
 export class ApiClient {
   readonly #options: ApiClientOptions;
   readonly #timeoutMs: number;
-  /** What a screen asks for before it is shown changes nothing, and ends no session. */
+  /** The screen's that asks before it is shown: until then nothing is changed for it, and no session ends. */
   readonly turn: Turn;
 
   constructor(options: ApiClientOptions) {
@@ -144,12 +144,13 @@ export class ApiClient {
     request: (token: string | undefined) => Promise<T>,
     options: SessionOptions & { readonly allowAnonymous?: boolean } = {},
   ): Promise<T> {
-    if (!options.allowAnonymous && !(await this.turn.coming)) throw connectionFailed();
     const { tokens: store } = this.#options;
     const { epoch = store.epoch } = options;
     const assertOwnSession = () => {
       if (options.epoch !== undefined && store.epoch !== epoch) throw store.lateAnswer;
     };
+    // A screen that is not shown yet may only look.
+    if (!options.allowAnonymous && !(await this.turn.coming)) throw connectionFailed();
     let tokens = await store.read();
     assertOwnSession();
     if (!tokens) {

@@ -13,7 +13,7 @@ import type { AppDependencies } from '../platform/dependencies.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
-import { LastVisit } from './startup/last-visit.ts';
+import { LastVisit, type NextStage } from './startup/last-visit.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
@@ -41,7 +41,7 @@ export class AppController {
   readonly lastVisit: LastVisit;
 
   readonly #stage = signal<AppStage>('starting');
-  readonly #expected = signal<'main' | 'login' | undefined>(undefined);
+  readonly #expected = signal<NextStage | undefined>(undefined);
   readonly #beginsUnseen = signal(false);
   readonly #mainScreen = signal(0);
   readonly #session = signal(0);
@@ -50,8 +50,8 @@ export class AppController {
   readonly #lowDataMode = signal(false);
   readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
   readonly stage: ReadonlySignal<AppStage> = this.#stage;
-  /** Where the check leads, as far as the phone knows before the service has answered. */
-  readonly expected: ReadonlySignal<'main' | 'login' | undefined> = this.#expected;
+  /** Where the start leads, as far as the phone knows before the service has answered. */
+  readonly expected: ReadonlySignal<NextStage | undefined> = this.#expected;
   /** From the last visit the phone knows all that the main screen is drawn by. */
   readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
   /** Changes when the main screen has to begin anew. */
@@ -92,8 +92,11 @@ export class AppController {
 
   /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
   async start(): Promise<void> {
-    this.#stage.value = 'starting';
     const { secureStorage } = this.deps;
+    batch(() => {
+      this.#stage.value = 'starting';
+      this.#expected.value = this.lastVisit.stage;
+    });
     // Who has been told a configuration before has agreed before.
     const config = this.lastVisit.recall('config') && this.#askForConfig();
     // Told by the check.
@@ -102,6 +105,8 @@ export class AppController {
       const [consent, lowData] = await Promise.all([
         secureStorage.read(consentKey),
         secureStorage.read(lowDataKey),
+        // For the check: the phone looks for all of it at once.
+        this.api.tokens.read(),
       ]);
       this.#lowDataMode.value = lowData === '1';
       if (consent !== '1') {
@@ -135,7 +140,6 @@ export class AppController {
   async runStartupCheck(config = this.#askForConfig()): Promise<void> {
     batch(() => {
       this.#stage.value = 'checking';
-      this.#expected.value = undefined;
       this.#beginsUnseen.value = false;
     });
     try {
@@ -149,9 +153,9 @@ export class AppController {
   /** Finds out who is there. The screen that the last visit leads to begins before the service has answered. */
   async #beginAsLastTime(): Promise<void> {
     const { api, deps, lastVisit } = this;
-    if (await api.tokens.read()) await rememberDraftOwner(deps.secureStorage);
+    const tokens = await api.tokens.read();
     // No request of a guest is told of a session that has ended.
-    else await api.tokens.end();
+    if (!tokens) await api.tokens.end();
     const config = lastVisit.recall('config');
     batch(() => {
       const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
@@ -159,6 +163,7 @@ export class AppController {
       // A link may lead elsewhere.
       this.#beginsUnseen.value = isOpen && this.#expected.value === 'main' && !this.#link.isWaiting;
     });
+    if (tokens) await rememberDraftOwner(deps.secureStorage);
   }
 
   /** The service has answered. What has begun goes on where that is what the last visit knew. */
@@ -174,6 +179,7 @@ export class AppController {
     const next = this.#findUser();
     if (before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
     if (this.#isGuest.peek()) void this.#loadGuestPrompts();
+    this.lastVisit.stage = next;
     this.#stage.value = next;
   }
 
@@ -184,7 +190,7 @@ export class AppController {
   }
 
   /** Who neither has signed in nor may look around has to sign in first. */
-  #findUser(): 'main' | 'login' {
+  #findUser(): NextStage {
     const { isSignedIn } = this.api.tokens;
     this.#isGuest.value = !isSignedIn && this.guestBrowseEnabled;
     return isSignedIn || this.guestBrowseEnabled ? 'main' : 'login';
@@ -279,11 +285,12 @@ export class AppController {
     this.#enterSession('main', account);
   }
 
-  #enterSession(stage: AppStage, account?: AccountSummary): void {
+  #enterSession(stage: NextStage, account?: AccountSummary): void {
     batch(() => {
       this.#isGuest.value = false;
       this.accounts.reset(account);
       this.lastVisit.keep('nav');
+      this.lastVisit.stage = stage;
       this.#session.value++;
       this.#stage.value = stage;
     });

@@ -59,9 +59,10 @@ function useScreenCode(screen: typeof MainScreen | typeof SignInPage | undefined
 function StageView({ controller }: { controller: AppController }) {
   const stage = controller.stage.value;
   const isChecking = stage === 'checking';
-  const next = isChecking ? controller.expected.value : stage;
+  const isStarting = isChecking || stage === 'starting';
+  const next = isStarting ? controller.expected.value : stage;
   const isThere = useScreenCode(next === 'main' ? MainScreen : next === 'login' ? SignInPage : undefined);
-  const isWaiting = stage === 'starting' || isChecking || !isThere;
+  const isWaiting = isStarting || !isThere;
   useChangeUnderFinger(isWaiting || stage);
   const isMain = stage === 'main' || (isChecking && controller.beginsUnseen.value);
   return (

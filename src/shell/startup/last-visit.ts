@@ -5,24 +5,40 @@ import type { StartNote } from '../../platform/dependencies.ts';
 /** 'config' is the start-up configuration, 'nav' how the user has arranged the navigation. */
 type Reply = 'config' | 'nav';
 
-/** What the service said last. The next start begins with it, while it asks anew. */
+/** Where a start can lead. */
+export type NextStage = 'main' | 'login';
+
+/** What the service said last, and where that led. The next start begins with it, while it asks anew. */
 export class LastVisit {
   readonly #note: StartNote;
-  #replies: Readonly<Partial<Record<Reply, unknown>>>;
+  #known: JsonObject;
 
   constructor(note: StartNote) {
     this.#note = note;
-    this.#replies = asJsonMap(decodeJson(note.read()));
+    this.#known = asJsonMap(decodeJson(note.read()));
+  }
+
+  get stage(): NextStage | undefined {
+    const { stage } = this.#known;
+    return stage === 'main' || stage === 'login' ? stage : undefined;
+  }
+
+  set stage(stage: NextStage) {
+    this.#keep({ stage });
   }
 
   recall(name: Reply): JsonObject | undefined {
-    const reply = this.#replies[name];
+    const reply = this.#known[name];
     return isJsonObject(reply) ? reply : undefined;
   }
 
   /** Without a reply the former one is forgotten. */
   keep(name: Reply, reply?: JsonObject): void {
-    this.#replies = { ...this.#replies, [name]: reply };
-    this.#note.write(JSON.stringify(this.#replies));
+    this.#keep({ [name]: reply });
+  }
+
+  #keep(news: JsonObject): void {
+    this.#known = { ...this.#known, ...news };
+    this.#note.write(JSON.stringify(this.#known));
   }
 }

@@ -15,7 +15,7 @@ export class LastVisit {
 
   constructor(note: StartNote) {
     this.#note = note;
-    this.#known = asJsonMap(decodeJson(note.read()));
+    this.#known = this.#read();
   }
 
   get stage(): NextStage | undefined {
@@ -37,8 +37,13 @@ export class LastVisit {
     this.#keep({ [name]: reply });
   }
 
+  #read(): JsonObject {
+    return asJsonMap(decodeJson(this.#note.read()));
+  }
+
+  /** In another window somebody may have signed out since. */
   #keep(news: JsonObject): void {
-    this.#known = { ...this.#known, ...news };
+    this.#known = { ...this.#read(), ...news };
     this.#note.write(JSON.stringify(this.#known));
   }
 }

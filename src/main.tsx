@@ -32,8 +32,14 @@ connectImages({
 void controller.listenForIncomingLinks();
 void controller.start();
 render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
-// On a slow line the font would hold up the code of the first screen. From the last visit the phone has both.
+// On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then
+// it is there before the text that is set in it.
+const wasHereBefore = controller.lastVisit.stage !== undefined;
 effect(() => {
   const isStarting = ['starting', 'checking'].includes(controller.stage.value);
-  if (!isStarting || controller.config.value) import('@fontsource-variable/inter/index.css').catch(() => {});
+  if (!isStarting || wasHereBefore) {
+    import('@fontsource-variable/inter/index.css')
+      .then(() => document.fonts.load("1em 'Inter Variable'"))
+      .catch(() => {});
+  }
 });

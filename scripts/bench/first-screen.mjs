@@ -55,8 +55,12 @@ async function openPhone(open) {
   await session.send('Network.emulateNetworkConditions', { offline: false, ...line });
   /** When each of the marks came into sight, once the last one has, and the scripts that took. */
   const visit = async (path, last) => {
+    // Whoever looked into the page meanwhile would hold it up.
+    const isThere = page.waitForEvent('console', {
+      predicate: (message) => message.text() === `seen: ${last}`,
+    });
     await page.goto(new URL(path, start).href);
-    await page.waitForFunction((name) => window.seen[name], last);
+    await isThere;
     const scripts = await page.evaluate(listScripts, last);
     const seen = await page.evaluate(() => window.seen);
     // What the app fetches ahead belongs to this visit.
@@ -81,6 +85,7 @@ function followScreen(marks) {
       // After the frame that shows it.
       setTimeout(() => {
         window.seen[name] = performance.now();
+        console.log(`seen: ${name}`);
       });
     }
     requestAnimationFrame(look);

@@ -41,8 +41,13 @@ export class LastVisit {
     return asJsonMap(decodeJson(this.#note.read()));
   }
 
-  /** In another window somebody may have signed out since. */
   #keep(news: JsonObject): void {
+    // Mostly nothing has changed, and the first screen waits.
+    const isNews = Object.entries(news).some(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(this.#known[name]),
+    );
+    if (!isNews) return;
+    // In another window somebody may have signed out since.
     this.#known = { ...this.#read(), ...news };
     this.#note.write(JSON.stringify(this.#known));
   }

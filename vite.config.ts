@@ -17,6 +17,16 @@ const fontLicence: Plugin = {
   },
 };
 
+/**
+ * What is always loaded together comes in one file, which the screens that are loaded later use too: the first
+ * script, the sign-in page, and the main screen with the home page. Each takes what those before it have left.
+ */
+const groups = [
+  { name: 'first', tags: ['$initial' as const], priority: 3 },
+  { name: 'sign-in-page', test: /account\/auth\/sign-in-page/, priority: 2 },
+  { name: 'main', test: /shell\/main-screen/, priority: 1 },
+];
+
 /** The app: served under /client/, because every other path belongs to the service. */
 export default defineConfig({
   root: folder('src'),
@@ -32,5 +42,6 @@ export default defineConfig({
     target: 'chrome111',
     sourcemap: false,
     reportCompressedSize: false,
+    rolldownOptions: { output: { codeSplitting: { groups } } },
   },
 });

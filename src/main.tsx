@@ -28,11 +28,18 @@ connectImages({
   lowDataMode: controller.lowDataMode,
 });
 
-render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
-// On a slow line the font would hold up the code of the first screen.
-effect(() => {
-  if (controller.stage.value !== 'starting' && controller.stage.value !== 'checking')
-    import('@fontsource-variable/inter/index.css').catch(() => {});
-});
+// The phone looks for what it has stored while the first picture is drawn.
 void controller.listenForIncomingLinks();
 void controller.start();
+render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
+// On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then
+// it is there before the text that is set in it.
+const wasHereBefore = controller.lastVisit.stage !== undefined;
+effect(() => {
+  const isStarting = ['starting', 'checking'].includes(controller.stage.value);
+  if (!isStarting || wasHereBefore) {
+    import('@fontsource-variable/inter/index.css')
+      .then(() => document.fonts.load("1em 'Inter Variable'"))
+      .catch(() => {});
+  }
+});

@@ -60,6 +60,8 @@ test('an app that was updated while it was open finds its new files', async () =
   await page.route('**/assets/sign-in-page-*.js', (route) =>
     isNewStart ? route.continue() : route.fulfill({ status: 404 }),
   );
+  // The first start has them already.
+  await page.reload();
   await page.getByTestId('firstrun-accept').click();
   await page.getByText('页面没有打开').waitFor();
   page.on('request', (request) => {

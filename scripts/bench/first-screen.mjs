@@ -1,51 +1,103 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 
-/** What a signed-out user's first screen costs. */
-export async function measure({ clientFolder, openPage, report }) {
-  const html = readFileSync(`${clientFolder}/index.html`, 'utf8');
-  const page = await openPage({ slowdown: 4, followsRequests: true });
-  const scripts = new Set();
-  page.on('request', (request) => {
-    const name = /\/assets\/([^/]+\.js)$/.exec(request.url())?.[1];
-    if (name) scripts.add(name);
-  });
-  await page.reload();
-  await page.getByTestId('firstrun-accept').click();
-  await page.getByTestId('login-page').waitFor();
-  const bytes = readdirSync(`${clientFolder}/assets`)
-    .filter((name) => scripts.has(name))
-    .reduce((sum, name) => sum + gzipSync(readFileSync(`${clientFolder}/assets/${name}`)).length, 0);
-  report('script of the first screen, gzip', bytes / 1000, 'kB', 70);
-  if (!html.includes('type="module"')) throw new Error('The start page loads no script.');
+/** What a start shows, one after the other. */
+const marks = {
+  bare: 'body > a',
+  agreements: '[data-testid="firstrun-accept"]',
+  signIn: '[data-testid="login-page"]',
+  main: '[data-testid="main-shell"]:not([inert])',
+  works: '[data-testid="home-grid-recommended"] [data-testid^="masonry-"]',
+};
 
-  // The machine's own speed changes from run to run: a bare page of the same host is the floor.
-  const start = new URL(page.url());
-  const bare = await openPage({ slowdown: 4, followsRequests: true });
-  const [floors, times] = [[], []];
-  for (let run = 0; run < 5; run++) {
-    await bare.goto(new URL('closed.html', start).href);
-    floors.push(await bare.evaluate(() => performance.now()));
-    await page.reload();
-    await page.getByTestId('login-page').waitFor();
-    times.push(await page.evaluate(() => performance.now()));
+/**
+ * Starts on a slow phone with a slow line: the processor slowed four times, 150 ms a round trip. The machine's own
+ * speed changes from run to run: a bare page of the same host is the floor.
+ */
+export async function measure({ clientFolder, openPage, openSignedIn, report }) {
+  const times = { bare: [], main: [], works: [], signIn: [], agreements: [] };
+  const user = await openPhone(() => openSignedIn({ followsRequests: true }));
+  const nobody = await openPhone(() => openPage({ followsRequests: true }));
+  await nobody.page.getByTestId('firstrun-accept').click();
+  await nobody.page.getByTestId('login-page').waitFor();
+  const { scripts } = await nobody.visit('./', 'signIn');
+  const packed = scripts.map((name) => gzipSync(readFileSync(`${clientFolder}/assets/${name}`)).length);
+  const bytes = packed.reduce((sum, length) => sum + length, 0);
+  report('script of the first screen, gzip', bytes / 1000, 'kB', 70);
+  for (let run = 0; run < 7; run++) {
+    times.bare.push((await user.visit('closed.html', 'bare')).bare);
+    const { main, works } = await user.visit('./', 'works');
+    times.main.push(main);
+    times.works.push(works - main);
+    times.signIn.push((await nobody.visit('./', 'signIn')).signIn);
   }
-  report('until the sign-in page shows, processor slowed 4 times', median(times), 'ms');
-  report('the same, beside a bare page', median(times) / median(floors), 'times');
-  await measureSlowLine(page, report);
-  for (const one of [bare, page]) await one.context().close();
+  for (let run = 0; run < 5; run++) {
+    await nobody.forgetAll();
+    times.agreements.push((await nobody.visit('./', 'agreements')).agreements);
+  }
+  const bare = median(times.bare);
+  report('slow phone, slow line: a bare page', bare, 'ms');
+  report('second visit: the main screen, beside the bare page', median(times.main) / bare, 'times', 1.5);
+  report('from there until the first works', median(times.works), 'ms', 500);
+  report('second visit: the sign-in page, beside the bare page', median(times.signIn) / bare, 'times');
+  report('first visit, beside the bare page', median(times.agreements) / bare, 'times', 2.2);
+  for (const { page } of [user, nobody]) await page.context().close();
 }
 
-/** A first start over 1.6 Mbit/s with 150 ms delay, and nothing in the browser's cache. */
-async function measureSlowLine(page, report) {
+/** A phone that has been there before, now with the slow line. */
+async function openPhone(open) {
+  const page = await open();
+  const start = page.url();
+  await page.addInitScript(followScreen, marks);
   const session = await page.context().newCDPSession(page);
   await session.send('Network.enable');
-  await session.send('Network.clearBrowserCache');
-  const line = { latency: 150, downloadThroughput: 200_000, uploadThroughput: 90_000 };
+  const line = { latency: 150, downloadThroughput: -1, uploadThroughput: -1 };
   await session.send('Network.emulateNetworkConditions', { offline: false, ...line });
-  await page.reload({ waitUntil: 'commit' });
-  await page.getByTestId('login-page').waitFor({ timeout: 60_000 });
-  report('the same over a slow line, without a cache', await page.evaluate(() => performance.now()), 'ms');
+  /** When each of the marks came into sight, once the last one has, and the scripts that took. */
+  const visit = async (path, last) => {
+    // Whoever looked into the page meanwhile would hold it up.
+    const isThere = page.waitForEvent('console', {
+      predicate: (message) => message.text() === `seen: ${last}`,
+    });
+    await page.goto(new URL(path, start).href);
+    await isThere;
+    const scripts = await page.evaluate(listScripts, last);
+    const seen = await page.evaluate(() => window.seen);
+    // What the app fetches ahead belongs to this visit.
+    await page.waitForTimeout(1000);
+    return { ...seen, scripts };
+  };
+  const forgetAll = async () => {
+    await page.goto('about:blank');
+    await session.send('Network.clearBrowserCache');
+    await session.send('Storage.clearDataForOrigin', { origin: new URL(start).origin, storageTypes: 'all' });
+  };
+  return { page, visit, forgetAll };
 }
+
+/** Runs in the page before the app does. */
+function followScreen(marks) {
+  window.seen = {};
+  const look = () => {
+    for (const [name, selector] of Object.entries(marks)) {
+      if (name in window.seen || !document.querySelector(selector)) continue;
+      window.seen[name] = 0;
+      // After the frame that shows it.
+      setTimeout(() => {
+        window.seen[name] = performance.now();
+        console.log(`seen: ${name}`);
+      });
+    }
+    requestAnimationFrame(look);
+  };
+  requestAnimationFrame(look);
+}
+
+/** What had been asked for by then. */
+const listScripts = (mark) =>
+  performance
+    .getEntriesByType('resource')
+    .filter(({ startTime }) => startTime < window.seen[mark])
+    .flatMap(({ name }) => /\/assets\/([^/]+\.js)$/.exec(name)?.[1] ?? []);
 
 export const median = (values) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)];

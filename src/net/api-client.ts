@@ -1,4 +1,11 @@
-import { ApiError, type JsonObject, loginRequired, refusedReply, unreadableReply } from './api-error.ts';
+import {
+  ApiError,
+  connectionFailed,
+  type JsonObject,
+  loginRequired,
+  refusedReply,
+  unreadableReply,
+} from './api-error.ts';
 import { appendAppUserAgent, appVersion } from './app-version.ts';
 import { asJsonMap, decodeJson, isJsonObject } from './json.ts';
 import type { Session } from './session.ts';
@@ -10,6 +17,7 @@ import {
   sendWithHostFallback,
   type TransportOptions,
 } from './transport.ts';
+import { Turn } from './turn.ts';
 
 export interface RequestOptions {
   /** It arrives although the page closes; for small bodies only. */
@@ -35,6 +43,7 @@ export interface SendOptions extends RequestOptions {
 
 export interface ApiClientOptions extends TransportOptions {
   readonly tokens: TokenStore;
+  readonly turn?: Turn;
   /** Longest wait for the head of a reply, and again for its body. */
   readonly requestTimeoutMs?: number;
 }
@@ -45,10 +54,13 @@ const refreshPath = '/api/app/v1/auth/refresh';
 export class ApiClient {
   readonly #options: ApiClientOptions;
   readonly #timeoutMs: number;
+  /** The screen's that asks before it is shown: until then nothing is changed for it, and no session ends. */
+  readonly turn: Turn;
 
   constructor(options: ApiClientOptions) {
     this.#options = options;
     this.#timeoutMs = options.requestTimeoutMs ?? 20_000;
+    this.turn = options.turn ?? new Turn();
   }
 
   get hosts() {
@@ -69,7 +81,7 @@ export class ApiClient {
 
   /** A client for slow requests: the same session and hosts, another patience. */
   withTimeout(requestTimeoutMs: number): ApiClient {
-    return new ApiClient({ ...this.#options, requestTimeoutMs });
+    return new ApiClient({ ...this.#options, turn: this.turn, requestTimeoutMs });
   }
 
   /** A request in the user's session. Only GET goes out without one. */
@@ -135,17 +147,20 @@ export class ApiClient {
   ): Promise<T> {
     const { tokens: store } = this.#options;
     const { session = store.session } = options;
+    // A screen that is not shown yet may only look.
+    if (!options.allowAnonymous && !(await this.turn.coming)) throw connectionFailed();
     let tokens = await store.read();
     options.session?.throwIfOver();
     if (!tokens) {
       if (store.endReason) throw store.endReason;
-      if (options.allowAnonymous) return request(undefined);
+      if (options.allowAnonymous) return this.turn.keep(request(undefined));
       throw loginRequired();
     }
-    if (needsRefresh(tokens, this.clock.now())) tokens = await this.#sharedSessionRefresh();
+    if (needsRefresh(tokens, this.clock.now()))
+      tokens = await this.#sharedSessionRefresh().catch(this.#failInTurn);
     options.session?.throwIfOver();
     try {
-      return await request(tokens.accessToken);
+      return await this.turn.keep(request(tokens.accessToken));
     } catch (error) {
       const isExpired =
         error instanceof ApiError && error.status === 401 && error.code === 'app_token_expired';
@@ -161,10 +176,13 @@ export class ApiClient {
     }
   }
 
+  readonly #failInTurn = (error: unknown) => this.turn.keep<never>(Promise.reject(error));
+
+  /** The new tokens are kept at once: the old ones count no more. */
   #sharedSessionRefresh(): Promise<SessionTokens> {
     return this.tokens.refresh(async ({ refreshToken }) => {
       const body = { refresh_token: refreshToken, app_version: appVersion };
-      const reply = await this.sendJson('POST', refreshPath, { body });
+      const reply = await this.sendJson('POST', refreshPath, { body }).catch(this.#failInTurn);
       return parseSessionTokens(reply, this.clock.now());
     });
   }

@@ -238,3 +238,31 @@ test('a window does not bring back the session that its user has ended in anothe
   await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ isSessionEnded: true });
   expect(phone.storage.values.size).toBe(0);
 });
+
+test.each([
+  ['new tokens are kept at once', renewed('second'), 'refresh-second', undefined],
+  ['a refusal ends nothing yet', refused('app_refresh_expired'), 'refresh-first', 'app_refresh_expired'],
+])('a screen that asks before its turn: %s', async (_, answer, stored, failure) => {
+  const { phone, client } = await testClient(({ url }) => (url.pathname === refreshPath ? answer : ok));
+  phone.advance(3_600_000);
+  const paths = () => phone.requests.map(({ url }) => url.pathname);
+  const ask = () => client.requestJson('GET', '/api/x').catch((error: ApiError) => error);
+  const tokens = () => phone.storage.values.get('app_tokens_production');
+
+  // The screen is dropped: nothing was changed for it, and whatever it heard counts as lost.
+  client.turn.hold();
+  const [lost, unsent] = [ask(), client.requestJson('POST', '/api/change').catch((error: ApiError) => error)];
+  await expect.poll(paths).toContain(failure ? refreshPath : '/api/x');
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(tokens()).toContain(stored);
+  client.turn.end(false);
+  expect(await Promise.all([lost, unsent])).toMatchObject([{ status: 0 }, { status: 0 }]);
+  expect(paths()).not.toContain('/api/change');
+  expect(tokens()).toContain(stored);
+
+  client.turn.hold();
+  const heard = ask();
+  client.turn.end(true);
+  expect(await heard).toMatchObject(failure ? { code: failure } : { ok: true });
+  expect(tokens() === undefined).toBe(failure !== undefined);
+});

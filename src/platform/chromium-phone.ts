@@ -8,6 +8,7 @@ import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
 import { pickFiles, pickImages } from './image-picker.ts';
 import { incomingLinks, lifecycle, network, systemBack } from './phone-events.ts';
+import { startNote } from './start-note.ts';
 import { systemServices } from './system-services.ts';
 import { createUnfinishedWork } from './unfinished-work.ts';
 import { updateService } from './update-service.ts';
@@ -29,6 +30,7 @@ export function createChromiumPhone(): AppDependencies {
     linkForOthers,
     createWebView,
     secureStorage: new ChromiumStorage(),
+    startNote,
     systemServices,
     httpClient: new HostHttpClient(settings, navigator.userAgent),
     mediaAddress: (url) => addresses.relayed(url),

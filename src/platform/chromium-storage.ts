@@ -70,6 +70,9 @@ export class ChromiumStorage implements SecureStorage {
 const values = (database: IDBDatabase, mode: IDBTransactionMode) =>
   database.transaction('values', mode).objectStore('values');
 
+const keysOf = (database: IDBDatabase, mode: IDBTransactionMode) =>
+  database.transaction('keys', mode).objectStore('keys');
+
 async function open(): Promise<Opened> {
   const request = indexedDB.open(databaseName, 1);
   request.onupgradeneeded = () => {
@@ -84,11 +87,13 @@ async function open(): Promise<Opened> {
 
 /** Two windows may start at once: whichever key is stored first counts for both. */
 async function cipherKey(database: IDBDatabase): Promise<CryptoKey> {
+  const known = await done<CryptoKey | undefined>(keysOf(database, 'readonly').get('values'));
+  if (known) return known;
   const fresh = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
     'decrypt',
   ]);
-  const keys = database.transaction('keys', 'readwrite').objectStore('keys');
+  const keys = keysOf(database, 'readwrite');
   const stored = await done<CryptoKey | undefined>(keys.get('values'));
   if (!stored) await done(keys.put(fresh, 'values'));
   return stored ?? fresh;

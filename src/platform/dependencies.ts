@@ -96,6 +96,13 @@ export interface UnfinishedWork {
   leaveUnasked(leave: () => Promise<boolean>): Promise<boolean>;
 }
 
+/** A text that the next start of the app has at once. It lies there as it is, so nothing secret belongs in it. */
+export interface StartNote {
+  /** Empty when there is none. */
+  read(): string;
+  write(text: string): void;
+}
+
 /** Where the service is, as the build or the person who started the host says. */
 export interface ServiceAddress {
   /** The www form, such as https://www.example.com; no path. */
@@ -116,6 +123,7 @@ export interface AppDependencies {
   linkForOthers(link: string): string;
   readonly createWebView: CreateWebView;
   readonly secureStorage: SecureStorage;
+  readonly startNote: StartNote;
   readonly systemServices: SystemServices;
   readonly httpClient: HttpClient;
   /** Where a film of the service plays from, piece by piece; without the user's session. */

@@ -176,6 +176,7 @@ export class TestPhone {
   /** Both clocks; `advance` moves them. */
   now = Date.parse('2026-05-01T10:00:00+08:00');
   readonly storage = new TestStorage();
+  startNote = '';
   readonly cache = new MemoryFolder();
   readonly requests: (HttpRequest & { readonly json: unknown })[] = [];
   readonly copied: string[] = [];
@@ -209,6 +210,12 @@ export class TestPhone {
         return view;
       },
       secureStorage: this.storage,
+      startNote: {
+        read: () => this.startNote,
+        write: (text) => {
+          this.startNote = text;
+        },
+      },
       systemServices: {
         saveImage: async () => 'saved',
         saveFile: async () => 'saved',

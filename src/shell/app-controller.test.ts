@@ -4,6 +4,8 @@ import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
 import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
 import { AppController } from './app-controller.ts';
+import { NavLayoutState } from './more/nav-layout-state.ts';
+import { LastVisit } from './startup/last-visit.ts';
 
 const bootstrap = (features = {}): TestAnswer => ({ json: { ok: true, features } });
 
@@ -133,6 +135,18 @@ test("a late reply about the former user is dropped, and their drafts go with an
   late.resolve({ json: { ok: true, uid: 9 } });
   await loading;
   expect(controller.accounts.account.value?.displayName).toBe('用户2');
+});
+
+test('the next start knows how the user has arranged the navigation, and after signing out no more', async () => {
+  const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  const shown = new NavLayoutState(controller.api, controller.lastVisit);
+  await shown.load();
+  const known = () => new NavLayoutState(controller.api, new LastVisit(phone.deps.startNote)).layout.value;
+  expect(known()).toEqual(shown.layout.value);
+  expect(known()).toBeDefined();
+  await controller.logout();
+  expect(known()).toBeUndefined();
 });
 
 test('a link from outside waits until it can be opened; a newer version is offered once', async () => {

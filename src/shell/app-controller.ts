@@ -1,7 +1,7 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AccountSummary, OpenRouteOptions, SignInResult } from '../app-scope.ts';
 import { ApiClient } from '../net/api-client.ts';
-import { ApiError, connectionFailed } from '../net/api-error.ts';
+import { ApiError, connectionFailed, type JsonObject } from '../net/api-error.ts';
 import { appVersion } from '../net/app-version.ts';
 import { type GuestPrompts, parseGuestPrompts } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
@@ -13,6 +13,7 @@ import type { AppDependencies } from '../platform/dependencies.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
+import { LastVisit, type NextStage } from './startup/last-visit.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
@@ -37,14 +38,24 @@ export class AppController {
   readonly deps: AppDependencies;
   readonly api: ApiClient;
   readonly accounts: AccountState;
+  readonly lastVisit: LastVisit;
 
   readonly #stage = signal<AppStage>('starting');
+  readonly #expected = signal<NextStage | undefined>(undefined);
+  readonly #beginsUnseen = signal(false);
+  readonly #mainScreen = signal(0);
   readonly #session = signal(0);
   readonly #config = signal<StartupConfig | undefined>(undefined);
   readonly #isGuest = signal(false);
   readonly #lowDataMode = signal(false);
   readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
   readonly stage: ReadonlySignal<AppStage> = this.#stage;
+  /** Where the start leads, as far as the phone knows before the service has answered. */
+  readonly expected: ReadonlySignal<NextStage | undefined> = this.#expected;
+  /** From the last visit the phone knows all that the main screen is drawn by. */
+  readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
+  /** Changes when the main screen has to begin anew. */
+  readonly mainScreen: ReadonlySignal<number> = this.#mainScreen;
   /** Rises at each sign-in and each end of a session. */
   readonly session: ReadonlySignal<number> = this.#session;
   readonly config: ReadonlySignal<StartupConfig | undefined> = this.#config;
@@ -67,7 +78,7 @@ export class AppController {
 
   constructor(deps: AppDependencies) {
     this.deps = deps;
-    const { clock, httpClient, secureStorage } = deps;
+    const { clock, httpClient, secureStorage, startNote } = deps;
     this.api = new ApiClient({
       httpClient,
       clock,
@@ -75,15 +86,30 @@ export class AppController {
       tokens: new TokenStore(secureStorage),
     });
     this.accounts = new AccountState(this.api);
+    this.lastVisit = new LastVisit(startNote);
     this.#link = new KeptLink(deps);
   }
 
   /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
   async start(): Promise<void> {
-    this.#stage.value = 'starting';
+    const { secureStorage } = this.deps;
+    batch(() => {
+      this.#stage.value = 'starting';
+      this.#expected.value = this.lastVisit.stage;
+    });
+    // Who has been told a configuration before has agreed before.
+    const config = this.lastVisit.recall('config') && this.#askForConfig();
+    // Told by the check.
+    config?.catch(() => {});
     try {
-      this.#lowDataMode.value = (await this.deps.secureStorage.read(lowDataKey)) === '1';
-      if ((await this.deps.secureStorage.read(consentKey)) !== '1') {
+      const [consent, lowData] = await Promise.all([
+        secureStorage.read(consentKey),
+        secureStorage.read(lowDataKey),
+        // For the check: the phone looks for all of it at once.
+        this.api.tokens.read(),
+      ]);
+      this.#lowDataMode.value = lowData === '1';
+      if (consent !== '1') {
         this.#stage.value = 'consent';
         return;
       }
@@ -91,7 +117,7 @@ export class AppController {
       this.#showOffline(connectionFailed());
       return;
     }
-    await this.runStartupCheck();
+    await this.runStartupCheck(config);
   }
 
   get account(): AccountState['account'] {
@@ -111,37 +137,85 @@ export class AppController {
   }
 
   /** Whatever fails ends in the offline page. */
-  async runStartupCheck(): Promise<void> {
-    this.#stage.value = 'checking';
+  async runStartupCheck(config = this.#askForConfig()): Promise<void> {
+    batch(() => {
+      this.#stage.value = 'checking';
+      this.#beginsUnseen.value = false;
+    });
     try {
-      const config = await this.#fetchStartupConfig();
-      if (config.updateRequired) {
-        this.requireUpdate(config.downloadUrl);
-        return;
-      }
-      const isSignedIn = (await this.api.tokens.read()) !== undefined;
-      if (isSignedIn) await rememberDraftOwner(this.deps.secureStorage);
-      if (!isSignedIn && this.guestBrowseEnabled) this.browseAsGuest();
-      else {
-        batch(() => {
-          this.#isGuest.value = false;
-          this.#stage.value = isSignedIn ? 'main' : 'login';
-        });
-      }
+      const [reply] = await Promise.all([config, this.#beginAsLastTime()]);
+      batch(() => this.#goOn(reply));
     } catch (error) {
       this.#showOffline(error instanceof ApiError && error.status !== 0 ? error : connectionFailed());
     }
   }
 
-  async #fetchStartupConfig(): Promise<StartupConfig> {
+  /** Finds out who is there. The screen that the last visit leads to begins before the service has answered. */
+  async #beginAsLastTime(): Promise<void> {
+    const { api, deps, lastVisit } = this;
+    const tokens = await api.tokens.read();
+    // No request of a guest is told of a session that has ended.
+    if (!tokens) await api.tokens.end();
+    const config = lastVisit.recall('config');
+    batch(() => {
+      const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
+      this.#expected.value = this.#findUser();
+      // A link may lead elsewhere.
+      this.#beginsUnseen.value = isOpen && this.#expected.value === 'main' && !this.#link.isWaiting;
+    });
+    if (tokens) await rememberDraftOwner(deps.secureStorage);
+  }
+
+  /** The service has answered. What has begun goes on where that is what the last visit knew. */
+  #goOn(reply: JsonObject): void {
+    const before = this.#drawnBy;
+    const config = this.#takeConfig(reply);
+    this.lastVisit.keep('config', reply);
+    if (config.updateRequired) {
+      this.#dropMainScreen();
+      this.requireUpdate(config.downloadUrl);
+      return;
+    }
+    const next = this.#findUser();
+    if (before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
+    if (this.#isGuest.peek()) void this.#loadGuestPrompts();
+    this.lastVisit.stage = next;
+    this.#stage.value = next;
+  }
+
+  /** One that has begun is not the right one, or not to be shown. */
+  #dropMainScreen(): void {
+    this.api.turn.end(false);
+    this.#mainScreen.value++;
+  }
+
+  /** Who neither has signed in nor may look around has to sign in first. */
+  #findUser(): NextStage {
+    const { isSignedIn } = this.api.tokens;
+    this.#isGuest.value = !isSignedIn && this.guestBrowseEnabled;
+    return isSignedIn || this.guestBrowseEnabled ? 'main' : 'login';
+  }
+
+  /** All that the main screen is drawn by. */
+  get #drawnBy(): string {
+    const { features, mediaOrigins } = this.#config.peek() ?? {};
+    return JSON.stringify([this.#isGuest.peek(), features, mediaOrigins]);
+  }
+
+  #askForConfig(): Promise<JsonObject> {
     const query = { platform: 'android', version: appVersion };
-    const config = parseStartupConfig(await this.api.sendJson('GET', '/api/app/v1/bootstrap', { query }));
+    return this.api.sendJson('GET', '/api/app/v1/bootstrap', { query });
+  }
+
+  #takeConfig(reply: JsonObject): StartupConfig {
+    const config = parseStartupConfig(reply);
     this.api.hosts.mediaOrigins = config.mediaOrigins;
     this.#config.value = config;
     return config;
   }
 
   #showOffline(error: ApiError): void {
+    this.#dropMainScreen();
     this.offlineMessage = error.message;
     this.#stage.value = 'offline';
   }
@@ -211,10 +285,12 @@ export class AppController {
     this.#enterSession('main', account);
   }
 
-  #enterSession(stage: AppStage, account?: AccountSummary): void {
+  #enterSession(stage: NextStage, account?: AccountSummary): void {
     batch(() => {
       this.#isGuest.value = false;
       this.accounts.reset(account);
+      this.lastVisit.keep('nav');
+      this.lastVisit.stage = stage;
       this.#session.value++;
       this.#stage.value = stage;
     });
@@ -327,7 +403,9 @@ export class AppController {
 
   /** Asks anew for the start-up configuration; who does so looks for a newer version himself. */
   async reloadConfig(): Promise<StartupConfig> {
-    const config = await this.#fetchStartupConfig();
+    const reply = await this.#askForConfig();
+    this.lastVisit.keep('config', reply);
+    const config = this.#takeConfig(reply);
     this.#wasUpdateOffered = true;
     return config;
   }

@@ -49,54 +49,67 @@ function answerBack(controller: AppController): () => void {
   };
 }
 
-/** Whether the code of a stage's screen has come, or has failed to. */
-function useScreenCode(stage: AppStage): boolean {
-  const screen = stage === 'login' ? SignInPage : stage === 'main' ? MainScreen : undefined;
-  const [tried, setTried] = useState<AppStage>();
-  useEffect(() => void screen?.preload().then(() => setTried(stage)), [screen, stage]);
-  return !screen || screen.isLoaded() || tried === stage;
+/** Whether the code of that screen has come, or has failed to. */
+function useScreenCode(screen: typeof MainScreen | typeof SignInPage | undefined): boolean {
+  const [tried, setTried] = useState<typeof screen>();
+  useEffect(() => void screen?.preload().then(() => setTried(() => screen)), [screen]);
+  return !screen || screen.isLoaded() || tried === screen;
 }
 
 function StageView({ controller }: { controller: AppController }) {
-  const startAgain = () => void controller.start();
   const stage = controller.stage.value;
-  const isThere = useScreenCode(stage);
-  useChangeUnderFinger(isThere && stage);
-  if (!isThere) return <SplashPage />;
-  switch (stage) {
-    case 'starting':
-      return <SplashPage />;
-    case 'checking':
-      return <CheckingStage controller={controller} />;
+  const isChecking = stage === 'checking';
+  const isStarting = isChecking || stage === 'starting';
+  const next = isStarting ? controller.expected.value : stage;
+  const isThere = useScreenCode(next === 'main' ? MainScreen : next === 'login' ? SignInPage : undefined);
+  const isWaiting = isStarting || !isThere;
+  useChangeUnderFinger(isWaiting || stage);
+  const isMain = stage === 'main' || (isChecking && controller.beginsUnseen.value);
+  return (
+    <>
+      {isMain && isThere && <MainStage key={controller.mainScreen.value} controller={controller} />}
+      {isWaiting ? <SplashPage /> : <OtherStage controller={controller} />}
+    </>
+  );
+}
+
+/** The main screen begins unseen while the app is still being checked: what it asks for waits for its turn. */
+function MainStage({ controller }: { controller: AppController }) {
+  const isSeen = controller.stage.value === 'main';
+  const { turn } = controller.api;
+  useState(() => isSeen || turn.hold());
+  // An effect comes after the frame: first the screen stands there, then its answers fill it.
+  useEffect(() => void (isSeen && turn.end(true)), [isSeen, turn]);
+  // Its file came with the main screen's: whoever is signed out sees no splash before it.
+  useEffect(() => void whenIdle().then(SignInPage.preload), []);
+  return <MainScreen controller={controller} isSeen={isSeen} />;
+}
+
+function OtherStage({ controller }: { controller: AppController }) {
+  const startAgain = () => void controller.start();
+  switch (controller.stage.value) {
     case 'consent':
-      return (
-        <ConsentGate
-          onAccept={() => controller.acceptPrivacyConsent()}
-          onExit={() => controller.deps.closeApp()}
-        />
-      );
+      return <ConsentStage controller={controller} />;
     case 'offline':
       return <StartupErrorView message={controller.offlineMessage} onRetry={startAgain} />;
     case 'updateRequired':
       return <UnsupportedVersionPage controller={controller} />;
     case 'login':
       return <LoginStage controller={controller} />;
-    case 'main':
-      return <MainScreen controller={controller} />;
+    default:
+      return null;
   }
 }
 
-/** The code of the screen that comes next loads while the service is still being asked. */
-function CheckingStage({ controller }: { controller: AppController }) {
-  useEffect(() => {
-    const { tokens } = controller.api;
-    // A storage that fails is told by the check itself.
-    void tokens.read().then(
-      (session) => (session ? MainScreen : SignInPage).preload(),
-      () => {},
-    );
-  }, [controller]);
-  return <SplashPage />;
+function ConsentStage({ controller }: { controller: AppController }) {
+  // While the user reads; which of them comes next, nobody knows yet.
+  useEffect(() => void whenIdle().then(SignInPage.preload).then(MainScreen.preload), []);
+  return (
+    <ConsentGate
+      onAccept={() => controller.acceptPrivacyConsent()}
+      onExit={() => controller.deps.closeApp()}
+    />
+  );
 }
 
 function LoginStage({ controller }: { controller: AppController }) {

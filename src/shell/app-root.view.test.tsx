@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { ImageLoader } from '../images/image-loader.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
-import { TestPhone } from '../platform/test-dependencies.ts';
+import { deferred, type TestAnswer, TestPhone } from '../platform/test-dependencies.ts';
 import { showView } from '../ui/layers/show-view.ts';
 import { AppController } from './app-controller.ts';
 import { AppRoot } from './app-root.tsx';
@@ -24,4 +25,74 @@ test.each([
   expect(images.addressInMemory(picture)).toBeDefined();
   await leave(controller);
   await expect.poll(() => images.addressInMemory(picture)).toBeUndefined();
+});
+
+const config = (features = {}, more = {}) => ({
+  json: { ok: true, features: { native_home: true, ...features }, ...more },
+});
+
+/** An app that starts once more: the last visit ended on the home page. What else it asks for is refused. */
+async function startAgain() {
+  const asked = deferred<TestAnswer>();
+  const phone = new TestPhone(({ url }) =>
+    url.pathname === '/api/app/v1/bootstrap'
+      ? asked.promise
+      : { status: 401, json: { ok: false, code: 'session_revoked', message: '在别处登录了' } },
+  );
+  phone.startNote = JSON.stringify({ config: config().json });
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  const place = showView(
+    <AppRoot controller={controller} images={new ImageLoader(async () => new Uint8Array([1]))} />,
+  );
+  const started = controller.start();
+  const find = (id: string) => place.querySelector(`[data-testid="${id}"]`);
+  const asksForWorks = () => phone.requests.some(({ url }) => url.pathname === '/api/images');
+  await expect.poll(asksForWorks, { timeout: 10_000 }).toBe(true);
+  // The refusals have arrived by now.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['checking', true]);
+  expect(find('main-shell')!.matches('[inert]')).toBe(true);
+  const answer = (reply: TestAnswer) => {
+    asked.resolve(reply);
+    return started;
+  };
+  return { answer, controller, find, phone };
+}
+
+test('a session that has ended is told of once the main screen stands, with its notice', async () => {
+  const { answer, controller, phone } = await startAgain();
+  await answer(config());
+  expect(controller.stage.value).toBe('main');
+  await expect.poll(() => controller.stage.value).toBe('login');
+  await page.getByText('在别处登录了').first().click({ trial: true });
+  expect(phone.storage.values.has('app_tokens_production')).toBe(false);
+});
+
+test.each([
+  ['a closed version', config({}, { update_required: true }), 'updateRequired'],
+  ['no network', { fault: 'socket' }, 'offline'],
+] as [string, TestAnswer, string][])('%s stops the start, and ends no session', async (_, reply, stage) => {
+  const { answer, controller, find, phone } = await startAgain();
+  await answer(reply);
+  await expect.poll(() => find('main-shell')).toBe(null);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual([stage, true]);
+  expect(phone.storage.values.has('app_tokens_production')).toBe(true);
+});
+
+test('what was switched off since the last visit is never seen: the web page takes its place', async () => {
+  const { answer, find, phone } = await startAgain();
+  const seen: unknown[] = [];
+  const observer = new MutationObserver(() => {
+    if (find('main-shell')?.matches(':not([inert])')) seen.push(find('home-list'));
+  });
+  observer.observe(document.body, { subtree: true, childList: true, attributes: true });
+  phone.service = () => ({ json: { ok: true, code: 'signs-in' } });
+  await answer(config({ native_home: false }));
+  await expect.poll(() => seen.length).toBeGreaterThan(0);
+  observer.disconnect();
+  expect(seen.every((list) => list === null)).toBe(true);
+  await expect.poll(() => phone.webViews.at(-1)?.calls).toEqual([expect.stringContaining('code=signs-in')]);
 });

@@ -49,7 +49,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     const { api, deps } = controller;
     this.controller = controller;
     this.badge = new NotificationBadge(api);
-    this.navLayout = new NavLayoutState(api);
+    this.navLayout = new NavLayoutState(api, controller.lastVisit);
     this.#routes = createRouteTable(controller, this.navLayout);
     this.web = createWebPage({
       isPageSeen: () => !this.navigation.shown.peek(),
@@ -99,7 +99,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.navigation.start(opensOverStart ? '/' : (path ?? '/'));
     if (opensOverStart) this.open(path);
     else if (path) this.#openLinkAfter(path);
-    this.#loadUser();
+    void this.#loadUser();
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);
     this.register(() => clearInterval(timer));
@@ -112,10 +112,11 @@ export class AppShellState extends ScreenState implements PathOpener {
     );
   }
 
-  #loadUser(): void {
-    const { accounts, isGuest } = this.controller;
+  async #loadUser(): Promise<void> {
+    const { accounts, api, isGuest } = this.controller;
     void this.navLayout.load();
-    if (isGuest.value) return;
+    // While the app starts, the line belongs to the first screen.
+    if (!(await api.turn.coming) || !this.isShown || isGuest.peek()) return;
     void accounts.refresh();
     void accounts.refreshBilling();
     this.#refreshBadge();
@@ -154,7 +155,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     const path = this.controller.takePendingPath();
     this.navigation.changeUser({ redraws: this.controller.takeResumeHomeOnce() && !path });
     this.navLayout.reset();
-    this.#loadUser();
+    void this.#loadUser();
     if (!path) return;
     this.open(path);
     this.#openLinkAfter(path);

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useMemo, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
 import { parseVipBarInfo } from '../billing/vip-bar.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
@@ -26,15 +26,22 @@ import { useOrdersLeftOver } from './startup/orders-left-over.ts';
 import { ShellPage } from './web/shell-page.ts';
 import { WebPageFrame } from './web/web-page-frame.tsx';
 
+interface MainScreenProps {
+  readonly controller: AppController;
+  /** Not while the app still finds out whether it may be shown. */
+  readonly isSeen: boolean;
+}
+
 /** The app itself: its bars, and between them a native screen or the service's page. */
-export function MainScreen({ controller }: { controller: AppController }) {
+export function MainScreen({ controller, isSeen }: MainScreenProps) {
   const shell = useScreenState(
     () => new AppShellState(controller, (owner) => new ShellPage(controller, owner)),
   );
+  // Before the first frame: that has the first screen in it.
+  useLayoutEffect(() => shell.start(), [shell]);
   useEffect(() => {
-    shell.start();
-    void loadAhead();
-  }, [shell]);
+    void controller.api.turn.coming.then((comes) => (comes ? loadAhead() : undefined));
+  }, [controller]);
   useOrdersLeftOver();
   const { navigation, web } = shell;
   const route = navigation.route.value;
@@ -43,13 +50,19 @@ export function MainScreen({ controller }: { controller: AppController }) {
   const isDrawerOpen = shell.isDrawerOpen.value;
   useChangeUnderFinger(shown);
   return (
-    <div class={css.shell} data-testid="main-shell">
+    <div class={css.shell} data-testid="main-shell" inert={!isSeen}>
       <div class={css.frame} inert={isDrawerOpen}>
         <TopBar shell={shell} />
         <main class={`${css.body} ${isInSection ? '' : css.overTabs}`}>
-          <WebPlace page={web} route={route} isShown={shown === undefined} />
+          <WebPlace page={web} route={route} isShown={shown === undefined} isSeen={isSeen} />
           {navigation.screens.value.map((screen) => (
-            <ScreenPlace key={screen.id} screen={screen} isShown={screen === shown} shell={shell} />
+            <ScreenPlace
+              key={screen.id}
+              screen={screen}
+              isShown={screen === shown}
+              isSeen={isSeen}
+              shell={shell}
+            />
           ))}
         </main>
         {!isInSection && (
@@ -99,12 +112,13 @@ interface WebPlaceProps {
   readonly page: ShellWebPage;
   readonly route: string;
   readonly isShown: boolean;
+  readonly isSeen: boolean;
 }
 
 /** The service's page, under all native screens. */
-function WebPlace({ page, route, isShown }: WebPlaceProps) {
+function WebPlace({ page, route, isShown, isSeen }: WebPlaceProps) {
   const place = useRef<HTMLElement>(null);
-  useOwnFocus(place, isShown, true);
+  useOwnFocus(place, isShown && isSeen, true);
   const tab = mainTabForPath(route);
   const title = isMiniAppsSectionPath(route) ? sectionTitleForPath(route) : tab && mainTabs[tab].label;
   return (
@@ -117,16 +131,17 @@ function WebPlace({ page, route, isShown }: WebPlaceProps) {
 interface ScreenPlaceProps {
   readonly screen: NativeScreen;
   readonly isShown: boolean;
+  readonly isSeen: boolean;
   readonly shell: AppShellState;
 }
 
 /** A native screen. Behind another one it stays as it is, its lists and the focus where they were. */
-function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
+function ScreenPlace({ screen, isShown, isSeen, shell }: ScreenPlaceProps) {
   const whole = useAppScope();
   const app = useMemo(() => scopeOfScreen(whole, screen, shell.navigation), [whole, screen, shell]);
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
   const place = useRef<HTMLElement>(null);
-  useOwnFocus(place, isShown, true);
+  useOwnFocus(place, isShown && isSeen, true);
   const titleId = `screen-title-${screen.id}`;
   const { unsavedWork } = screen;
   const own = useMemo(() => ({ isInFront: isShown, titleId, unsavedWork }), [isShown, titleId, unsavedWork]);

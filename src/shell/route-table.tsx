@@ -2,6 +2,7 @@ import type { ComponentChildren, ComponentType } from 'preact';
 import { accountPageForLink } from '../account/account-pages.tsx';
 import { LinkedArtwork } from '../artwork/linked-artwork.tsx';
 import { ArtworkDetail } from '../artwork/open-artwork.ts';
+import { HomePage } from '../feed/home/home-page.tsx';
 import { jsonIntOrNull } from '../net/json.ts';
 import { whenIdle } from '../platform/phone-events.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
@@ -22,8 +23,8 @@ import {
 } from './navigation/native-routes.ts';
 import type { RouteTable } from './navigation/navigation-state.ts';
 
-// The one place that names the screens of the areas. Each is loaded when it is first opened. What has no
-// entry here does not exist for the app, whatever the service switches on: its web page shows instead.
+// The one place that names the screens of the areas. All but the home page are loaded when they are first opened.
+// What has no entry here does not exist for the app, whatever the service switches on: its web page shows instead.
 
 type DrawScreen = (link: RouteLink, shell: AppShellState, screen: NativeScreen) => ComponentChildren;
 type DrawPage = (link: RouteLink, close: () => void) => ComponentChildren;
@@ -59,10 +60,7 @@ const PhotoCalendarPage = lazyView(() =>
 );
 
 const screens: Partial<Record<NativeRoot, DrawScreen>> = {
-  home: screen(
-    () => import('../feed/home/home-page.tsx').then((module) => module.HomePage),
-    (_link, { navLayout }) => ({ tools: navLayout.homeTools }),
-  ),
+  home: (_link, { navLayout }) => <HomePage tools={navLayout.homeTools} />,
   search: screen(
     () => import('../feed/search/example-gallery-screen.tsx').then((module) => module.ExampleGalleryScreen),
     ({ query }, shell, drawn) => ({ query, searchBar: shell.searchBarOf(drawn) }),

@@ -1,9 +1,9 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { RefObject } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { onNetworkBack } from '../../platform/phone-events.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useScreenState } from '../../state/use-screen-state.ts';
 import { HomeSearchField } from '../../ui/inputs/text-inputs.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
@@ -29,7 +29,9 @@ interface HomePageProps {
 /** The app's first page. */
 export function HomePage({ tools }: HomePageProps) {
   const app = useAppScope();
-  const state = useLoadedState(() => new HomeFeedState(app));
+  const state = useScreenState(() => new HomeFeedState(app));
+  // As the app starts, its answers are on their way while the page is drawn.
+  useLayoutEffect(() => void state.load(), [state]);
   const scroller = useRef<HTMLDivElement>(null);
   useEffect(() => onNetworkBack(() => state.loadMissing()), [state]);
   const search = (text: string) => {

@@ -3,7 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { assetUrl } from '../../ui/look/wordmark.tsx';
+import appIcon from '../../ui/look/tavlo-app.svg';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { actorDisplayName, type NotificationSpan, pathOfActor } from './notification-content.ts';
 import css from './notification-parts.module.css';
@@ -46,7 +46,7 @@ export function NotificationText({ spans, time }: { spans: readonly Notification
 export function AppIconTile() {
   return (
     <span class={css.appIcon}>
-      <img src={assetUrl('tavlo-app-192.png')} alt="" width="26" height="26" />
+      <img src={appIcon} alt="" width="26" height="26" />
     </span>
   );
 }

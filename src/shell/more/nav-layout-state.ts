@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import type { LastVisit } from '../startup/last-visit.ts';
 import { type ArrangeStep, arrangeableIds, regroup } from './arranging.ts';
 import {
   homeToolEntries,
@@ -18,6 +19,7 @@ const checkAfterMs = 2000;
 /** How the user has arranged the navigation bar and the page "更多". The service keeps it. */
 export class NavLayoutState extends ScreenState {
   readonly #api: ApiClient;
+  readonly #lastVisit: Pick<LastVisit, 'recall' | 'keep'> | undefined;
   readonly #layout = signal<MiniAppsLayout | undefined>(undefined);
   readonly layout: ReadonlySignal<MiniAppsLayout | undefined> = this.#layout;
   readonly homeTools = computed(() => this.#layout.value && homeToolEntries(this.#layout.value));
@@ -28,9 +30,13 @@ export class NavLayoutState extends ScreenState {
   #recent: Arrange[] = [];
   #check: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(api: ApiClient) {
+  /** With `lastVisit` it begins as it was then. */
+  constructor(api: ApiClient, lastVisit?: Pick<LastVisit, 'recall' | 'keep'>) {
     super();
     this.#api = api;
+    this.#lastVisit = lastVisit;
+    const known = lastVisit?.recall('nav');
+    if (known) this.#layout.value = readMiniAppsLayout(known);
     this.register(() => this.reset());
   }
 
@@ -58,8 +64,12 @@ export class NavLayoutState extends ScreenState {
 
   async #keep(reply: Promise<JsonObject>): Promise<MiniAppsLayout> {
     const user = this.#user;
-    const layout = readMiniAppsLayout(await reply);
-    if (user === this.#user) this.#layout.value = layout;
+    const answer = await reply;
+    const layout = readMiniAppsLayout(answer);
+    if (user === this.#user) {
+      this.#layout.value = layout;
+      this.#lastVisit?.keep('nav', answer);
+    }
     return layout;
   }
 

@@ -29,6 +29,10 @@ export class KeptLink {
     return true;
   }
 
+  get isWaiting(): boolean {
+    return this.#link !== '';
+  }
+
   /** The path of the page, which is to open now. */
   take(): string | undefined {
     const link = this.#link;

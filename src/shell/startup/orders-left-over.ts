@@ -15,7 +15,7 @@ export function useOrdersLeftOver(): void {
 
 /** Without any, the code that follows them is not loaded. */
 async function followOrders(app: AppScope, isCurrent: () => boolean): Promise<void> {
-  if (!isCurrent() || !(await hasOrdersUnderWay(app))) return;
+  if (!(await app.api.turn.coming) || !isCurrent() || !(await hasOrdersUnderWay(app))) return;
   await whenIdle();
   const code = await import('../../billing/billing-of.ts').catch(() => undefined);
   if (!isCurrent()) return;

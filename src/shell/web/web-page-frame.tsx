@@ -16,14 +16,18 @@ export function WebPageFrame({ page, isCovered = false }: WebPageFrameProps) {
   const { isLoading, isArriving, hasLoaded, error } = page.state.value;
   const place = useRef<HTMLDivElement>(null);
   const isInFront = useIsInFront();
-  useLayoutEffect(() => place.current!.append(page.element), [page]);
+  // An empty frame is dear: there is none before the first page.
+  const hasPage = isLoading || hasLoaded || error !== undefined;
+  useLayoutEffect(() => {
+    if (hasPage && !page.element.isConnected) place.current!.append(page.element);
+  }, [page, hasPage]);
   // Behind a native screen the cover is there already: it never uncovers a page that is to be replaced.
   const hidesPage = isCovered || (isArriving && !error);
   return (
     <div class={css.frame}>
       {/* Nothing outside hears of a focus that a page takes within its frame. */}
       <div ref={place} class={css.page} inert={!isInFront} />
-      {hidesPage && (hasLoaded ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}
+      {hidesPage && (hasLoaded || isCovered ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}
       {!isCovered && isLoading && (
         <div class={css.progress} role="progressbar" aria-label="正在加载" data-testid="web-progress" />
       )}

@@ -137,8 +137,8 @@ export class WebPage extends ScreenState {
   /** Where a path lies; the service's hosts may have changed places since it was last asked for. */
   protected async addressOf(path: string, _signal: AbortSignal): Promise<URL> {
     // With a former user's cookies the page would be theirs.
-    if (!(await this.controller.ensureCookiesCleared())) throw connectionFailed();
-    const { hosts } = this.controller.api;
+    const { hosts, turn } = this.controller.api;
+    if (!(await turn.keep(this.controller.ensureCookiesCleared()))) throw connectionFailed();
     return hosts.parseHttpsUrlForHosts(path, []) ?? hosts.apiUri('/');
   }
 

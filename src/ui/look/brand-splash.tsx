@@ -1,20 +1,12 @@
-import { useState } from 'preact/hooks';
 import css from './brand-splash.module.css';
-import { AppWordmark, assetUrl } from './wordmark.tsx';
+import appIcon from './tavlo-app.svg';
+import { AppWordmark } from './wordmark.tsx';
 
 /** Fills the screen while the app starts. */
 export function BrandSplash() {
-  const [hasIcon, setHasIcon] = useState(true);
   return (
     <div class={css.splash} data-testid="brand-splash">
-      {hasIcon && (
-        <img
-          class={css.icon}
-          src={assetUrl('tavlo-app-192.png')}
-          alt="Tavlo"
-          onError={() => setHasIcon(false)}
-        />
-      )}
+      <img class={css.icon} src={appIcon} alt="Tavlo" />
       <div class={css.name} aria-hidden="true">
         <AppWordmark height={40} />
       </div>

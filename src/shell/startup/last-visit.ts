@@ -1,0 +1,54 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, decodeJson, isJsonObject } from '../../net/json.ts';
+import type { StartNote } from '../../platform/dependencies.ts';
+
+/** 'config' is the start-up configuration, 'nav' how the user has arranged the navigation. */
+type Reply = 'config' | 'nav';
+
+/** Where a start can lead. */
+export type NextStage = 'main' | 'login';
+
+/** What the service said last, and where that led. The next start begins with it, while it asks anew. */
+export class LastVisit {
+  readonly #note: StartNote;
+  #known: JsonObject;
+
+  constructor(note: StartNote) {
+    this.#note = note;
+    this.#known = this.#read();
+  }
+
+  get stage(): NextStage | undefined {
+    const { stage } = this.#known;
+    return stage === 'main' || stage === 'login' ? stage : undefined;
+  }
+
+  set stage(stage: NextStage) {
+    this.#keep({ stage });
+  }
+
+  recall(name: Reply): JsonObject | undefined {
+    const reply = this.#known[name];
+    return isJsonObject(reply) ? reply : undefined;
+  }
+
+  /** Without a reply the former one is forgotten. */
+  keep(name: Reply, reply?: JsonObject): void {
+    this.#keep({ [name]: reply });
+  }
+
+  #read(): JsonObject {
+    return asJsonMap(decodeJson(this.#note.read()));
+  }
+
+  #keep(news: JsonObject): void {
+    // Mostly nothing has changed, and the first screen waits.
+    const isNews = Object.entries(news).some(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(this.#known[name]),
+    );
+    if (!isNews) return;
+    // In another window somebody may have signed out since.
+    this.#known = { ...this.#read(), ...news };
+    this.#note.write(JSON.stringify(this.#known));
+  }
+}

@@ -12,6 +12,9 @@ const retry = process.env.CI ? 2 : 0;
 /** For a test that never ends. One that needs a few seconds takes a minute on a machine with much else to do. */
 const patience = 180_000;
 
+/** The same for what a test waits for. */
+const expectPatiently = { poll: { timeout: 30_000 } };
+
 /** What drives a browser keeps about two cores busy. */
 const atOnce = Math.max(1, Math.floor(availableParallelism() / 2));
 
@@ -44,6 +47,7 @@ const browserProject = (browser: number): TestProjectConfiguration => ({
     name: `browser ${browser + 1}`,
     retry,
     testTimeout: patience,
+    expect: expectPatiently,
     include: viewTests.filter((_, index) => index % browsers === browser).map((file) => `src/${file}`),
     setupFiles: ['./src/ui/view-test-setup.ts'],
     browser: {
@@ -74,6 +78,7 @@ export default defineConfig({
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
           testTimeout: patience,
+          expect: expectPatiently,
         },
       },
       ...Array.from({ length: browsers }, (_, index) => browserProject(index)),
@@ -86,7 +91,7 @@ export default defineConfig({
           css: { include: [/\/service\//] },
           env: { TZ: 'Asia/Shanghai' },
           testTimeout: 300_000,
-          expect: { poll: { timeout: 30_000 } },
+          expect: expectPatiently,
           hookTimeout: 90_000,
           // Files of one process share its browser.
           isolate: false,

@@ -202,6 +202,24 @@ test('a block whose answer was lost is added once, also when nobody could look a
   expect(blocks).toHaveLength(5);
 });
 
+test('a new block that could not be shown yet is the one that the next tap means', async () => {
+  const { open, blocks, phone } = await openService();
+  const editor = await open();
+  const add = (afterwards = () => {}) =>
+    editor.runAction((api) => api.createBlock('faq', {}).finally(afterwards), {
+      once: addedOnce(editor.data.peek()!, 'faq', '', ({ id }) => id),
+    });
+  const { service } = phone;
+  const first = await add(() => {
+    phone.service = () => ({ fault: 'socket' });
+  });
+  phone.service = service;
+  expect(await add()).toEqual(first);
+  expect(blocks).toHaveLength(4);
+  expect(await add()).not.toEqual(first);
+  expect(blocks).toHaveLength(5);
+});
+
 test('what has not arrived is done by the next try, also when words have changed the card since', async () => {
   const { open, blocks, loseNetwork } = await openService();
   const editor = await open();

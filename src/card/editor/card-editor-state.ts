@@ -96,19 +96,23 @@ export class CardEditorState extends ScreenState {
 
   /** After a return, unless words are on their way: a reload follows those anyway. */
   async refresh(): Promise<void> {
-    if (this.#data.peek() && this.saves.isIdle.peek()) await this.saves.readFirst(() => this.reload());
+    if (this.#data.peek() && this.saves.isIdle.peek())
+      await this.saves.readFirst(async () => void (await this.reload()));
   }
 
-  async reload(): Promise<void> {
+  /** Gives whether it worked. */
+  async reload(): Promise<boolean> {
     this.#loadError.value = '';
     void platformIcons.loadPlatformIconsOnce(this.#app.api);
     try {
       await this.#fetch();
+      return true;
     } catch (error) {
       if (!this.#data.peek())
         this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       if (this.#data.peek() || error.isSessionEnded) await this.#present(error);
+      return false;
     }
   }
 
@@ -246,7 +250,7 @@ export class CardEditorState extends ScreenState {
         const { failure } = outcome;
         if (needsAllWords && failure) throw failure;
         const done = await this.#doubts.run(action, once, onDone);
-        if (this.isShown) await this.reload();
+        if (this.isShown && (await this.reload()) && once) this.#doubts.isShown(once);
         return done;
       });
       if (success && this.isShown) showSnackMessage(success);

@@ -44,6 +44,8 @@ export class Doubts {
       try {
         const value = await action(this.#api);
         onDone?.();
+        // Until it shows, the same wish means this very thing.
+        if (now) this.#open.set(once!.what, { before: new Set(now.keys()), settle: () => {} });
         return value;
       } catch (error) {
         if (!now || !(error instanceof ApiError && error.fate === 'unknown')) throw error;
@@ -52,6 +54,11 @@ export class Doubts {
         return done.value;
       }
     });
+  }
+
+  /** The screen shows what has come of it. */
+  isShown({ what }: Once<unknown>): void {
+    this.#open.delete(what);
   }
 
   async #lookAfter<T>(

@@ -2,6 +2,7 @@ import { type DraftEntry, placeOf } from '../upload-draft.ts';
 import type { Batch } from './batch.ts';
 import type { KeptUpload } from './kept-record.ts';
 import { itemWithSettings } from './new-items.ts';
+import type { LostFile } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
@@ -27,6 +28,12 @@ export class LeftUpload {
   /** Its name in the journal. */
   get keptId(): string | undefined {
     return this.#sources.kept?.id;
+  }
+
+  /** Its file may be on its way to the service still, from a run that has ended. */
+  get lostFile(): LostFile | undefined {
+    const { kept } = this.#sources;
+    return kept?.fields.draftsBefore && fileOf(kept);
   }
 
   /** Where it stood in the queue. */
@@ -96,6 +103,12 @@ export class LeftUpload {
     return item;
   }
 }
+
+export const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
+  name,
+  size,
+  draftsBefore: fields.draftsBefore,
+});
 
 export const draftIdsOf = ({ fields }: KeptUpload): readonly string[] =>
   [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);

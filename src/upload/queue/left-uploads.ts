@@ -1,21 +1,15 @@
 import { ApiError } from '../../net/api-error.ts';
 import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts';
 import type { KeptUpload } from './kept-record.ts';
-import { draftIdsOf, LeftUpload } from './left-upload.ts';
+import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
-const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
-  name,
-  size,
-  draftsBefore: fields.draftsBefore,
-});
-
-/** Nobody knows yet whether the service has this one. */
-const lostFilesOf = ({ now: { draftId, draftsBefore, source } }: UploadQueueItem): LostFile[] =>
-  !draftId && draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
+/** A try whose answer was lost may still arrive there. */
+const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
+  draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
 
 /** Its answer never came: what the service found is new here, and what was decided here is new to the service. */
 function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
@@ -79,7 +73,7 @@ export class LeftUploads {
     this.#context.session.untilAnswered(() => this.listDrafts()).then(drop, () => {});
   }
 
-  /** The picture is removed, or has become another one, while nobody knows whether it arrived. */
+  /** The picture is removed, or has become another one: what still arrives of its tries is nobody's. */
   giveUpLost(item: UploadQueueItem): void {
     for (const file of lostFilesOf(item)) this.giveUp(file);
   }
@@ -105,6 +99,8 @@ export class LeftUploads {
         return result.status === 'rejected' || !result.value;
       });
       this.#unsettled = open;
+      const published = asked.filter((kept) => kept.fields.draftsBefore && !open.includes(kept));
+      this.#givenUp = [...this.#givenUp, ...published.map(fileOf)];
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
@@ -167,7 +163,7 @@ export class LeftUploads {
         claimed.add(draft.draftId);
         // The service has the new version: the former one goes.
         if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
-        const found = { draftId: draft.draftId, draftsBefore: undefined, replacedDraftId: undefined };
+        const found = { draftId: draft.draftId, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
         return [new LeftUpload(this.#context, { kept: { ...kept, fields }, draft })];
       }
@@ -179,6 +175,8 @@ export class LeftUploads {
         return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
       }
       journal.forgetKept(kept.id);
+      // The page may have an older list, which still names it.
+      if (kept.file && draftId) drafts.markGone(draftId);
       return [];
     });
     this.#unsettled = [];
@@ -209,10 +207,13 @@ export class LeftUploads {
     const { batch, drafts } = this.#context;
     const inQueue = batch.items.peek().flatMap(({ now }) => [now.draftId, now.replacedDraftId]);
     // While nobody knows what has come of a try, any draft like it may be that.
-    const inQueueToo = batch.items.peek().flatMap(lostFilesOf);
-    const unclear = [...this.#unsettled.map(fileOf), ...inQueueToo, ...this.#givenUp].flatMap((file) =>
-      drafts.findLost(file, listed).map(({ draftId }) => draftId),
-    );
+    const lost = [
+      ...this.#unsettled.map(fileOf),
+      ...this.#offered.flatMap(({ lostFile }) => lostFile ?? []),
+      ...batch.items.peek().flatMap(lostFilesOf),
+      ...this.#givenUp,
+    ];
+    const unclear = lost.flatMap((file) => drafts.findLost(file, listed).map(({ draftId }) => draftId));
     const known = [...inQueue, ...this.#knownDraftIds, ...unclear];
     const others = listed.filter(({ draftId }) => !known.includes(draftId) && !drafts.isGone(draftId));
     const drafted = others.map((draft) => new LeftUpload(this.#context, { draft }));
@@ -250,5 +251,6 @@ export class LeftUploads {
     for (const id of ids) drafts.markGone(id);
     for (const { keptId } of shown) if (keptId) journal.forgetKept(keptId);
     this.#forget(shown);
+    for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
   }
 }

@@ -156,6 +156,63 @@ test('a photo whose answer was lost is not offered beside itself while that is s
   expect(namesOf(await resume(next))).toEqual(['a.jpg']);
 });
 
+/** The app is closed while the service takes its time over a photo. */
+async function closeWhileStoring(run: Run) {
+  const isStored = deferred<undefined>();
+  run.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? isStored.promise : undefined);
+  run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => run.service.requests.includes('POST /api/upload-drafts'));
+  const next = await restart(run);
+  next.service.trouble = () => undefined;
+  const store = async (drafts: number) => {
+    isStored.resolve(undefined);
+    await until(() => run.service.drafts.size === drafts);
+  };
+  return { next, store };
+}
+
+test.each([
+  ['taken up', 1],
+  ['thrown away', 0],
+])(
+  'a photo that arrives only after the next start is offered once; %s, it leaves %i drafts',
+  async (_, drafts) => {
+    const { next, store } = await closeWhileStoring(await testUploads());
+    const { left } = next.queue;
+    await next.queue.followFormerUploads();
+    await store(1);
+    const { uploads } = await left.pendingDrafts(await left.listDrafts());
+    expect(uploads).toHaveLength(1);
+    if (drafts > 0) next.queue.addFromDrafts(uploads);
+    else await left.discardDrafts(uploads);
+    await until(() => next.queue.items.value.every(({ now }) => now.isDraftSaved));
+    await until(() => next.service.drafts.size === drafts);
+  },
+);
+
+test('a photo that arrives once more after it was published does not come back', async () => {
+  const { next, store } = await closeWhileStoring(await testUploads());
+  const { queue, service } = next;
+  const [item] = await resume(next);
+  queue.tags.toggleItemTag(item!, 11);
+  service.storageStatus = { status: 'processing' };
+  queue.requestSubmitAll();
+  await until(() => item!.now.stage === 'processing');
+  await store(1);
+  expect(await resume(await restart(next))).toEqual([]);
+  await until(() => service.drafts.size === 0);
+  expect(service.works.size).toBe(1);
+});
+
+test('a photo that was published elsewhere is not offered from an older list', async () => {
+  const run = await testUploads();
+  await addPhotos(run.queue, 'a.jpg');
+  const { left } = (await restart(run)).queue;
+  const listed = await left.listDrafts();
+  run.service.drafts.clear();
+  expect((await left.pendingDrafts(listed)).uploads).toEqual([]);
+});
+
 test('a photo of which the service has no time to say whether it was published is not offered meanwhile', async () => {
   const run = await testUploads();
   const [item] = await addPhotos(run.queue, 'a.jpg');

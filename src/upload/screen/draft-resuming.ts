@@ -1,4 +1,4 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { LeftUpload } from '../queue/left-upload.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
@@ -36,8 +36,10 @@ export class DraftResuming {
 
   async #take(listed: DraftsSummary): Promise<void> {
     const { uploads, unavailableCount } = await this.#queue.left.pendingDrafts(listed);
-    this.#pending.value = uploads;
-    this.#unavailableCount.value = unavailableCount;
+    batch(() => {
+      this.#pending.value = uploads;
+      this.#unavailableCount.value = unavailableCount;
+    });
   }
 
   /** Asks the service again. Whoever is told nothing keeps what stood. */

@@ -31,6 +31,11 @@ interface UploadResumeProps {
 
 export function UploadResumeDialog(props: UploadResumeProps) {
   const { count, unavailableCount, thumbnails, status, onClose } = props;
+  const isAnyLeft = count + unavailableCount > 0;
+  // Meanwhile the service may have said that they were finished elsewhere.
+  useEffect(() => {
+    if (!isAnyLeft) onClose('resume');
+  }, [isAnyLeft, onClose]);
   const message =
     count < 1
       ? `检测到 ${unavailableCount} 条未完成上传记录，但缓存图片暂时无法读取。可以重新检测，或把它们移出队列后选择新图片。`
@@ -56,7 +61,7 @@ export function UploadResumeDialog(props: UploadResumeProps) {
         </div>
       }
     >
-      {count + unavailableCount > 0 && <Thumbnails total={count + unavailableCount} pictures={thumbnails} />}
+      {isAnyLeft && <Thumbnails total={count + unavailableCount} pictures={thumbnails} />}
       <p data-testid="upload-resume-message">{message}</p>
       {status && (
         <p class={css.status} role="alert" data-testid="upload-resume-status">

@@ -9,8 +9,8 @@ const viewedSide = 4096;
 
 const worker = new WorkerCalls<ShrinkFunctions>(
   () => new Worker(new URL('./shrink-worker.ts', import.meta.url), { type: 'module' }),
-  { endsWhenIdle: true },
 );
+let running = 0;
 
 /**
  * A large picture as it is to be shown: the original of a camera would hold up the page and fill the phone's
@@ -29,5 +29,11 @@ export async function lightenPicture(
 async function shrink(picture: Blob, signal: AbortSignal, longerSide: number): Promise<Blob | undefined> {
   const size = await jpegSize(picture);
   if (size && Math.max(size.width, size.height) <= longerSide) return undefined;
-  return worker.call('shrink', [picture, size, longerSide], signal);
+  running++;
+  try {
+    return await worker.call('shrink', [picture, size, longerSide], signal);
+  } finally {
+    // It has held some hundred megabytes.
+    if (--running === 0) worker.end();
+  }
 }

@@ -2,36 +2,19 @@ import type { WorkerAnswer, WorkerFunctions } from './serve-calls.ts';
 
 type ResultOf<Call> = Call extends (...args: never[]) => infer Result ? Awaited<Result> : never;
 
-interface WorkerOptions {
-  /** It ends by itself, a moment after its last call. Otherwise whoever needs it ends it. */
-  readonly endsWhenIdle?: boolean;
-}
-
-/** A photo leaves some hundred megabytes behind, but each start holds up the page: the next photo may be near. */
-const idleMs = 2000;
-
 /**
  * A worker's functions, called from the page: one at a time, in their order. The worker starts with the first
  * call, and again when it is needed after its end. Whatever it held by then is gone.
  */
 export class WorkerCalls<Functions extends WorkerFunctions> {
   readonly #start: () => Worker;
-  readonly #endsWhenIdle: boolean;
   #worker: Worker | undefined;
   #last: Promise<unknown> = Promise.resolve();
   #breakOff: (reason: unknown) => void = () => {};
-  #open = 0;
-  #idle: ReturnType<typeof setTimeout> | undefined;
 
   /** Bundlers find a worker's file only where `new Worker(new URL(…))` stands in one piece. */
-  constructor(start: () => Worker, { endsWhenIdle = false }: WorkerOptions = {}) {
+  constructor(start: () => Worker) {
     this.#start = start;
-    this.#endsWhenIdle = endsWhenIdle;
-  }
-
-  /** Calls without an answer yet. */
-  get open(): number {
-    return this.#open;
   }
 
   /** Nothing but its end stops a worker in the middle of a picture: aborting a running call ends it. */
@@ -40,16 +23,9 @@ export class WorkerCalls<Functions extends WorkerFunctions> {
     args: Parameters<Functions[Name]>,
     signal?: AbortSignal,
   ): Promise<ResultOf<Functions[Name]>> {
-    this.#open++;
-    clearTimeout(this.#idle);
-    const result = this.#last.then(() => this.#run(name, args, signal)).finally(() => this.#close());
+    const result = this.#last.then(() => this.#run(name, args, signal));
     this.#last = result.catch(() => {});
     return result as Promise<ResultOf<Functions[Name]>>;
-  }
-
-  #close(): void {
-    this.#open--;
-    if (this.#endsWhenIdle && this.#open === 0) this.#idle = setTimeout(() => this.end(), idleMs);
   }
 
   /** Frees all that the worker holds. A call that still runs fails. */

@@ -11,12 +11,22 @@ export interface CutPicture {
 
 const worker = new WorkerCalls<CuttingFunctions>(
   () => new Worker(new URL('./cutting-worker.ts', import.meta.url), { type: 'module' }),
-  { endsWhenIdle: true },
 );
+let running = 0;
+
+/** A decoded photo takes some hundred megabytes: the worker ends with the last call. */
+async function whileNeeded<Result>(call: () => Promise<Result>): Promise<Result> {
+  running++;
+  try {
+    return await call();
+  } finally {
+    if (--running === 0) worker.end();
+  }
+}
 
 /** What is left of the picture without its dark borders; nothing when it has none. */
 export const findBlackBorder = (file: Blob): Promise<PixelRect | undefined> =>
-  worker.call('findBorder', [file]);
+  whileNeeded(() => worker.call('findBorder', [file]));
 
 /** "IMG_1.JPG" gives "IMG_1.png". */
 export function nameWithSuffix(name: string, suffix: string): string {
@@ -46,14 +56,17 @@ export async function encodeForUpload(
 }
 
 /** How large the picture is, turned the way it was taken. Fails for what is none. */
-export const sizeOfPicture = (file: Blob): Promise<PictureSize> => worker.call('sizeOf', [file]);
+export const sizeOfPicture = (file: Blob): Promise<PictureSize> =>
+  whileNeeded(() => worker.call('sizeOf', [file]));
 
 /** A part of a picture, as a file that the service takes; nothing when none is small enough. */
-export async function cutPicture(
+export function cutPicture(
   { name, blob }: CutPicture,
   rect: PixelRect,
   limits: UploadLimits,
 ): Promise<CutPicture | undefined> {
-  const part = await encodeForUpload(limits, (type) => worker.call('cut', [blob, rect, type]));
-  return part && { name: nameWithSuffix(name, part.suffix), blob: part.blob };
+  return whileNeeded(async () => {
+    const part = await encodeForUpload(limits, (type) => worker.call('cut', [blob, rect, type]));
+    return part && { name: nameWithSuffix(name, part.suffix), blob: part.blob };
+  });
 }

@@ -3,14 +3,12 @@ import type { ShrinkFunctions } from '../../images/pixels/shrink-worker.ts';
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 
 /** Each holds a whole photo while it works: some hundred megabytes. */
-const workers = Array.from(
-  { length: 2 },
-  () =>
-    new WorkerCalls<ShrinkFunctions>(
-      () => new Worker(new URL('../../images/pixels/shrink-worker.ts', import.meta.url), { type: 'module' }),
-      { endsWhenIdle: true },
-    ),
-);
+const workers = Array.from({ length: 2 }, () => ({
+  calls: new WorkerCalls<ShrinkFunctions>(
+    () => new Worker(new URL('../../images/pixels/shrink-worker.ts', import.meta.url), { type: 'module' }),
+  ),
+  waiting: 0,
+}));
 
 /**
  * A small copy of a picked picture, with at most that many pixels along its longer side, turned the way it was
@@ -18,6 +16,11 @@ const workers = Array.from(
  */
 export async function makePreview(file: Blob, longerSide: number, signal?: AbortSignal): Promise<Blob> {
   const size = await jpegSize(file);
-  const worker = workers[0]!.open <= workers[1]!.open ? workers[0]! : workers[1]!;
-  return (await worker.call('shrink', [file, size, longerSide], signal)) ?? file;
+  const worker = workers[0]!.waiting <= workers[1]!.waiting ? workers[0]! : workers[1]!;
+  worker.waiting++;
+  try {
+    return (await worker.calls.call('shrink', [file, size, longerSide], signal)) ?? file;
+  } finally {
+    if (--worker.waiting === 0) worker.calls.end();
+  }
 }

@@ -18,8 +18,9 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   const times = { bare: [], main: [], works: [], signIn: [], agreements: [] };
   const user = await openPhone(() => openSignedIn({ followsRequests: true }));
   const nobody = await openPhone(() => openPage({ followsRequests: true }));
-  await nobody.page.getByTestId('firstrun-accept').click();
-  await nobody.page.getByTestId('login-page').waitFor();
+  await nobody.former.getByTestId('firstrun-accept').click();
+  await nobody.former.getByTestId('login-page').waitFor();
+  for (const phone of [user, nobody]) await phone.leave();
   const { scripts } = await nobody.visit('./', 'signIn');
   const packed = scripts.map((name) => gzipSync(readFileSync(`${clientFolder}/assets/${name}`)).length);
   const bytes = packed.reduce((sum, length) => sum + length, 0);
@@ -41,20 +42,27 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   report('from there until the first works', median(times.works), 'ms', 500);
   report('second visit: the sign-in page, beside the bare page', median(times.signIn) / bare, 'times');
   report('first visit, beside the bare page', median(times.agreements) / bare, 'times', 2.2);
-  for (const { page } of [user, nobody]) await page.context().close();
+  for (const { context } of [user, nobody]) await context.close();
 }
 
-/** A phone that has been there before, now with the slow line. */
+/** A phone that has been there before, now with the slow line. As on phones, each visit is a page of its own. */
 async function openPhone(open) {
-  const page = await open();
-  const start = page.url();
-  await page.addInitScript(followScreen, marks);
-  const session = await page.context().newCDPSession(page);
-  await session.send('Network.enable');
-  const line = { latency: 150, downloadThroughput: -1, uploadThroughput: -1 };
-  await session.send('Network.emulateNetworkConditions', { offline: false, ...line });
+  const former = await open();
+  const start = former.url();
+  const context = former.context();
+  await context.addInitScript(followScreen, marks);
+  const openSlowly = async () => {
+    const page = await context.newPage();
+    const session = await context.newCDPSession(page);
+    await session.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+    await session.send('Network.enable');
+    const line = { latency: 150, downloadThroughput: -1, uploadThroughput: -1 };
+    await session.send('Network.emulateNetworkConditions', { offline: false, ...line });
+    return { page, session };
+  };
   /** When each of the marks came into sight, once the last one has, and the scripts that took. */
   const visit = async (path, last) => {
+    const { page } = await openSlowly();
     // Whoever looked into the page meanwhile would hold it up.
     const isThere = page.waitForEvent('console', {
       predicate: (message) => message.text() === `seen: ${last}`,
@@ -65,14 +73,21 @@ async function openPhone(open) {
     const seen = await page.evaluate(() => window.seen);
     // What the app fetches ahead belongs to this visit.
     await page.waitForTimeout(1000);
+    await page.close();
     return { ...seen, scripts };
   };
   const forgetAll = async () => {
-    await page.goto('about:blank');
+    const { page, session } = await openSlowly();
     await session.send('Network.clearBrowserCache');
     await session.send('Storage.clearDataForOrigin', { origin: new URL(start).origin, storageTypes: 'all' });
+    await page.close();
   };
-  return { page, visit, forgetAll };
+  const leave = async () => {
+    // What it still fetches belongs to the visit before.
+    await former.waitForTimeout(1000);
+    await former.close();
+  };
+  return { context, former, leave, visit, forgetAll };
 }
 
 /** Runs in the page before the app does. */

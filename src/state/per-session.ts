@@ -25,23 +25,26 @@ export function perSession<Client extends SignedInClient, T>(
 }
 
 interface UsedApp {
-  readonly api: object;
+  readonly api: SignedInClient;
   readonly session: ReadonlySignal<number>;
 }
 
 /**
  * Something that works on for the user while its screens are closed: one for all who ask, until the app has left the
  * session. Not until the session itself ends: what its requests hear then has yet to lead to the sign-in page.
- * `make` registers what undoes it.
+ * `make` registers what undoes it. What sends in one session alone is `boundToSession`: the same user may have had to
+ * begin another one, as by a new password, without the app's leaving.
  */
 export function perUser<App extends UsedApp, T>(
   make: (app: App, register: (undo: () => void) => void) => T,
+  { boundToSession = false } = {},
 ): (app: App) => T {
-  const known = new WeakMap<object, { session: number; made: T; close: () => void }>();
+  const known = new WeakMap<object, { session: number; over: AbortSignal; made: T; close: () => void }>();
   return (app) => {
     const session = app.session.peek();
+    const { over } = app.api.tokens.session;
     const held = known.get(app.api);
-    if (held?.session === session) return held.made;
+    if (held?.session === session && !(boundToSession && held.over.aborted)) return held.made;
     // Whoever asks has heard of the next user first.
     held?.close();
     const undos: (() => void)[] = [];
@@ -50,7 +53,7 @@ export function perUser<App extends UsedApp, T>(
     };
     const made = make(app, (undo) => void undos.push(undo));
     undos.push(onChange(app.session, close));
-    known.set(app.api, { session, made, close });
+    known.set(app.api, { session, over, made, close });
     return made;
   };
 }

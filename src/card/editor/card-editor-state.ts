@@ -32,12 +32,15 @@ export interface ActionOptions<T> {
 }
 
 /** What the signed-in user has changed on the own card, whether the editor is open or not. */
-const cardSavesOf = perUser(({ api, deps }: CardEditorApp, register) => {
-  const { session } = api.tokens;
-  const saves = new CardSaves(new CreatorApi(api, { session }), deps, session);
-  register(() => saves.stop());
-  return saves;
-});
+const cardSavesOf = perUser(
+  ({ api, deps }: CardEditorApp, register) => {
+    const { session } = api.tokens;
+    const saves = new CardSaves(new CreatorApi(api, { session }), deps, session);
+    register(() => saves.stop());
+    return saves;
+  },
+  { boundToSession: true },
+);
 
 /** The own card while it is edited: what the service says of it, and the way to change it. */
 export class CardEditorState extends ScreenState {

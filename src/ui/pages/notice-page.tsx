@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { FilledButton } from '../inputs/buttons.tsx';
 import { PathIcon } from '../look/icons.tsx';
@@ -50,7 +50,7 @@ interface OfflineNoticeProps {
 export function OfflineNotice({ title, message, onRetry, testId }: OfflineNoticeProps) {
   const retry = useRef(onRetry);
   retry.current = onRetry;
-  useEffect(() => onNetworkBack(() => retry.current()), []);
+  useLayoutEffect(() => onNetworkBack(() => retry.current()), []);
   return (
     <NoticePage art={<PathIcon commands={noWifi} size={56} />} title={title} text={message} testId={testId}>
       <FilledButton label="重新加载" testId="offline-retry" onTap={onRetry} />

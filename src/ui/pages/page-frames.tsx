@@ -1,5 +1,5 @@
 import type { ComponentChildren, RefObject } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
 import { usePageTitleId, useReturn } from '../layers/layers.tsx';
@@ -132,7 +132,8 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
   const retry = () => {
     if (!liesBelow(box.current!)) latest.current?.();
   };
-  useEffect(() => onNetworkBack(retry), []);
+  // As soon as the failure is seen: the network may be back before the next frame.
+  useLayoutEffect(() => onNetworkBack(retry), []);
   useReturn(retry);
 }
 

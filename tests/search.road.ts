@@ -89,10 +89,10 @@ test('a guest sees some works, and after signing in the one that was tapped, wit
   await tap('login-back');
   // The very last may lie under the card that asks to sign in.
   const work = on(/^masonry-/).nth(19);
-  await work.scrollIntoViewIfNeeded();
-  const place = await scrolledTo();
   const title = await work.getAttribute('data-testid');
   await work.tap();
+  // Not before: where something lies over the work, the tap scrolls until it is free.
+  const place = await scrolledTo();
   await on('login-account').fill(demoAccount.account);
   await on('login-password').fill(demoAccount.password);
   await tap('login-agree');

@@ -1,7 +1,7 @@
 import '@fontsource-variable/inter/index.css';
 import './look/design-tokens.css';
 import { afterAll, beforeAll, expect, vi } from 'vitest';
-import { resetScale } from './layers/show-view.ts';
+import { resetScale, stopRolling } from './layers/show-view.ts';
 
 /** Each test file has a frame in the runner's page: a finger finds its place only where neither has moved. */
 const frame = frameElement as HTMLElement;
@@ -33,6 +33,7 @@ beforeAll(async () => {
   // On a line of text it would make the runner's page higher than the window.
   frame.style.display = 'block';
   for (const { scrollingElement } of [runner, document]) scrollingElement?.scrollTo(0, 0);
+  await stopRolling();
   await settle();
 });
 

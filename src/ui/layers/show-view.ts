@@ -125,3 +125,12 @@ async function scrollingEnds(): Promise<void> {
   while (calmFrames++ < 6) await nextFrame();
   document.removeEventListener('scroll', scrolled, true);
 }
+
+/**
+ * What rolls on without moving anything tells nobody, and outlives the view it began in: the next touch only stops it,
+ * and is no tap.
+ */
+export async function stopRolling(): Promise<void> {
+  await sendTouch('touchStart', [[1, 1]]);
+  await sendTouch('touchEnd', []);
+}

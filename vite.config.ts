@@ -18,6 +18,27 @@ const fontLicence: Plugin = {
 };
 
 /**
+ * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
+ * module: each is fetched as a script first.
+ */
+const keepCompiledCode: Plugin = {
+  name: 'keep-compiled-code',
+  apply: 'build',
+  transform: {
+    filter: { id: /vite\/preload-helper/ },
+    handler: (code) => code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
+  },
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) =>
+      html.replaceAll(
+        /<script type="module" crossorigin src="([^"]+)">/g,
+        (script, address) => `<link rel="preload" as="script" crossorigin href="${address}">\n    ${script}`,
+      ),
+  },
+};
+
+/**
  * What is always loaded together comes in one file, which the screens that are loaded later use too: the first
  * script, the sign-in page, and the main screen with the home page. Each takes what those before it have left.
  */
@@ -32,7 +53,7 @@ export default defineConfig({
   root: folder('src'),
   base: '/client/',
   publicDir: folder('src/public'),
-  plugins: [fontLicence, keepFormerFiles(), packFiles],
+  plugins: [fontLicence, keepCompiledCode, keepFormerFiles(), packFiles],
   oxc: { jsx },
   // The search for packages does not read the line above.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },
@@ -40,7 +61,9 @@ export default defineConfig({
     outDir: folder(process.env.TAVLO_BUILD ? `${process.env.TAVLO_BUILD}/client` : 'dist/client'),
     emptyOutDir: false,
     target: 'chrome111',
+    modulePreload: { polyfill: false },
     sourcemap: false,
+    minify: !process.env.ZZ,
     reportCompressedSize: false,
     rolldownOptions: { output: { codeSplitting: { groups } } },
   },

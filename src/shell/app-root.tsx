@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import { AppScopeContext } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
 import { offersUpdate } from '../net/startup-config.ts';
@@ -52,7 +52,7 @@ function answerBack(controller: AppController): () => void {
 /** Whether the code of that screen has come, or has failed to. */
 function useScreenCode(screen: typeof MainScreen | typeof SignInPage | undefined): boolean {
   const [tried, setTried] = useState<typeof screen>();
-  useEffect(() => void screen?.preload().then(() => setTried(() => screen)), [screen]);
+  useLayoutEffect(() => void screen?.preload().then(() => setTried(() => screen)), [screen]);
   return !screen || screen.isLoaded() || tried === screen;
 }
 

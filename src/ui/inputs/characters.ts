@@ -1,21 +1,32 @@
-const segmenter = new Intl.Segmenter('zh', { granularity: 'grapheme' });
+/** What most texts consist of: here each character is one code unit. */
+const isPlain = /^[\n\x20-\x7e\u3000-\u3029\u4e00-\u9fff\uff01-\uff9d]*$/;
+
+let segmenter: Intl.Segmenter | undefined;
+
+/** The first call takes long, and the first screens need none. */
+function segmentsOf(text: string): Intl.Segments {
+  segmenter ??= new Intl.Segmenter('zh', { granularity: 'grapheme' });
+  return segmenter.segment(text);
+}
 
 /** The digits of a text, however wide they were written. */
 export const digitsIn = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
 export const charactersOf = (text: string): string[] =>
-  Array.from(segmenter.segment(text), ({ segment }) => segment);
+  isPlain.test(text) ? text.split('') : Array.from(segmentsOf(text), ({ segment }) => segment);
 
 /** Characters as people see them: an emoji of several code units counts once. */
 export function countCharacters(text: string): number {
+  if (isPlain.test(text)) return text.length;
   let count = 0;
-  for (const _ of segmenter.segment(text)) count++;
+  for (const _ of segmentsOf(text)) count++;
   return count;
 }
 
 export function firstCharacters(text: string, count: number): string {
   if (count <= 0) return '';
-  for (const { index } of segmenter.segment(text)) if (count-- === 0) return text.slice(0, index);
+  if (isPlain.test(text)) return text.slice(0, count);
+  for (const { index } of segmentsOf(text)) if (count-- === 0) return text.slice(0, index);
   return text;
 }
 

@@ -26,7 +26,8 @@ const keepCompiledCode: Plugin = {
   apply: 'build',
   transform: {
     filter: { id: /vite\/preload-helper/ },
-    handler: (code) => code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
+    handler: (code) =>
+      code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
   },
   transformIndexHtml: {
     order: 'post',

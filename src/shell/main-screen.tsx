@@ -1,7 +1,8 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
 import { parseVipBarInfo } from '../billing/vip-bar.ts';
+import { whenIdle } from '../platform/phone-events.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
 import { ScreenBackContext, ScreenContext } from '../ui/layers/layers.tsx';
 import { useOwnFocus } from '../ui/layers/own-focus.ts';
@@ -182,28 +183,34 @@ function scopeOfScreen(app: AppScope, screen: NativeScreen, navigation: Navigati
 function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }) {
   const { actions, controller } = shell;
   const { account, billing } = controller.accounts;
+  const isOpen = shell.isDrawerOpen.value;
+  const [isFilled, setFilled] = useState(false);
+  // Behind the edge it is drawn once the first screen has had its time.
+  useEffect(() => void controller.api.turn.coming.then(whenIdle).then(() => setFilled(true)), [controller]);
   const closing = (action: () => void) => () => {
     shell.setDrawerOpen(false);
     action();
   };
   return (
     <SideDrawer
-      open={shell.isDrawerOpen.value}
+      open={isOpen}
       onChange={(open) => shell.setDrawerOpen(open)}
       label="菜单"
       wide
       locked={isLocked}
       testId="account-drawer"
     >
-      <AccountDrawer
-        isGuest={controller.isGuest.value}
-        account={account.value}
-        vipBar={billing.value && parseVipBarInfo(billing.value, controller.deps.clock.now())}
-        onOpenPath={(path) => closing(() => shell.open(path))()}
-        onSignIn={closing(() => void actions.signIn())}
-        onScan={closing(() => void actions.scan())}
-        onSettings={closing(() => void actions.openSettings())}
-      />
+      {(isFilled || isOpen) && (
+        <AccountDrawer
+          isGuest={controller.isGuest.value}
+          account={account.value}
+          vipBar={billing.value && parseVipBarInfo(billing.value, controller.deps.clock.now())}
+          onOpenPath={(path) => closing(() => shell.open(path))()}
+          onSignIn={closing(() => void actions.signIn())}
+          onScan={closing(() => void actions.scan())}
+          onSettings={closing(() => void actions.openSettings())}
+        />
+      )}
     </SideDrawer>
   );
 }

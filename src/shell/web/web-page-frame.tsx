@@ -27,7 +27,8 @@ export function WebPageFrame({ page, isCovered = false }: WebPageFrameProps) {
     <div class={css.frame}>
       {/* Nothing outside hears of a focus that a page takes within its frame. */}
       <div ref={place} class={css.page} inert={!isInFront} />
-      {hidesPage && (hasLoaded || isCovered ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}
+      {hidesPage &&
+        (hasLoaded || isCovered || !hasPage ? <div class={css.cover} /> : <FeedSkeleton cards={6} />)}
       {!isCovered && isLoading && (
         <div class={css.progress} role="progressbar" aria-label="正在加载" data-testid="web-progress" />
       )}

@@ -10,7 +10,8 @@ interface Sealed {
 
 interface Opened {
   readonly database: IDBDatabase;
-  readonly key: CryptoKey;
+  /** Still on its way while the first values are read. */
+  readonly key: Promise<CryptoKey>;
 }
 
 /**
@@ -22,16 +23,13 @@ export class ChromiumStorage implements SecureStorage {
   readonly #storage = new OrderedDatabase(open);
 
   read(key: string): Promise<string | undefined> {
-    return this.#storage.inTurn(async ({ database, key: cipherKey }) => {
-      const sealed = await done<Sealed | undefined>(values(database, 'readonly').get(key));
+    return this.#storage.reading(async (opened) => {
+      const reading = done<Sealed | undefined>(values(opened.database, 'readonly').get(key));
+      const [sealed, cipherKey] = await Promise.all([reading, opened.key]);
       if (!sealed) return undefined;
       try {
-        const opened = await crypto.subtle.decrypt(
-          { name: 'AES-GCM', iv: sealed.iv },
-          cipherKey,
-          sealed.data,
-        );
-        return new TextDecoder().decode(opened);
+        const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, cipherKey, sealed.data);
+        return new TextDecoder().decode(text);
       } catch {
         return undefined;
       }
@@ -39,7 +37,9 @@ export class ChromiumStorage implements SecureStorage {
   }
 
   write(key: string, value: string): Promise<void> {
-    return this.#storage.inTurn(async ({ database, key: cipherKey }) => {
+    return this.#storage.inTurn(async (opened) => {
+      const { database } = opened;
+      const cipherKey = await opened.key;
       const iv = crypto.getRandomValues(new Uint8Array(12));
       const text = new TextEncoder().encode(value);
       const data = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, cipherKey, text);
@@ -56,7 +56,7 @@ export class ChromiumStorage implements SecureStorage {
   }
 
   keys(prefix: string): Promise<string[]> {
-    return this.#storage.inTurn(async ({ database }) => {
+    return this.#storage.reading(async ({ database }) => {
       const all = await done(values(database, 'readonly').getAllKeys());
       return all.map(String).filter((key) => key.startsWith(prefix));
     });
@@ -82,7 +82,10 @@ async function open(): Promise<Opened> {
   const database = await done(request);
   // A browser may empty what it was not asked to keep when the disk is full; drafts lie here too.
   void navigator.storage.persist().catch(() => {});
-  return { database, key: await unlessClosed(database, cipherKey(database)) };
+  const key = unlessClosed(database, cipherKey(database));
+  // Told by whatever needs it.
+  key.catch(() => {});
+  return { database, key };
 }
 
 /** Two windows may start at once: whichever key is stored first counts for both. */

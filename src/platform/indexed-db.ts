@@ -17,13 +17,15 @@ export const finished = ({ transaction }: IDBObjectStore): Promise<void> =>
  */
 export const unlessClosed = <T>(database: IDBDatabase, action: Promise<T>): Promise<T> =>
   new Promise((resolve, reject) => {
-    database.onclose = () => reject(new Error('The browser has closed the storage.'));
-    action.then(resolve, reject);
+    const closed = () => reject(new Error('The browser has closed the storage.'));
+    database.addEventListener('close', closed);
+    action.then(resolve, reject).finally(() => database.removeEventListener('close', closed));
   });
 
-/** A database whose actions run one after the other: what takes longer could be overtaken otherwise. */
+/** A database whose actions take effect in the order of their calls: what takes longer could be overtaken otherwise. */
 export class OrderedDatabase<Opened extends { readonly database: IDBDatabase }> {
   readonly #open: () => Promise<Opened>;
+  #lastChange: Promise<unknown> = Promise.resolve();
   #last: Promise<unknown> = Promise.resolve();
   #opened: Promise<Opened> | undefined;
 
@@ -32,20 +34,33 @@ export class OrderedDatabase<Opened extends { readonly database: IDBDatabase }> 
   }
 
   inTurn<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
-    const turn = this.#last.then(() => this.#run(action).catch(() => this.#run(action)));
+    const turn = this.#runAfter(this.#last, action);
     this.#last = turn.catch(() => {});
+    this.#lastChange = this.#last;
     return turn;
+  }
+
+  /** For what changes nothing: several run at once. */
+  reading<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
+    const turn = this.#runAfter(this.#lastChange, action);
+    this.#last = Promise.allSettled([this.#last, turn]);
+    return turn;
+  }
+
+  #runAfter<T>(last: Promise<unknown>, action: (opened: Opened) => Promise<T>): Promise<T> {
+    return last.then(() => this.#run(action).catch(() => this.#run(action)));
   }
 
   /** After a failure the next try opens the database anew: the browser may have closed it. */
   async #run<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
     this.#opened ??= this.#open();
+    const mine = this.#opened;
     try {
-      const opened = await this.#opened;
+      const opened = await mine;
       return await unlessClosed(opened.database, action(opened));
     } catch (error) {
-      void this.#opened.then(({ database }) => database.close()).catch(() => {});
-      this.#opened = undefined;
+      void mine.then(({ database }) => database.close()).catch(() => {});
+      if (this.#opened === mine) this.#opened = undefined;
       throw error;
     }
   }

@@ -37,15 +37,17 @@ const switches = { guest_browse: false, large_ledger: true, large_gallery: true,
 const release = { version: appVersion };
 const service = createService({ dataFolder, switches, release, log: () => {} });
 const host = await startHost({ port: 0, clientFolder, service, testRun: true });
-const browser = await chromium.launch({ executablePath: findChromium() });
+const phones = [];
 
 /**
- * A phone of its own at the app's start address, its processor slowed that many times. With `args` it has a browser
- * of its own, which whoever asked closes. Only one that follows requests tells of them, or lets them be answered here.
+ * A phone of its own at the app's start address, its processor slowed that many times. Only one that follows requests
+ * tells of them, or lets them be answered here.
  */
 async function openPage({ slowdown = 4, followsRequests = false, args, userAgent, permissions } = {}) {
-  const own = args ? await chromium.launch({ executablePath: findChromium(), args }) : browser;
-  const context = await own.newContext({
+  // In a private window the browser would keep no compiled code from one visit to the next.
+  const context = await chromium.launchPersistentContext(mkdtempSync(join(dataFolder, 'phone-')), {
+    executablePath: findChromium(),
+    args,
     userAgent,
     permissions,
     viewport: { width: 412, height: 860 },
@@ -55,6 +57,7 @@ async function openPage({ slowdown = 4, followsRequests = false, args, userAgent
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
   });
+  phones.push(context);
   // Photos come from the system's picker, but where a measurement hands in a folder.
   await context.addInitScript(() => Object.assign(window, { showDirectoryPicker: undefined }));
   const page = await context.newPage();
@@ -99,7 +102,7 @@ try {
     await measure?.({ clientFolder, openPage, openSignedIn, release, report });
   }
 } finally {
-  await browser.close();
+  for (const phone of phones) await phone.close();
   await host.close();
   await vite.close();
   rmSync(dataFolder, { recursive: true, force: true });

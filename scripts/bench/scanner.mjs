@@ -40,7 +40,7 @@ export async function measure({ openSignedIn, report }) {
     }
     report('scanner: from the first picture until its code is found', median(found), 'ms', 1000);
   } finally {
-    await page.context().browser().close();
+    await page.context().close();
     rmSync(folder, { recursive: true, force: true });
   }
 }

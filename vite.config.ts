@@ -32,9 +32,9 @@ const keepCompiledCode: Plugin = {
   transformIndexHtml: {
     order: 'post',
     handler: (html) =>
-      html.replaceAll(
-        /<script type="module" crossorigin src="([^"]+)">/g,
-        (script, address) => `<link rel="preload" as="script" crossorigin href="${address}">\n    ${script}`,
+      html.replace(
+        /<script type="module" crossorigin src=("[^"]+")>/,
+        (script, address) => `<link rel="preload" as="script" crossorigin href=${address}>\n    ${script}`,
       ),
   },
 };
@@ -64,7 +64,6 @@ export default defineConfig({
     target: 'chrome111',
     modulePreload: { polyfill: false },
     sourcemap: false,
-    minify: !process.env.ZZ,
     reportCompressedSize: false,
     rolldownOptions: { output: { codeSplitting: { groups } } },
   },

@@ -5,7 +5,7 @@ import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { AppController } from './shell/app-controller.ts';
-import { AppRoot } from './shell/app-root.tsx';
+import { AppRoot, preloadScreen } from './shell/app-root.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
 
 const phone = createChromiumPhone();
@@ -28,10 +28,12 @@ connectImages({
   lowDataMode: controller.lowDataMode,
 });
 
-// The phone looks for what it has stored while the first picture is drawn.
-void controller.listenForIncomingLinks();
-void controller.start();
-render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!);
+// A link leads elsewhere than the last visit did.
+void controller.listenForIncomingLinks().then(() => controller.start());
+// Until then the page itself shows the splash.
+void preloadScreen(controller.lastVisit.stage).then(() =>
+  render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!),
+);
 // On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then
 // it is there before the text that is set in it.
 const wasHereBefore = controller.lastVisit.stage !== undefined;

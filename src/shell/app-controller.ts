@@ -13,7 +13,7 @@ import type { AppDependencies } from '../platform/dependencies.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
-import { LastVisit, type NextStage } from './startup/last-visit.ts';
+import { consentKey, LastVisit, type NextStage } from './startup/last-visit.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
@@ -28,7 +28,6 @@ export interface PathOpener {
 }
 
 const lowDataKey = 'low_data_v1';
-export const consentKey = 'privacy_consent_v1';
 
 /**
  * Decides what the app shows: from the first start over consent and sign-in to the main screen, and back
@@ -93,14 +92,11 @@ export class AppController {
   /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
   async start(): Promise<void> {
     const { secureStorage } = this.deps;
-    batch(() => {
-      this.#stage.value = 'starting';
-      this.#expected.value = this.lastVisit.stage;
-    });
     // Who has been told a configuration before has agreed before.
     const config = this.lastVisit.recall('config') && this.#askForConfig();
     // Told by the check.
     config?.catch(() => {});
+    batch(() => this.#beginAsLastTime());
     try {
       const [consent, lowData] = await Promise.all([
         secureStorage.read(consentKey),
@@ -110,6 +106,7 @@ export class AppController {
       ]);
       this.#lowDataMode.value = lowData === '1';
       if (consent !== '1') {
+        this.#dropMainScreen();
         this.#stage.value = 'consent';
         return;
       }
@@ -136,34 +133,34 @@ export class AppController {
     await this.runStartupCheck();
   }
 
+  /** The screen that the last visit led to begins at once, before the phone has told who is signed in. */
+  #beginAsLastTime(): void {
+    const { stage, wasGuest } = this.lastVisit;
+    const config = this.lastVisit.recall('config');
+    const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
+    this.#stage.value = 'starting';
+    this.#expected.value = stage;
+    this.#isGuest.value = wasGuest;
+    // A link may lead elsewhere.
+    this.#beginsUnseen.value = isOpen && stage === 'main' && !this.#link.isWaiting;
+  }
+
   /** Whatever fails ends in the offline page. */
   async runStartupCheck(config = this.#askForConfig()): Promise<void> {
-    batch(() => {
-      this.#stage.value = 'checking';
-      this.#beginsUnseen.value = false;
-    });
+    this.#stage.value = 'checking';
     try {
-      const [reply] = await Promise.all([config, this.#beginAsLastTime()]);
+      const [reply] = await Promise.all([config, this.#findOutWhoIsThere()]);
       batch(() => this.#goOn(reply));
     } catch (error) {
       this.#showOffline(error instanceof ApiError && error.status !== 0 ? error : connectionFailed());
     }
   }
 
-  /** Finds out who is there. The screen that the last visit leads to begins before the service has answered. */
-  async #beginAsLastTime(): Promise<void> {
-    const { api, deps, lastVisit } = this;
-    const tokens = await api.tokens.read();
+  async #findOutWhoIsThere(): Promise<void> {
+    const { tokens } = this.api;
+    if (await tokens.read()) await rememberDraftOwner(this.deps.secureStorage);
     // No request of a guest is told of a session that has ended.
-    if (!tokens) await api.tokens.end();
-    const config = lastVisit.recall('config');
-    batch(() => {
-      const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
-      this.#expected.value = this.#findUser();
-      // A link may lead elsewhere.
-      this.#beginsUnseen.value = isOpen && this.#expected.value === 'main' && !this.#link.isWaiting;
-    });
-    if (tokens) await rememberDraftOwner(deps.secureStorage);
+    else if (tokens.endReason) await tokens.end();
   }
 
   /** The service has answered. What has begun goes on where that is what the last visit knew. */
@@ -177,15 +174,18 @@ export class AppController {
       return;
     }
     const next = this.#findUser();
-    if (before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
-    if (this.#isGuest.peek()) void this.#loadGuestPrompts();
-    this.lastVisit.stage = next;
+    if (next !== 'main' || before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
+    const isGuest = this.#isGuest.peek();
+    if (isGuest) void this.#loadGuestPrompts();
+    this.lastVisit.keepStage(next, isGuest);
+    this.#beginsUnseen.value = false;
     this.#stage.value = next;
   }
 
   /** One that has begun is not the right one, or not to be shown. */
   #dropMainScreen(): void {
     this.api.turn.end(false);
+    this.#beginsUnseen.value = false;
     this.#mainScreen.value++;
   }
 
@@ -290,7 +290,7 @@ export class AppController {
       this.#isGuest.value = false;
       this.accounts.reset(account);
       this.lastVisit.keep('nav');
-      this.lastVisit.stage = stage;
+      this.lastVisit.keepStage(stage, false);
       this.#session.value++;
       this.#stage.value = stage;
     });

@@ -49,8 +49,15 @@ function answerBack(controller: AppController): () => void {
   };
 }
 
+const screenFor = (stage: AppStage | undefined) =>
+  stage === 'main' ? MainScreen : stage === 'login' ? SignInPage : undefined;
+
+/** The code of the screen that the start leads to; a failure is told where it is shown. */
+export const preloadScreen = async (stage: AppStage | undefined): Promise<void> =>
+  screenFor(stage)?.preload();
+
 /** Whether the code of that screen has come, or has failed to. */
-function useScreenCode(screen: typeof MainScreen | typeof SignInPage | undefined): boolean {
+function useScreenCode(screen: ReturnType<typeof screenFor>): boolean {
   const [tried, setTried] = useState<typeof screen>();
   useLayoutEffect(() => void screen?.preload().then(() => setTried(() => screen)), [screen]);
   return !screen || screen.isLoaded() || tried === screen;
@@ -58,13 +65,12 @@ function useScreenCode(screen: typeof MainScreen | typeof SignInPage | undefined
 
 function StageView({ controller }: { controller: AppController }) {
   const stage = controller.stage.value;
-  const isChecking = stage === 'checking';
-  const isStarting = isChecking || stage === 'starting';
+  const isStarting = stage === 'checking' || stage === 'starting';
   const next = isStarting ? controller.expected.value : stage;
-  const isThere = useScreenCode(next === 'main' ? MainScreen : next === 'login' ? SignInPage : undefined);
+  const isThere = useScreenCode(screenFor(next));
   const isWaiting = isStarting || !isThere;
   useChangeUnderFinger(isWaiting || stage);
-  const isMain = stage === 'main' || (isChecking && controller.beginsUnseen.value);
+  const isMain = stage === 'main' || (isStarting && controller.beginsUnseen.value);
   return (
     <>
       {isMain && isThere && <MainStage key={controller.mainScreen.value} controller={controller} />}

@@ -39,7 +39,7 @@ async function startAgain() {
       ? asked.promise
       : { status: 401, json: { ok: false, code: 'session_revoked', message: '在别处登录了' } },
   );
-  phone.startNote = JSON.stringify({ config: config().json });
+  phone.startNote = JSON.stringify({ consent: 'privacy_consent_v1', stage: 'main', config: config().json });
   phone.storage.values.set('privacy_consent_v1', '1');
   phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
   const controller = new AppController(phone.deps);

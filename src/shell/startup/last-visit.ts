@@ -8,7 +8,13 @@ type Reply = 'config' | 'nav';
 /** Where a start can lead. */
 export type NextStage = 'main' | 'login';
 
-/** What the service said last, and where that led. The next start begins with it, while it asks anew. */
+/** Under this name the phone keeps that the user has agreed; another text to agree to needs another name. */
+export const consentKey = 'privacy_consent_v1';
+
+/**
+ * What the service said last, and where that led. The next start begins with it, while it asks anew. Who hasn't
+ * agreed to what this version asks for has not been here before.
+ */
 export class LastVisit {
   readonly #note: StartNote;
   #known: JsonObject;
@@ -23,8 +29,12 @@ export class LastVisit {
     return stage === 'main' || stage === 'login' ? stage : undefined;
   }
 
-  set stage(stage: NextStage) {
-    this.#keep({ stage });
+  get wasGuest(): boolean {
+    return this.#known.isGuest === true;
+  }
+
+  keepStage(stage: NextStage, isGuest: boolean): void {
+    this.#keep({ stage, isGuest });
   }
 
   recall(name: Reply): JsonObject | undefined {
@@ -38,7 +48,8 @@ export class LastVisit {
   }
 
   #read(): JsonObject {
-    return asJsonMap(decodeJson(this.#note.read()));
+    const known = asJsonMap(decodeJson(this.#note.read()));
+    return known.consent === consentKey ? known : { consent: consentKey };
   }
 
   #keep(news: JsonObject): void {

@@ -1,19 +1,9 @@
 import css from './brand-splash.module.css';
-import appIcon from './tavlo-app.svg';
-import { AppWordmark } from './wordmark.tsx';
 
-/** Fills the screen while the app starts. */
-export function BrandSplash() {
-  return (
-    <div class={css.splash} data-testid="brand-splash">
-      <img class={css.icon} src={appIcon} alt="Tavlo" />
-      <div class={css.name} aria-hidden="true">
-        <AppWordmark height={40} />
-      </div>
-      <p class={css.slogan}>找到下一场创作的灵感</p>
-    </div>
-  );
-}
+/** Fills the screen while the app starts. Its style draws all of it, so that it is there before the app is. */
+export const BrandSplash = () => (
+  <div class={css.splash} role="img" aria-label="Tavlo" data-testid="brand-splash" />
+);
 
 /** The greeting of the page for signed-out users, on a dark ground. */
 export function AuthPitch() {

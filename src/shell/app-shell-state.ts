@@ -114,9 +114,10 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   async #loadUser(): Promise<void> {
     const { accounts, api, isGuest } = this.controller;
-    void this.navLayout.load();
     // While the app starts, the line belongs to the first screen.
-    if (!(await api.turn.coming) || !this.isShown || isGuest.peek()) return;
+    if (!(await api.turn.coming) || !this.isShown) return;
+    void this.navLayout.load();
+    if (isGuest.peek()) return;
     void accounts.refresh();
     void accounts.refreshBilling();
     this.#refreshBadge();

@@ -94,15 +94,15 @@ export class AppController {
     const { secureStorage } = this.deps;
     // Who has been told a configuration before has agreed before.
     const config = this.lastVisit.recall('config') && this.#askForConfig();
-    // Told by the check.
-    config?.catch(() => {});
+    // The phone looks for all of it at once.
+    const user = this.#findOutWhoIsThere();
+    // Both are told by the check.
+    for (const answer of [config, user]) answer?.catch(() => {});
     batch(() => this.#beginAsLastTime());
     try {
       const [consent, lowData] = await Promise.all([
         secureStorage.read(consentKey),
         secureStorage.read(lowDataKey),
-        // For the check: the phone looks for all of it at once.
-        this.api.tokens.read(),
       ]);
       this.#lowDataMode.value = lowData === '1';
       if (consent !== '1') {
@@ -114,7 +114,7 @@ export class AppController {
       this.#showOffline(connectionFailed());
       return;
     }
-    await this.runStartupCheck(config);
+    await this.runStartupCheck(config, user);
   }
 
   get account(): AccountState['account'] {
@@ -146,10 +146,10 @@ export class AppController {
   }
 
   /** Whatever fails ends in the offline page. */
-  async runStartupCheck(config = this.#askForConfig()): Promise<void> {
+  async runStartupCheck(config = this.#askForConfig(), user = this.#findOutWhoIsThere()): Promise<void> {
     this.#stage.value = 'checking';
     try {
-      const [reply] = await Promise.all([config, this.#findOutWhoIsThere()]);
+      const [reply] = await Promise.all([config, user]);
       batch(() => this.#goOn(reply));
     } catch (error) {
       this.#showOffline(error instanceof ApiError && error.status !== 0 ? error : connectionFailed());
@@ -158,9 +158,10 @@ export class AppController {
 
   async #findOutWhoIsThere(): Promise<void> {
     const { tokens } = this.api;
-    if (await tokens.read()) await rememberDraftOwner(this.deps.secureStorage);
+    const session = tokens.read();
+    await rememberDraftOwner(this.deps.secureStorage, session);
     // No request of a guest is told of a session that has ended.
-    else if (tokens.endReason) await tokens.end();
+    if (!(await session) && tokens.endReason) await tokens.end();
   }
 
   /** The service has answered. What has begun goes on where that is what the last visit knew. */

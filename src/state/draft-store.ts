@@ -13,10 +13,11 @@ const ownerKey = 'draft_owner_v1';
 /** Who is signed in in this window. In another one it may be somebody else by now. */
 const owners = new WeakMap<SecureStorage, string>();
 
-/** For a start with a stored session. */
-export async function rememberDraftOwner(storage: SecureStorage): Promise<void> {
-  const owner = await storage.read(ownerKey).catch(() => undefined);
-  if (owner) owners.set(storage, owner);
+/** For a start that finds a stored session. */
+export async function rememberDraftOwner(storage: SecureStorage, session: Promise<unknown>): Promise<void> {
+  const reading = storage.read(ownerKey).catch(() => undefined);
+  const [owner, found] = await Promise.all([reading, session]);
+  if (owner && found) owners.set(storage, owner);
 }
 
 /** How often the drafts of a phone went because somebody else signed in. */

@@ -24,9 +24,9 @@ export class ChromiumStorage implements SecureStorage {
 
   read(key: string): Promise<string | undefined> {
     return this.#storage.reading(async (opened) => {
-      const reading = done<Sealed | undefined>(values(opened.database, 'readonly').get(key));
-      const [sealed, cipherKey] = await Promise.all([reading, opened.key]);
+      const sealed = await done<Sealed | undefined>(values(opened.database, 'readonly').get(key));
       if (!sealed) return undefined;
+      const cipherKey = await opened.key;
       try {
         const text = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, cipherKey, sealed.data);
         return new TextDecoder().decode(text);

@@ -29,13 +29,22 @@ const keepCompiledCode: Plugin = {
     handler: (code) =>
       code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
   },
+};
+
+/** The app begins while the host still asks for the end of its start page. Its style stands before it. */
+const beginEarly: Plugin = {
+  name: 'begin-early',
+  apply: 'build',
   transformIndexHtml: {
     order: 'post',
-    handler: (html) =>
-      html.replace(
-        /<script type="module" crossorigin src=("[^"]+")>/,
-        (script, address) => `<link rel="preload" as="script" crossorigin href=${address}>\n    ${script}`,
-      ),
+    handler(html) {
+      const [script = '', src = ''] =
+        /<script type="module" crossorigin src="(.+?)"><\/script>/.exec(html) ?? [];
+      const early = `<script type="module" async crossorigin src="${src}"></script>`;
+      return html
+        .replace(script, `<link rel="preload" as="script" crossorigin href="${src}">`)
+        .replace('</head>', `  ${early}\n  </head>`);
+    },
   },
 };
 
@@ -54,7 +63,7 @@ export default defineConfig({
   root: folder('src'),
   base: '/client/',
   publicDir: folder('src/public'),
-  plugins: [fontLicence, keepCompiledCode, keepFormerFiles(), packFiles],
+  plugins: [fontLicence, keepCompiledCode, beginEarly, keepFormerFiles(), packFiles],
   oxc: { jsx },
   // The search for packages does not read the line above.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },

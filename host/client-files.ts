@@ -8,6 +8,7 @@ import { packedName, readBuiltFiles } from './built-files.ts';
 import { isWorthPacking, typeOf } from './file-types.ts';
 import { addressOf } from './listener.ts';
 import { acceptedEncoding, type Encoding } from './packing.ts';
+import type { StartPage } from './start-page.ts';
 
 const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = {
   br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
@@ -22,7 +23,7 @@ export interface ClientSource {
     path: string,
     request: IncomingMessage,
     response: ServerResponse,
-    startPage: (html: string) => string,
+    startPage: (html: string) => StartPage,
   ): Promise<void>;
 }
 
@@ -40,7 +41,7 @@ export class ClientFiles implements ClientSource {
     path: string,
     request: IncomingMessage,
     response: ServerResponse,
-    startPage: (html: string) => string,
+    startPage: (html: string) => StartPage,
   ): Promise<void> {
     const name = path === '' ? 'index.html' : decodeName(path);
     const file = join(this.#folder, name);
@@ -50,7 +51,8 @@ export class ClientFiles implements ClientSource {
       return;
     }
     const isStartPage = name === 'index.html';
-    const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
+    const page = isStartPage ? startPage(bytes.toString()) : undefined;
+    const content = page ? Buffer.from(page.html) : bytes;
     const headers: OutgoingHttpHeaders = {
       'content-type': typeOf(name),
       'cache-control': 'no-store',
@@ -66,6 +68,13 @@ export class ClientFiles implements ClientSource {
         response.writeHead(304, headers).end();
         return;
       }
+    }
+    if (page?.end) {
+      response.writeHead(200, headers);
+      // The app begins with what there is.
+      response.write(content);
+      response.end(await page.end);
+      return;
     }
     const accepted = request.headers['accept-encoding'];
     const encoding = isWorthPacking(name, content.length) ? acceptedEncoding(accepted) : 'identity';

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { startupRequest } from '../src/net/startup-config.ts';
 import type { Host } from './start-host.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
@@ -54,6 +55,37 @@ test('the built app is served packed and for good, its start page fresh and with
   for (const path of ['/client/../secret.txt', '/client/..%2fsecret.txt', '/client/assets', '/client/%00']) {
     expect((await ask(host, path)).status, path).toBe(404);
   }
+});
+
+test('a start page ends with the first answer for whoever has agreed, and for nobody else', async () => {
+  const asked: (string | undefined)[] = [];
+  let status = 200;
+  const host = await startTestHost((request, response) => {
+    asked.push(request.url, request.headers['user-agent']);
+    response.writeHead(status, { 'content-type': 'application/json' }).end('{"ok":true,"text":"</script>"}');
+  });
+  const open = async (cookie: string, method?: string) =>
+    (await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': 'Phone', cookie }, method))
+      .text;
+  const agreed = `tavlo${host.port}-agreed=privacy_consent_v1`;
+  for (const cookie of [
+    '',
+    `tavlo${host.port}-agreed=privacy_consent_v0`,
+    'tavlo1-agreed=privacy_consent_v1',
+  ]) {
+    expect(await open(cookie)).toMatch(/app<\/body><\/html>$/);
+  }
+  await open(agreed, 'HEAD');
+  expect(asked).toEqual([]);
+
+  const page = await open(`other=1; ${agreed}`);
+  expect(page).toContain(`"firstRequest":"${startupRequest}"`);
+  expect(page).toMatch(
+    /app<script type="application\/json" id="tavlo-first-answer">\{"ok":true,"text":"\\u003c\/script>"\}<\/script><\/body><\/html>$/,
+  );
+  expect(asked).toEqual([startupRequest, 'Phone TavloApp/1.01.11 (android)']);
+  status = 503;
+  expect(await open(agreed)).toMatch(/app<\/body><\/html>$/);
 });
 
 test('only known names and the app itself are answered', async () => {

@@ -8,6 +8,18 @@ import { AppController } from './shell/app-controller.ts';
 import { AppRoot, preloadScreen } from './shell/app-root.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
 
+/** This script doesn't wait for the page, which ends with the service's first answer. */
+async function findPlace(): Promise<HTMLElement> {
+  for (;;) {
+    const place = document.getElementById('app');
+    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')];
+    // One that has failed never has a sheet.
+    const hasStyle = styles.every(({ sheet }) => sheet) || document.readyState === 'complete';
+    if (place && hasStyle) return place;
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+}
+
 const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;
@@ -31,8 +43,8 @@ connectImages({
 // A link leads elsewhere than the last visit did.
 void controller.listenForIncomingLinks().then(() => controller.start());
 // Until then the page itself shows the splash.
-void preloadScreen(controller.lastVisit.stage).then(() =>
-  render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!),
+void Promise.all([findPlace(), preloadScreen(controller.lastVisit.stage)]).then(([place]) =>
+  render(<AppRoot controller={controller} images={images} />, place),
 );
 // On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then
 // it is there before the text that is set in it.

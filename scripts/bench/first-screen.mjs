@@ -15,7 +15,7 @@ const marks = {
  * speed changes from run to run: a bare page of the same host is the floor.
  */
 export async function measure({ clientFolder, openPage, openSignedIn, report }) {
-  const times = { bare: [], main: [], works: [], signIn: [], agreements: [] };
+  const times = { bare: [], main: [], works: [], signIn: [], agreements: [], bareAgain: [], mainAgain: [] };
   const user = await openPhone(() => openSignedIn({ followsRequests: true }));
   const nobody = await openPhone(() => openPage({ followsRequests: true }));
   await nobody.former.getByTestId('firstrun-accept').click();
@@ -32,6 +32,11 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
     times.works.push(works - main);
     times.signIn.push((await nobody.visit('./', 'signIn')).signIn);
   }
+  const reused = await user.openSlowly();
+  for (let run = 0; run < 7; run++) {
+    times.bareAgain.push((await user.visit('closed.html', 'bare', reused)).bare);
+    times.mainAgain.push((await user.visit('./', 'works', reused)).main);
+  }
   for (let run = 0; run < 5; run++) {
     await nobody.forgetAll();
     times.agreements.push((await nobody.visit('./', 'agreements')).agreements);
@@ -39,13 +44,15 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   const bare = median(times.bare);
   report('slow phone, slow line: a bare page', bare, 'ms');
   report('second visit: the main screen, beside the bare page', median(times.main) / bare, 'times', 1.5);
+  const again = median(times.mainAgain) / median(times.bareAgain);
+  report('the same in a page that had the app before', again, 'times', 1.5);
   report('from there until the first works', median(times.works), 'ms', 500);
   report('second visit: the sign-in page, beside the bare page', median(times.signIn) / bare, 'times');
   report('first visit, beside the bare page', median(times.agreements) / bare, 'times', 2.2);
   for (const { context } of [user, nobody]) await context.close();
 }
 
-/** A phone that has been there before, now with the slow line. As on phones, each visit is a page of its own. */
+/** A phone that has been there before, now with the slow line. As on phones, a visit is a page of its own. */
 async function openPhone(open) {
   const former = await open();
   const start = former.url();
@@ -61,8 +68,8 @@ async function openPhone(open) {
     return { page, session };
   };
   /** When each of the marks came into sight, once the last one has, and the scripts that took. */
-  const visit = async (path, last) => {
-    const { page } = await openSlowly();
+  const visit = async (path, last, reused) => {
+    const { page } = reused ?? (await openSlowly());
     // Whoever looked into the page meanwhile would hold it up.
     const isThere = page.waitForEvent('console', {
       predicate: (message) => message.text() === `seen: ${last}`,
@@ -73,7 +80,7 @@ async function openPhone(open) {
     const seen = await page.evaluate(() => window.seen);
     // What the app fetches ahead belongs to this visit.
     await page.waitForTimeout(1000);
-    await page.close();
+    if (!reused) await page.close();
     return { ...seen, scripts };
   };
   const forgetAll = async () => {
@@ -87,7 +94,7 @@ async function openPhone(open) {
     await former.waitForTimeout(1000);
     await former.close();
   };
-  return { context, former, leave, visit, forgetAll };
+  return { context, former, leave, openSlowly, visit, forgetAll };
 }
 
 /** Runs in the page before the app does. */

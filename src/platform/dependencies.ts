@@ -101,6 +101,8 @@ export interface StartNote {
   /** Empty when there is none. */
   read(): string;
   write(text: string): void;
+  /** From now on the next start may ask the service before the app does, as long as it asks to agree to the same. */
+  userAgreed(to: string): void;
 }
 
 /** Where the service is, as the build or the person who started the host says. */

@@ -1,5 +1,5 @@
 import { HostAddresses } from './host-addresses.ts';
-import type { HostSettings } from './host-settings.ts';
+import { firstAnswerId, type HostSettings } from './host-settings.ts';
 import {
   type HttpClient,
   type HttpReply,
@@ -14,15 +14,23 @@ const largeBody = 256 * 1024;
 export class HostHttpClient implements HttpClient {
   readonly defaultUserAgent: string;
   readonly #addresses: HostAddresses;
+  #firstRequest: string | undefined;
 
   constructor(settings: Omit<HostSettings, 'pages'>, userAgent = navigator.userAgent) {
     this.#addresses = new HostAddresses(settings);
+    if (settings.firstRequest) this.#firstRequest = new URL(settings.firstRequest, settings.service).href;
     this.defaultUserAgent = userAgent;
   }
 
   async send(request: HttpRequest): Promise<HttpReply> {
     const { signal, body } = request;
     signal?.throwIfAborted();
+    if (request.url.href === this.#firstRequest) {
+      this.#firstRequest = undefined;
+      const answer = await readFirstAnswer();
+      if (answer) return new HostReply(answer, signal);
+      signal?.throwIfAborted();
+    }
     const size = body instanceof Blob ? body.size : (body?.byteLength ?? 0);
     const upload = request.onBytesTaken || size > largeBody ? randomId() : undefined;
     // Built beforehand: a wrong method or header is a mistake of the caller's, not a fault on the way.
@@ -83,6 +91,21 @@ export class HostHttpClient implements HttpClient {
       // It ends with the upload, whose own outcome counts.
     }
   }
+}
+
+/** The page ends soon after the service has answered the host, or without an answer. */
+const longestPageMs = 4000;
+
+/** Nothing when the page has ended without it: then it is to be asked for. */
+async function readFirstAnswer(): Promise<Response | undefined> {
+  if (document.readyState === 'loading') {
+    await new Promise((resolve) => {
+      document.addEventListener('DOMContentLoaded', resolve, { once: true });
+      setTimeout(resolve, longestPageMs);
+    });
+  }
+  const text = document.getElementById(firstAnswerId)?.textContent;
+  return text ? new Response(text, { headers: { 'content-type': 'application/json' } }) : undefined;
 }
 
 class HostReply implements HttpReply {

@@ -1,6 +1,8 @@
 /** The host's start page as it is now; nothing when it can't be reached. */
 export async function fetchStartPage(signal?: AbortSignal): Promise<string | undefined> {
-  const reply = await fetch(location.pathname, { cache: 'no-store', signal }).catch(() => undefined);
+  // Without the cookies it comes at once: only the app's own start needs the service's answer in it.
+  const options = { cache: 'no-store', credentials: 'omit', signal } as const;
+  const reply = await fetch(location.pathname, options).catch(() => undefined);
   return reply?.ok ? reply.text().catch(() => undefined) : undefined;
 }
 

@@ -215,6 +215,7 @@ export class TestPhone {
         write: (text) => {
           this.startNote = text;
         },
+        userAgreed: () => {},
       },
       systemServices: {
         saveImage: async () => 'saved',

@@ -38,12 +38,9 @@ const beginEarly: Plugin = {
   transformIndexHtml: {
     order: 'post',
     handler(html) {
-      const [script = '', src = ''] =
-        /<script type="module" crossorigin src="(.+?)"><\/script>/.exec(html) ?? [];
-      const early = `<script type="module" async crossorigin src="${src}"></script>`;
-      return html
-        .replace(script, `<link rel="preload" as="script" crossorigin href="${src}">`)
-        .replace('</head>', `  ${early}\n  </head>`);
+      const [script = ''] = /\n *<script type="module".+?<\/script>/.exec(html) ?? [];
+      const early = script.replace('type="module"', 'type="module" async');
+      return html.replace(script, '').replace(/\n *<\/head>/, `${early}$&`);
     },
   },
 };

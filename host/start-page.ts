@@ -13,7 +13,16 @@ const dataElement = (id: string, json: string) =>
 export const withHostSettings = (html: string, settings: HostSettings): string =>
   html.replace(/<head[^>]*>/i, (head) => `${head}${dataElement('tavlo-host', JSON.stringify(settings))}`);
 
+/**
+ * For an app that has been here before. The browser has its script compiled, but takes that only for what is fetched
+ * as a script first; a first visit is quicker without.
+ */
 export const withFirstAnswer = (html: string, answer: Promise<string | undefined>): StartPage => ({
-  html: html.replace(/<\/body>\s*<\/html>\s*$/i, ''),
+  html: html
+    .replace(/<\/body>\s*<\/html>\s*$/i, '')
+    .replace(
+      /<script type="module"[^>]* src="([^"]+)"/,
+      (script, address) => `<link rel="preload" as="script" crossorigin href="${address}">${script}`,
+    ),
   end: answer.then((json) => `${json ? dataElement(firstAnswerId, json) : ''}</body></html>`),
 });

@@ -19,15 +19,24 @@ const fontLicence: Plugin = {
 
 /**
  * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
- * module: each is fetched as a script first.
+ * module: each is fetched as a script first. One that has failed would be taken for the next try's answer too, so
+ * that its failure is used up at once.
  */
 const keepCompiledCode: Plugin = {
   name: 'keep-compiled-code',
   apply: 'build',
   transform: {
     filter: { id: /vite\/preload-helper/ },
-    handler: (code) =>
-      code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
+    handler(code) {
+      const changed = code
+        .replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';")
+        .replace(
+          /(?<=if \(!isCss\)) link\.as = "script";/,
+          '{ link.as = "script"; link.onerror = () => import(/* @vite-ignore */ dep.href).catch(() => {}); }',
+        );
+      if (!/'preload'.*onerror/s.test(changed)) throw new Error('The preload helper has changed.');
+      return changed;
+    },
   },
 };
 

@@ -17,6 +17,9 @@ const fontLicence: Plugin = {
   },
 };
 
+/** A failed preload would be the answer to the next try too. The browser looks at it once, and then fetches anew. */
+const forgetFailure = "link.onerror = () => { link.onerror = null; link.rel = 'modulepreload'; };";
+
 /**
  * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
  * module: each is fetched as a script first.
@@ -27,7 +30,9 @@ const keepCompiledCode: Plugin = {
   transform: {
     filter: { id: /vite\/preload-helper/ },
     handler: (code) =>
-      code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
+      code
+        .replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';")
+        .replace('if (!isCss) link.as = "script";', `if (!isCss) { link.as = 'script'; ${forgetFailure} }`),
   },
   transformIndexHtml: {
     order: 'post',

@@ -31,6 +31,17 @@ test('nothing reaches the service before consent', async () => {
   );
 });
 
+test('whoever has to agree anew, and does not, is asked first by the next start too', async () => {
+  const { phone, controller } = app(() => bootstrap());
+  await controller.start();
+  phone.storage.values.clear();
+  await new AppController(phone.deps).start();
+  phone.requests.length = 0;
+  const next = new AppController(phone.deps);
+  await next.start();
+  expect([next.stage.value, phone.requests]).toEqual(['consent', []]);
+});
+
 test('storage that cannot be read at first does not spare the agreement', async () => {
   const { phone, controller } = app(() => bootstrap(), { consent: '0' });
   const { read } = phone.storage;

@@ -107,6 +107,7 @@ export class AppController {
       ]);
       this.#lowDataMode.value = lowData === '1';
       if (consent !== '1') {
+        this.lastVisit.forget();
         this.#dropMainScreen();
         this.#stage.value = 'consent';
         return;

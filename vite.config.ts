@@ -17,10 +17,12 @@ const fontLicence: Plugin = {
   },
 };
 
+/** A failed preload would be the answer to the next try too. The browser looks at it once, and then fetches anew. */
+const forgetFailure = "link.onerror = () => { link.onerror = null; link.rel = 'modulepreload'; };";
+
 /**
  * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
- * module: each is fetched as a script first. One that has failed would be taken for the next try's answer too, so
- * that its failure is used up at once.
+ * module: each is fetched as a script first.
  */
 const keepCompiledCode: Plugin = {
   name: 'keep-compiled-code',
@@ -30,11 +32,10 @@ const keepCompiledCode: Plugin = {
     handler(code) {
       const changed = code
         .replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';")
-        .replace(
-          /(?<=if \(!isCss\)) link\.as = "script";/,
-          '{ link.as = "script"; link.onerror = () => import(/* @vite-ignore */ dep.href).catch(() => {}); }',
-        );
-      if (!/'preload'.*onerror/s.test(changed)) throw new Error('The preload helper has changed.');
+        .replace('if (!isCss) link.as = "script";', `if (!isCss) { link.as = 'script'; ${forgetFailure} }`);
+      if (!changed.includes("'preload'") || !changed.includes(forgetFailure)) {
+        throw new Error('The preload helper has changed.');
+      }
       return changed;
     },
   },

@@ -41,9 +41,10 @@ connectImages({
 });
 
 // A link leads elsewhere than the last visit did.
-void controller.listenForIncomingLinks().then(() => controller.start());
-// Until then the page itself shows the splash.
-void Promise.all([findPlace(), preloadScreen(controller.lastVisit.stage)]).then(([place]) =>
+const started = controller.listenForIncomingLinks().finally(() => controller.start());
+// Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
+const ready = Promise.race([preloadScreen(controller.lastVisit.stage), started]).catch(() => {});
+void Promise.all([findPlace(), ready]).then(([place]) =>
   render(<AppRoot controller={controller} images={images} />, place),
 );
 // On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then

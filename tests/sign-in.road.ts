@@ -53,6 +53,15 @@ test('without a network the app waits, and goes on by itself once there is one',
   await page.getByTestId('login-page').waitFor();
 });
 
+test('code that does not come keeps no start from telling that the service is out of reach', async () => {
+  const { openApp, faults } = await startTavlo();
+  const page = await openApp();
+  await page.route('**/assets/main-*.js', () => {});
+  faults.push({ path: '/api', kind: 'drop' });
+  await page.reload({ waitUntil: 'commit' });
+  await page.getByTestId('startup-offline').waitFor();
+});
+
 test('an app that was updated while it was open finds its new files', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ as: 'new' });

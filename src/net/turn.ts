@@ -32,11 +32,14 @@ export class Turn {
     this.#awaited = undefined;
   }
 
-  /** An answer or a failure in its turn. Where that never comes, the answer counts as lost. */
+  /**
+   * An answer or a failure in its turn. Where that never comes, the answer counts as lost at once: whoever shares
+   * it would take it for the next screen's.
+   */
   async keep<T>(answer: Promise<T>): Promise<T> {
     if (!this.#awaited) return answer;
     const { coming } = this.#awaited;
-    await Promise.allSettled([answer]);
+    answer.catch(() => {});
     if (!(await coming)) throw connectionFailed();
     return answer;
   }

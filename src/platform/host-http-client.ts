@@ -162,7 +162,7 @@ const randomId = () =>
     '',
   );
 
-/** Signing in and out wait for it, so it gives up soon where the network stands still. */
+/** Signing in waits for it, so it gives up soon where the network stands still. */
 const longestClearingMs = 5000;
 
 /** Removes every cookie of the service's web pages, also those that no script can see. */

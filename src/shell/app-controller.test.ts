@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { effect } from '@preact/signals';
+import { expect, test, vi } from 'vitest';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
+import { loadTags } from '../state/tag-catalogue.ts';
 import { pickGalleryImages } from '../upload/gates/pick-gallery-images.ts';
 import { AppController } from './app-controller.ts';
 import { NavLayoutState } from './more/nav-layout-state.ts';
@@ -27,6 +29,17 @@ test('nothing reaches the service before consent', async () => {
   expect(phone.requests[0]?.url.href).toBe(
     'https://www.tavlo.test/api/app/v1/bootstrap?platform=android&version=1.01.11',
   );
+});
+
+test('whoever has to agree anew, and does not, is asked first by the next start too', async () => {
+  const { phone, controller } = app(() => bootstrap());
+  await controller.start();
+  phone.storage.values.clear();
+  await new AppController(phone.deps).start();
+  phone.requests.length = 0;
+  const next = new AppController(phone.deps);
+  await next.start();
+  expect([next.stage.value, phone.requests]).toEqual(['consent', []]);
 });
 
 test('storage that cannot be read at first does not spare the agreement', async () => {
@@ -93,6 +106,25 @@ test('signing out reaches the sign-in page though cookies and service fail', asy
   expect(await controller.ensureCookiesCleared()).toBe(true);
 });
 
+test.each([
+  ['signs out', (controller: AppController) => controller.logout()],
+  ['is signed out', (controller: AppController) => controller.endSessionWithMessage('在别处登录了')],
+])('who %s finds the sign-in page at once, and signs in without the former cookies', async (_, leave) => {
+  const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+  await controller.start();
+  const cleared = deferred<void>();
+  const clearWebCookies = vi.fn(() => cleared.promise);
+  Object.assign(phone.deps, { clearWebCookies });
+  const leaving = leave(controller);
+  await expect.poll(() => controller.stage.value).toBe('login');
+  const entering = controller.adoptSignIn({ nextPath: '/' });
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  expect(controller.stage.value).toBe('login');
+  cleared.resolve();
+  await Promise.all([leaving, entering]);
+  expect([controller.stage.value, clearWebCookies.mock.calls.length]).toEqual(['main', 1]);
+});
+
 test('requests that hear together of the end of a session leave one notice', async () => {
   const { controller } = app(() => bootstrap(), { signedIn: true });
   await controller.start();
@@ -147,6 +179,31 @@ test('the next start knows how the user has arranged the navigation, and after s
   expect(known()).toBeDefined();
   await controller.logout();
   expect(known()).toBeUndefined();
+});
+
+test('a main screen that begins anew takes over no request of the one that was dropped', async () => {
+  const [config, late] = [deferred<TestAnswer>(), deferred<TestAnswer>()];
+  const tags = [late.promise, { json: [] }];
+  const phone = new TestPhone(({ url }) =>
+    url.pathname === '/api/catalog/tags' ? tags.shift()! : config.promise,
+  );
+  phone.startNote = JSON.stringify({ consent: 'privacy_consent_v1', stage: 'main', config: { ok: true } });
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  const starting = controller.start();
+  controller.api.turn.hold();
+  const former = loadTags(controller.api).catch(() => 'lost');
+  await expect.poll(() => tags.length).toBe(1);
+  let shown: unknown;
+  const stop = effect(() => {
+    if (controller.stage.value === 'main') shown = loadTags(controller.api);
+  });
+  config.resolve(bootstrap({ native_home: true }));
+  await starting;
+  stop();
+  late.resolve({ json: [] });
+  expect([await former, await shown]).toEqual(['lost', []]);
 });
 
 test('a link from outside waits until it can be opened; a newer version is offered once', async () => {

@@ -78,6 +78,7 @@ export class AppController {
   #resumesHomeOnce = false;
   #wasUpdateOffered = false;
   #areCookiesCleared = true;
+  #clearing: Promise<void> | undefined;
   #isLeaving = false;
 
   constructor(deps: AppDependencies) {
@@ -111,6 +112,7 @@ export class AppController {
       ]);
       this.#lowDataMode.value = lowData === '1';
       if (consent !== '1') {
+        this.lastVisit.forget();
         this.#dropMainScreen();
         this.#stage.value = 'consent';
         return;
@@ -157,7 +159,7 @@ export class AppController {
     this.#stage.value = 'checking';
     try {
       const [reply] = await Promise.all([config, user]);
-      batch(() => this.#goOn(reply));
+      await this.#goOn(reply);
     } catch (error) {
       this.#showOffline(error instanceof ApiError && error.status !== 0 ? error : connectionFailed());
     }
@@ -171,23 +173,33 @@ export class AppController {
     if (!(await session) && tokens.endReason) await tokens.end();
   }
 
-  /** The service has answered. What has begun goes on where that is what the last visit knew. */
-  #goOn(reply: JsonObject): void {
-    const before = this.#drawnBy;
-    const config = this.#takeConfig(reply);
+  /** The service has answered. */
+  async #goOn(reply: JsonObject): Promise<void> {
+    const hasBegun = this.#beginsUnseen.peek();
+    const next = batch(() => this.#findNext(reply));
     this.lastVisit.keep('config', reply);
-    if (config.updateRequired) {
-      this.#dropMainScreen();
-      this.requireUpdate(config.downloadUrl);
+    // What a dropped screen has asked for fails first: the one in its place would share it.
+    if (hasBegun && !this.#beginsUnseen.peek()) await new Promise((resolve) => setTimeout(resolve));
+    if (next === 'updateRequired') {
+      this.requireUpdate('');
       return;
     }
-    const next = this.#findUser();
-    if (next !== 'main' || before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
     const isGuest = this.#isGuest.peek();
     if (isGuest) void this.#loadGuestPrompts();
     this.lastVisit.keepStage(next, isGuest);
-    this.#beginsUnseen.value = false;
-    this.#stage.value = next;
+    batch(() => {
+      this.#beginsUnseen.value = false;
+      this.#stage.value = next;
+    });
+  }
+
+  /** What has begun goes on where that is what the last visit knew. */
+  #findNext(reply: JsonObject): NextStage | 'updateRequired' {
+    const before = this.#drawnBy;
+    const { updateRequired } = this.#takeConfig(reply);
+    const next = updateRequired ? 'updateRequired' : this.#findUser();
+    if (next !== 'main' || before !== this.#drawnBy || this.#link.isWaiting) this.#dropMainScreen();
+    return next;
   }
 
   /** One that has begun is not the right one, or not to be shown. */
@@ -263,6 +275,7 @@ export class AppController {
     // No request of a guest is told of a session that has ended.
     void this.api.tokens.end().catch(() => {});
     void this.#loadGuestPrompts();
+    this.lastVisit.keepStage('main', true);
     batch(() => {
       this.#isGuest.value = true;
       this.#stage.value = 'main';
@@ -317,15 +330,16 @@ export class AppController {
     await this.#leave(() => this.api.tokens.end());
   }
 
-  /** The sign-in page is reached whatever fails on the way. */
+  /** The sign-in page is reached whatever fails on the way, and at once: nothing loads any more behind it. */
   async #leave(endSession: () => Promise<void>): Promise<void> {
     this.#isLeaving = true;
     try {
       await endSession();
     } finally {
-      await this.clearWebCookies();
       this.#isLeaving = false;
+      const clearing = this.clearWebCookies();
       this.#enterSession('login');
+      await clearing;
     }
   }
 
@@ -337,8 +351,12 @@ export class AppController {
 
   async ensureCookiesCleared(): Promise<boolean> {
     if (this.#areCookiesCleared) return true;
+    // One at a time: a late one would take the cookies of the next session too.
+    this.#clearing ??= this.deps.clearWebCookies().finally(() => {
+      this.#clearing = undefined;
+    });
     try {
-      await this.deps.clearWebCookies();
+      await this.#clearing;
       this.#areCookiesCleared = true;
     } catch {
       // asked again before the next page

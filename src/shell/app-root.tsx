@@ -86,8 +86,8 @@ function MainStage({ controller }: { controller: AppController }) {
   useState(() => isSeen || turn.hold());
   // An effect comes after the frame: first the screen stands there, then its answers fill it.
   useEffect(() => void (isSeen && turn.end(true)), [isSeen, turn]);
-  // Its file came with the main screen's: whoever is signed out sees no splash before it.
-  useEffect(() => void whenIdle().then(SignInPage.preload), []);
+  // Its file came with the main screen's: whoever is signed out, be it at once, sees no splash before it.
+  useEffect(() => void SignInPage.preload(), []);
   return <MainScreen controller={controller} isSeen={isSeen} />;
 }
 

@@ -1,10 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ImageLoader } from '../images/image-loader.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone } from '../platform/test-dependencies.ts';
-import { showView } from '../ui/layers/show-view.ts';
+import { dragFinger, showView } from '../ui/layers/show-view.ts';
 import { AppController } from './app-controller.ts';
 import { AppRoot } from './app-root.tsx';
 
@@ -95,4 +95,19 @@ test('what was switched off since the last visit is never seen: the web page tak
   observer.disconnect();
   expect(seen.every((list) => list === null)).toBe(true);
   await expect.poll(() => phone.webViews.at(-1)?.calls).toEqual([expect.stringContaining('code=signs-in')]);
+});
+
+test('a finger that pulls the menu out finds it filled, however busy the phone is', async () => {
+  vi.stubGlobal('requestIdleCallback', () => 0);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const { answer, find, phone } = await startAgain();
+  phone.service = () => ({ json: { ok: true } });
+  await answer(config({ other: true }));
+  await expect.poll(() => find('main-shell')?.matches(':not([inert])')).toBe(true);
+  // Taps pass meanwhile.
+  await new Promise((resolve) => setTimeout(resolve, 350));
+  expect(find('drawer-settings')).toBe(null);
+  // Not far enough to open it.
+  await dragFinger([5, 400], [65, 400], 100);
+  expect(find('drawer-settings')).not.toBe(null);
 });

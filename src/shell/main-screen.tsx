@@ -195,6 +195,7 @@ function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }
     <SideDrawer
       open={isOpen}
       onChange={(open) => shell.setDrawerOpen(open)}
+      onAppear={() => setFilled(true)}
       label="菜单"
       wide
       locked={isLocked}

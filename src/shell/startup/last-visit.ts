@@ -45,6 +45,12 @@ export class LastVisit {
     this.#keep({ [name]: reply });
   }
 
+  /** The phone has lost the agreement, and the user may decline this time. */
+  forget(): void {
+    this.#note.write('');
+    this.#known = this.#read();
+  }
+
   #read(): JsonObject {
     const known = asJsonMap(decodeJson(this.#note.read()));
     return known.consent === consentKey ? known : { consent: consentKey };

@@ -10,6 +10,8 @@ interface SideDrawerProps {
   readonly open: boolean;
   /** Asked to open by a finger from the edge; to close by back, a tap beside or a finger. */
   readonly onChange: (open: boolean) => void;
+  /** A finger begins to move it: from now on its content is seen. */
+  readonly onAppear?: () => void;
   readonly label: string;
   readonly children: ComponentChildren;
   /** Four fifths of the width, without round corners. */
@@ -27,8 +29,8 @@ export function SideDrawer(props: SideDrawerProps) {
   const { open, onChange, label, children, testId } = props;
   const host = useRef<HTMLDivElement>(null);
   const panel = useRef<HTMLDivElement>(null);
-  const latest = useRef({ open, onChange });
-  latest.current = { open, onChange };
+  const latest = useRef(props);
+  latest.current = props;
   const closeWithEscape = useSidePanel(panel, open, () => onChange(false));
   useEffect(() => {
     if (props.locked) return;
@@ -37,6 +39,7 @@ export function SideDrawer(props: SideDrawerProps) {
       panel.current!,
       () => latest.current.open,
       (next) => latest.current.onChange(next),
+      () => latest.current.onAppear?.(),
     );
   }, [props.locked]);
   // Within the frame a finger may push the drawer back at once.

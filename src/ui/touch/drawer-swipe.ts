@@ -8,13 +8,14 @@ const flick = 0.4;
 
 /**
  * Lets a finger pull the drawer out from the left edge of its frame, or push it back in. Returns the undo.
- * `panel` stands at the left edge when open and out of sight when closed.
+ * `panel` stands at the left edge when open and out of sight when closed; `appear` comes before a finger shows it.
  */
 export function followDrawerSwipe(
   frame: HTMLElement,
   panel: HTMLElement,
   isOpen: () => boolean,
   settle: (open: boolean) => void,
+  appear?: () => void,
 ): () => void {
   let start: { x: number; y: number; ours: boolean } | undefined;
   let last = { x: 0, time: 0, speed: 0 };
@@ -36,6 +37,7 @@ export function followDrawerSwipe(
         return;
       }
       start.ours = true;
+      appear?.();
       panel.parentElement!.toggleAttribute('data-swiping', true);
     }
     event.preventDefault();

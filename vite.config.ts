@@ -17,6 +17,12 @@ const fontLicence: Plugin = {
   },
 };
 
+/** The browser answers the next import with a fetch that failed before it. One made at once takes that answer away. */
+const forgetFailedFetches = `
+addEventListener('error', ({ target: { rel, href } }) => {
+  if (rel === 'preload') import(/* @vite-ignore */ href).catch(() => {});
+}, true);`;
+
 /**
  * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
  * module: each is fetched as a script first.
@@ -27,7 +33,8 @@ const keepCompiledCode: Plugin = {
   transform: {
     filter: { id: /vite\/preload-helper/ },
     handler: (code) =>
-      code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';"),
+      code.replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';") +
+      forgetFailedFetches,
   },
   transformIndexHtml: {
     order: 'post',

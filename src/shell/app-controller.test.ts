@@ -147,6 +147,12 @@ test('the next start knows how the user has arranged the navigation, and after s
   expect(known()).toBeDefined();
   await controller.logout();
   expect(known()).toBeUndefined();
+
+  // In another window somebody else has signed in since.
+  new LastVisit(phone.deps.startNote).keep('nav', { slots: [] });
+  expect(known()).toBeDefined();
+  await controller.adoptSignIn({ nextPath: '/' });
+  expect(known()).toBeUndefined();
 });
 
 test('a link from outside waits until it can be opened; a newer version is offered once', async () => {

@@ -216,4 +216,9 @@ test('whoever goes on as a guest while signing in takes long stays one', async (
   cleared.resolve();
   await entering;
   expect(controller.isGuest.value).toBe(true);
+
+  await controller.logout();
+  controller.browseAsGuest();
+  const { stage, wasGuest } = new LastVisit(phone.deps.startNote);
+  expect([stage, wasGuest]).toEqual(['main', true]);
 });

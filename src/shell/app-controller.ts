@@ -256,6 +256,7 @@ export class AppController {
     // No request of a guest is told of a session that has ended.
     void this.api.tokens.end().catch(() => {});
     void this.#loadGuestPrompts();
+    this.lastVisit.keepStage('main', true);
     batch(() => {
       this.#isGuest.value = true;
       this.#stage.value = 'main';

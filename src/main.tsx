@@ -29,9 +29,9 @@ connectImages({
 });
 
 // A link leads elsewhere than the last visit did.
-void controller.listenForIncomingLinks().then(() => controller.start());
-// Until then the page itself shows the splash.
-void preloadScreen(controller.lastVisit.stage).then(() =>
+const started = controller.listenForIncomingLinks().then(() => controller.start());
+// Until then the page itself shows the splash. A start that has failed says so without that code.
+void Promise.race([preloadScreen(controller.lastVisit.stage), started]).then(() =>
   render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!),
 );
 // On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then

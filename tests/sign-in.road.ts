@@ -82,3 +82,13 @@ test('a page whose files did not come opens at the next try', async () => {
   // An app that has begun anew for it would show the sign-in page.
   await page.getByTestId('register-page').waitFor();
 });
+
+test('a start that fails says so before the code of the next screen has come', async () => {
+  const { openApp, faults } = await startTavlo();
+  const page = await openApp();
+  // As after an update, on a line that stands still.
+  await page.route('**/assets/main-*.js', () => {});
+  faults.push({ path: '/api', kind: 'drop' });
+  await page.reload();
+  await page.getByTestId('startup-offline').waitFor();
+});

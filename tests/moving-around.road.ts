@@ -44,6 +44,27 @@ test('a user follows a link, moves through tools, drawer and tabs, and comes bac
   await page.getByText('再按一次退出 Tavlo').waitFor();
 });
 
+test('a finger pulls out a drawer with all that is in it, however soon after the start', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  await page.addInitScript(() => Object.assign(window, { requestIdleCallback: () => 0 }));
+  await page.reload();
+  await page.locator('[data-testid="main-shell"]:not([inert])').waitFor();
+  const client = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchCancel', ...fingers: number[]) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: fingers.map((x) => ({ x, y: 400 })) });
+  const settings = page.getByTestId('account-drawer').getByTestId('drawer-settings');
+  // A screen that has just come takes no fingers for a moment.
+  const seenWhilePulled = async () => {
+    await touch('touchStart', 5);
+    for (const x of [30, 60, 120, 200]) await touch('touchMove', x);
+    const isThere = await settings.isVisible();
+    await touch('touchCancel');
+    return isThere;
+  };
+  await expect.poll(seenWhilePulled).toBe(true);
+});
+
 test('each page that opens after another was left is what a finger reaches', async () => {
   const { openApp } = await startTavlo();
   const { on, back } = phone(await openApp({ fillsForms: true }));

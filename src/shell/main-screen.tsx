@@ -195,6 +195,7 @@ function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }
     <SideDrawer
       open={isOpen}
       onChange={(open) => shell.setDrawerOpen(open)}
+      onSwipe={() => setFilled(true)}
       label="菜单"
       wide
       locked={isLocked}

@@ -10,6 +10,8 @@ interface SideDrawerProps {
   readonly open: boolean;
   /** Asked to open by a finger from the edge; to close by back, a tap beside or a finger. */
   readonly onChange: (open: boolean) => void;
+  /** A finger begins to move it: its content is about to be seen. */
+  readonly onSwipe?: () => void;
   readonly label: string;
   readonly children: ComponentChildren;
   /** Four fifths of the width, without round corners. */
@@ -24,11 +26,11 @@ interface SideDrawerProps {
  * there. The owner makes that inert while the drawer is open.
  */
 export function SideDrawer(props: SideDrawerProps) {
-  const { open, onChange, label, children, testId } = props;
+  const { open, onChange, onSwipe, label, children, testId } = props;
   const host = useRef<HTMLDivElement>(null);
   const panel = useRef<HTMLDivElement>(null);
-  const latest = useRef({ open, onChange });
-  latest.current = { open, onChange };
+  const latest = useRef({ open, onChange, onSwipe });
+  latest.current = { open, onChange, onSwipe };
   const closeWithEscape = useSidePanel(panel, open, () => onChange(false));
   useEffect(() => {
     if (props.locked) return;
@@ -37,6 +39,7 @@ export function SideDrawer(props: SideDrawerProps) {
       panel.current!,
       () => latest.current.open,
       (next) => latest.current.onChange(next),
+      () => latest.current.onSwipe?.(),
     );
   }, [props.locked]);
   // Within the frame a finger may push the drawer back at once.

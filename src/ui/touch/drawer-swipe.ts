@@ -15,6 +15,7 @@ export function followDrawerSwipe(
   panel: HTMLElement,
   isOpen: () => boolean,
   settle: (open: boolean) => void,
+  begun = () => {},
 ): () => void {
   let start: { x: number; y: number; ours: boolean } | undefined;
   let last = { x: 0, time: 0, speed: 0 };
@@ -36,6 +37,7 @@ export function followDrawerSwipe(
         return;
       }
       start.ours = true;
+      begun();
       panel.parentElement!.toggleAttribute('data-swiping', true);
     }
     event.preventDefault();

@@ -39,5 +39,6 @@ test('what was read takes no memory after that', async () => {
   };
   const before = memory();
   for (let read = 0; read < 200; read++) await ordered.reading(async () => new Uint8Array(1_000_000));
-  expect(memory() - before).toBeLessThan(100_000_000);
+  // What nobody holds any more may take a moment to give back.
+  await expect.poll(() => memory() - before).toBeLessThan(100_000_000);
 });

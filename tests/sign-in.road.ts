@@ -79,3 +79,15 @@ test('an app that was updated while it was open finds its new files', async () =
   await page.getByTestId('offline-retry').click();
   await page.getByTestId('login-page').waitFor();
 });
+
+test('a page whose files did not come opens at the next try', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'login' });
+  await page.route('**/assets/*', (route) => route.abort());
+  await page.getByTestId('login-register').click();
+  await page.getByText('页面没有打开').waitFor();
+  await page.unroute('**/assets/*');
+  await page.getByTestId('offline-retry').click();
+  // An app that has begun anew for it would show the sign-in page.
+  await page.getByTestId('register-page').waitFor();
+});

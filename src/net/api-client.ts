@@ -147,9 +147,12 @@ export class ApiClient {
   ): Promise<T> {
     const { tokens: store } = this.#options;
     const { session = store.session } = options;
+    const { coming } = this.turn;
     // A screen that is not shown yet may only look.
-    if (!options.allowAnonymous && !(await this.turn.coming)) throw connectionFailed();
-    let tokens = await store.read();
+    if (!options.allowAnonymous && !(await coming)) throw connectionFailed();
+    let tokens = await store.read().catch(async (error) => {
+      throw (await coming) ? error : connectionFailed();
+    });
     options.session?.throwIfOver();
     if (!tokens) {
       if (store.endReason) throw store.endReason;

@@ -266,3 +266,14 @@ test.each([
   expect(await heard).toMatchObject(failure ? { code: failure } : { ok: true });
   expect(tokens() === undefined).toBe(failure !== undefined);
 });
+
+test('storage that fails as the app starts fails a screen that was dropped for it as a lost answer', async () => {
+  const { phone, client } = await testClient(undefined, { signedIn: false });
+  const broken = deferred<undefined>();
+  phone.storage.read = () => broken.promise;
+  client.turn.hold();
+  const lost = client.requestJson('GET', '/api/x').catch((error: unknown) => error);
+  client.turn.end(false);
+  broken.reject(new Error('The disk is broken.'));
+  expect(await lost).toMatchObject({ status: 0 });
+});

@@ -98,6 +98,9 @@ async function cipherKey(database: IDBDatabase): Promise<CryptoKey> {
   ]);
   const keys = keysOf(database, 'readwrite');
   const stored = await done<CryptoKey | undefined>(keys.get('values'));
-  if (!stored) await done(keys.put(fresh, 'values'));
-  return stored ?? fresh;
+  if (stored) return stored;
+  keys.put(fresh, 'values');
+  // Whatever is enciphered with a key that was not kept is lost.
+  await finished(keys);
+  return fresh;
 }

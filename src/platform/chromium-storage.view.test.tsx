@@ -35,21 +35,36 @@ test('nothing lies readable in the browser, and the key cannot be taken out', as
   await storage.delete('session');
 });
 
-test('a disk that turns out to be full when the value is written down is told', async () => {
-  const storage = new ChromiumStorage();
-  await storage.write('kept', 'before');
+/** The browser hears only as it writes down that the disk is full; how often, the test says. */
+function fillDisk(times = Number.POSITIVE_INFINITY) {
   const { put } = IDBObjectStore.prototype;
-  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+  return vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
     this: IDBObjectStore,
     ...args
   ) {
     const request = put.apply(this, args);
-    request.addEventListener('success', () => this.transaction.abort());
+    if (times-- > 0) request.addEventListener('success', () => this.transaction.abort());
     return request;
   });
+}
+
+test('a disk that turns out to be full when the value is written down is told', async () => {
+  const storage = new ChromiumStorage();
+  await storage.write('kept', 'before');
+  const full = fillDisk();
   await expect(storage.write('kept', 'after')).rejects.toBeDefined();
   full.mockRestore();
   expect(await storage.read('kept')).toBe('before');
+  await storage.delete('kept');
+});
+
+test('nothing is enciphered with a key that was not written down', async () => {
+  await cdp().send('Storage.clearDataForOrigin', { origin: location.origin, storageTypes: 'indexeddb' });
+  const full = fillDisk(1);
+  await new ChromiumStorage().write('kept', 'draft');
+  full.mockRestore();
+  const storage = new ChromiumStorage();
+  expect(await storage.read('kept')).toBe('draft');
   await storage.delete('kept');
 });
 

@@ -22,11 +22,16 @@ export const unlessClosed = <T>(database: IDBDatabase, action: Promise<T>): Prom
     action.then(resolve, reject).finally(() => database.removeEventListener('close', closed));
   });
 
+/** Without what came of them: the next turn would hold it in memory. */
+const settled = async (...turns: Promise<unknown>[]): Promise<void> => {
+  await Promise.allSettled(turns);
+};
+
 /** A database whose actions take effect in the order of their calls: what takes longer could be overtaken otherwise. */
 export class OrderedDatabase<Opened extends { readonly database: IDBDatabase }> {
   readonly #open: () => Promise<Opened>;
-  #lastChange: Promise<unknown> = Promise.resolve();
-  #last: Promise<unknown> = Promise.resolve();
+  #lastChange = Promise.resolve();
+  #last = Promise.resolve();
   #opened: Promise<Opened> | undefined;
 
   constructor(open: () => Promise<Opened>) {
@@ -35,7 +40,7 @@ export class OrderedDatabase<Opened extends { readonly database: IDBDatabase }> 
 
   inTurn<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
     const turn = this.#runAfter(this.#last, action);
-    this.#last = turn.catch(() => {});
+    this.#last = settled(turn);
     this.#lastChange = this.#last;
     return turn;
   }
@@ -43,11 +48,11 @@ export class OrderedDatabase<Opened extends { readonly database: IDBDatabase }> 
   /** For what changes nothing: several run at once. */
   reading<T>(action: (opened: Opened) => Promise<T>): Promise<T> {
     const turn = this.#runAfter(this.#lastChange, action);
-    this.#last = Promise.allSettled([this.#last, turn]);
+    this.#last = settled(this.#last, turn);
     return turn;
   }
 
-  #runAfter<T>(last: Promise<unknown>, action: (opened: Opened) => Promise<T>): Promise<T> {
+  #runAfter<T>(last: Promise<void>, action: (opened: Opened) => Promise<T>): Promise<T> {
     return last.then(() => this.#run(action).catch(() => this.#run(action)));
   }
 

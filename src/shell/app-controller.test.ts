@@ -179,6 +179,12 @@ test('the next start knows how the user has arranged the navigation, and after s
   expect(known()).toBeDefined();
   await controller.logout();
   expect(known()).toBeUndefined();
+
+  // In another window somebody else has signed in since.
+  new LastVisit(phone.deps.startNote).keep('nav', { slots: [] });
+  expect(known()).toBeDefined();
+  await controller.adoptSignIn({ nextPath: '/' });
+  expect(known()).toBeUndefined();
 });
 
 test('a main screen that begins anew takes over no request of the one that was dropped', async () => {
@@ -267,4 +273,9 @@ test('whoever goes on as a guest while signing in takes long stays one', async (
   cleared.resolve();
   await entering;
   expect(controller.isGuest.value).toBe(true);
+
+  await controller.logout();
+  controller.browseAsGuest();
+  const { stage, wasGuest } = new LastVisit(phone.deps.startNote);
+  expect([stage, wasGuest]).toEqual(['main', true]);
 });

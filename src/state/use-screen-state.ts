@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
 import type { ScreenState } from './screen-state.ts';
 
 /** The view's state object: made at its first drawing, closed when the view goes. */
 export function useScreenState<T extends ScreenState>(create: () => T): T {
   const [state] = useState(create);
-  useEffect(() => () => state.close(), [state]);
+  // Other effects begin after the next frame: a view that is gone by then would never undo them.
+  useLayoutEffect(() => () => state.close(), [state]);
   return state;
 }
 

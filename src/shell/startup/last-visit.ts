@@ -57,13 +57,11 @@ export class LastVisit {
   }
 
   #keep(news: JsonObject): void {
+    // In another window somebody may have signed in or out since.
+    const known = this.#read();
+    this.#known = { ...known, ...news };
+    const text = JSON.stringify(this.#known);
     // Mostly nothing has changed, and the first screen waits.
-    const isNews = Object.entries(news).some(
-      ([name, value]) => JSON.stringify(value) !== JSON.stringify(this.#known[name]),
-    );
-    if (!isNews) return;
-    // In another window somebody may have signed out since.
-    this.#known = { ...this.#read(), ...news };
-    this.#note.write(JSON.stringify(this.#known));
+    if (text !== JSON.stringify(known)) this.#note.write(text);
   }
 }

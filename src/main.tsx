@@ -43,16 +43,16 @@ connectImages({
 // A link leads elsewhere than the last visit did.
 const started = controller.listenForIncomingLinks().finally(() => controller.start());
 // Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
-const ready = Promise.race([preloadScreen(controller.lastVisit.stage), started]).catch(() => {});
+const { stage: lastStage } = controller.lastVisit;
+const ready = Promise.race(lastStage ? [preloadScreen(lastStage), started] : [started]).catch(() => {});
 void Promise.all([findPlace(), ready]).then(([place]) =>
   render(<AppRoot controller={controller} images={images} />, place),
 );
 // On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then
 // it is there before the text that is set in it.
-const wasHereBefore = controller.lastVisit.stage !== undefined;
 effect(() => {
   const isStarting = ['starting', 'checking'].includes(controller.stage.value);
-  if (!isStarting || wasHereBefore) {
+  if (!isStarting || lastStage) {
     import('@fontsource-variable/inter/index.css')
       .then(() => document.fonts.load("1em 'Inter Variable'"))
       .catch(() => {});

@@ -53,8 +53,7 @@ const screenFor = (stage: AppStage | undefined) =>
   stage === 'main' ? MainScreen : stage === 'login' ? SignInPage : undefined;
 
 /** The code of the screen that the start leads to; a failure is told where it is shown. */
-export const preloadScreen = async (stage: AppStage | undefined): Promise<void> =>
-  screenFor(stage)?.preload();
+export const preloadScreen = async (stage: AppStage): Promise<void> => screenFor(stage)?.preload();
 
 /** Whether the code of that screen has come, or has failed to. */
 function useScreenCode(screen: ReturnType<typeof screenFor>): boolean {

@@ -13,9 +13,8 @@ async function findPlace(): Promise<HTMLElement> {
   for (;;) {
     const place = document.getElementById('app');
     const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')];
-    // One that has failed never has a sheet.
-    const hasStyle = styles.every(({ sheet }) => sheet) || document.readyState === 'complete';
-    if (place && hasStyle) return place;
+    // One that has failed has an empty sheet.
+    if (place && styles.every(({ sheet }) => sheet)) return place;
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
 }

@@ -4,6 +4,7 @@ import { render } from 'preact';
 import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
+import { forgetFailedScripts } from './platform/failed-scripts.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, preloadScreen } from './shell/app-root.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
@@ -19,6 +20,7 @@ async function findPlace(): Promise<HTMLElement> {
   }
 }
 
+forgetFailedScripts();
 const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;

@@ -17,9 +17,6 @@ const fontLicence: Plugin = {
   },
 };
 
-/** A failed preload would be the answer to the next try too. The browser looks at it once, and then fetches anew. */
-const forgetFailure = "link.onerror = () => { link.onerror = null; link.rel = 'modulepreload'; };";
-
 /**
  * On a later visit the browser takes a script's compiled code from its cache, but not for one that is fetched as a
  * module: each is fetched as a script first.
@@ -30,13 +27,9 @@ const keepCompiledCode: Plugin = {
   transform: {
     filter: { id: /vite\/preload-helper/ },
     handler(code) {
-      const changed = code
-        .replace(/const scriptRel = .*?;(?=const assetsURL)/s, "const scriptRel = 'preload';")
-        .replace('if (!isCss) link.as = "script";', `if (!isCss) { link.as = 'script'; ${forgetFailure} }`);
-      if (!changed.includes("'preload'") || !changed.includes(forgetFailure)) {
-        throw new Error('The preload helper has changed.');
-      }
-      return changed;
+      const scriptRel = /const scriptRel = .*?;(?=const assetsURL)/s;
+      if (!scriptRel.test(code)) throw new Error('How files are fetched ahead has changed.');
+      return code.replace(scriptRel, "const scriptRel = 'preload';");
     },
   },
 };

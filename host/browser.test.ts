@@ -138,5 +138,17 @@ test('the app finds the answer to its first request in its page, which may still
     await answer('second');
     expect(await late).toBe('{"text":"second"}');
   }
+  // A page that is long in coming may have broken off: then the app asks too, and takes what comes first.
+  await page.clock.install();
+  for (const first of [0, 1]) {
+    await page.goto(url, { waitUntil: 'commit' });
+    await page.waitForFunction('window.client');
+    const early = ask();
+    await expect.poll(() => page.clock.runFor(1000).then(() => waiting.length)).toBe(2);
+    const [brought, own] = waiting.splice(0);
+    for (const response of [brought!, own!]) response.setHeader('content-type', 'application/json');
+    (first === 0 ? brought : own)!.end('{"text":"came first"}');
+    expect(await early).toBe('{"text":"came first"}');
+  }
   await context.close();
 });

@@ -63,7 +63,7 @@ export function createRoutes(
         if (request.method !== 'GET' || !hasAgreed(request, here.port)) {
           return { html: withHostSettings(html, settings) };
         }
-        const answer = fetchFirstAnswer(origins, upstream, request.headers['user-agent']);
+        const answer = fetchFirstAnswer(origins, upstream, request, response);
         return withFirstAnswer(withHostSettings(html, { ...settings, firstRequest: startupRequest }), answer);
       };
       await files.serve(path.slice('/client/'.length), request, response, finish);

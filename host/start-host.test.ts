@@ -88,6 +88,19 @@ test('a start page ends with the first answer for whoever has agreed, and for no
   expect(await open(agreed)).toMatch(/app<\/body><\/html>$/);
 });
 
+test('the service is no longer asked for a start page whose browser has gone', async () => {
+  let asked = 0;
+  const host = await startTestHost((_, response) => {
+    asked++;
+    response.on('close', () => asked--);
+  });
+  const headers = { cookie: `tavlo${host.port}-agreed=privacy_consent_v1` };
+  const request = http.get(host.address, { headers }).on('error', () => {});
+  await expect.poll(() => asked).toBe(1);
+  request.destroy();
+  await expect.poll(() => asked, { timeout: 5000 }).toBe(0);
+});
+
 test('only known names and the app itself are answered', async () => {
   const host = await startTestHost((_, response) => response.end('reply'));
   const api = `api.localhost:${host.port}`;

@@ -4,6 +4,7 @@ import { render } from 'preact';
 import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
+import { forgetFailedScripts } from './platform/failed-scripts.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, preloadScreen } from './shell/app-root.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
@@ -13,13 +14,13 @@ async function findPlace(): Promise<HTMLElement> {
   for (;;) {
     const place = document.getElementById('app');
     const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')];
-    // One that has failed never has a sheet.
-    const hasStyle = styles.every(({ sheet }) => sheet) || document.readyState === 'complete';
-    if (place && hasStyle) return place;
+    // One that has failed has an empty sheet.
+    if (place && styles.every(({ sheet }) => sheet)) return place;
     await new Promise((resolve) => setTimeout(resolve, 5));
   }
 }
 
+forgetFailedScripts();
 const phone = createChromiumPhone();
 const controller = new AppController(phone);
 const { api } = controller;

@@ -62,6 +62,27 @@ test('code that does not come keeps no start from telling that the service is ou
   await page.getByTestId('startup-offline').waitFor();
 });
 
+test('the app draws nothing before its style has come', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp({ as: 'new' });
+  await page.addInitScript(() => {
+    const sheets = () =>
+      [...document.querySelectorAll('link[rel="stylesheet"]')].map((link) => 'sheet' in link && link.sheet);
+    new MutationObserver((_, observer) => {
+      if (!document.querySelector('#app > *')) return;
+      observer.disconnect();
+      Object.assign(window, { drawnWithStyle: sheets().every(Boolean) });
+    }).observe(document, { childList: true, subtree: true });
+  });
+  await page.route('**/assets/index-*.css', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await page.reload();
+  await page.getByTestId('firstrun-accept').waitFor();
+  expect(await page.evaluate('drawnWithStyle')).toBe(true);
+});
+
 test('an app that was updated while it was open finds its new files', async () => {
   const { openApp } = await startTavlo();
   const page = await openApp({ as: 'new' });

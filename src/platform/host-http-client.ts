@@ -23,14 +23,21 @@ export class HostHttpClient implements HttpClient {
   }
 
   async send(request: HttpRequest): Promise<HttpReply> {
+    if (request.url.href !== this.#firstRequest) return this.#ask(request);
+    this.#firstRequest = undefined;
+    const brought = readFirstAnswer().then((answer) => answer && new HostReply(answer, request.signal));
+    const soon = await Promise.race([
+      brought,
+      new Promise<void>((resolve) => setTimeout(resolve, patienceMs)),
+    ]);
+    if (soon) return soon;
+    const own = this.#ask(request);
+    return Promise.race([own, brought.then((reply) => reply ?? own)]);
+  }
+
+  async #ask(request: HttpRequest): Promise<HttpReply> {
     const { signal, body } = request;
     signal?.throwIfAborted();
-    if (request.url.href === this.#firstRequest) {
-      this.#firstRequest = undefined;
-      const answer = await readFirstAnswer();
-      if (answer) return new HostReply(answer, signal);
-      signal?.throwIfAborted();
-    }
     const size = body instanceof Blob ? body.size : (body?.byteLength ?? 0);
     const upload = request.onBytesTaken || size > largeBody ? randomId() : undefined;
     // Built beforehand: a wrong method or header is a mistake of the caller's, not a fault on the way.
@@ -93,16 +100,13 @@ export class HostHttpClient implements HttpClient {
   }
 }
 
-/** The page ends soon after the service has answered the host, or without an answer. */
-const longestPageMs = 4000;
+/** After that the app asks too: a page that has broken off looks like one that is still arriving. */
+const patienceMs = 3000;
 
-/** Nothing when the page has ended without it: then it is to be asked for. */
+/** Nothing when the page has ended without it. */
 async function readFirstAnswer(): Promise<Response | undefined> {
   if (document.readyState === 'loading') {
-    await new Promise((resolve) => {
-      document.addEventListener('DOMContentLoaded', resolve, { once: true });
-      setTimeout(resolve, longestPageMs);
-    });
+    await new Promise((resolve) => document.addEventListener('DOMContentLoaded', resolve, { once: true }));
   }
   const text = document.getElementById(firstAnswerId)?.textContent;
   return text ? new Response(text, { headers: { 'content-type': 'application/json' } }) : undefined;

@@ -100,6 +100,8 @@ try {
     if (wanted.length > 0 && !wanted.some((name) => file.startsWith(name))) continue;
     const { measure } = await import(`./bench/${file}`);
     await measure?.({ clientFolder, openPage, openSignedIn, release, report });
+    // A phone that goes on running would slow the next measurement.
+    for (const phone of phones.splice(0)) await phone.close();
   }
 } finally {
   for (const phone of phones) await phone.close();

@@ -101,7 +101,10 @@ export interface StartNote {
   /** Empty when there is none. */
   read(): string;
   write(text: string): void;
-  /** From now on the next start may ask the service before the app does, as long as it asks to agree to the same. */
+  /**
+   * From now on the host may ask the service before the app does, as long as the app asks to agree to the same. With an
+   * empty text it may no longer.
+   */
   userAgreed(to: string): void;
 }
 

@@ -177,6 +177,8 @@ export class TestPhone {
   now = Date.parse('2026-05-01T10:00:00+08:00');
   readonly storage = new TestStorage();
   startNote = '';
+  /** What the host knows of it. */
+  agreedTo = '';
   readonly cache = new MemoryFolder();
   readonly requests: (HttpRequest & { readonly json: unknown })[] = [];
   readonly copied: string[] = [];
@@ -215,7 +217,9 @@ export class TestPhone {
         write: (text) => {
           this.startNote = text;
         },
-        userAgreed: () => {},
+        userAgreed: (to) => {
+          this.agreedTo = to;
+        },
       },
       systemServices: {
         saveImage: async () => 'saved',

@@ -4,6 +4,8 @@ import type { JsonObject } from './api-error.ts';
 
 /** The value of a JSON text, or of its bytes in UTF-8; nothing when it is none. */
 export function decodeJson(json: string | Uint8Array): unknown {
+  // Nothing kept yet. An error at the first start would have the browser read the whole script once more.
+  if (json === '') return undefined;
   try {
     return JSON.parse(typeof json === 'string' ? json : decodeText(json));
   } catch {

@@ -2,10 +2,22 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import { keepFormerFiles, packFiles } from './host/built-files.ts';
+import { makeKeptStartPage } from './host/kept-start-page.ts';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
+
+/** The start page shows the splash before the app has drawn anything. */
+const splash: Plugin = {
+  name: 'splash',
+  transformIndexHtml(html) {
+    const pictures = ['tavlo-app.svg', 'tavlo-logo.svg'].map((name) =>
+      readFileSync(folder(`src/ui/look/${name}`), 'utf8'),
+    );
+    return html.replace('<div id="app">', `$&<div class="brand-splash">${pictures.join('')}</div>`);
+  },
+};
 
 /** The font may be passed on only with its licence. */
 const fontLicence: Plugin = {
@@ -34,20 +46,6 @@ const keepCompiledCode: Plugin = {
   },
 };
 
-/** The app begins while the host still asks for the end of its start page. Its style stands before it. */
-const beginEarly: Plugin = {
-  name: 'begin-early',
-  apply: 'build',
-  transformIndexHtml: {
-    order: 'post',
-    handler(html) {
-      const [script = ''] = /\n *<script type="module".+?<\/script>/.exec(html) ?? [];
-      const early = script.replace('type="module"', 'type="module" async');
-      return html.replace(script, '').replace(/\n *<\/head>/, `${early}$&`);
-    },
-  },
-};
-
 /**
  * What is always loaded together comes in one file, which the screens that are loaded later use too: the first
  * script, the sign-in page, and the main screen with the home page. Each takes what those before it have left.
@@ -58,12 +56,36 @@ const groups = [
   { name: 'main', test: /shell\/main-screen/, priority: 1 },
 ];
 
+/** At the start nearly all of it is used: the browser compiles it beside the page, not function by function. */
+const compileAhead: Plugin = {
+  name: 'compile-ahead',
+  apply: 'build',
+  generateBundle: {
+    order: 'post',
+    handler(_, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type !== 'chunk') continue;
+        const isFirst = file.isEntry || groups.some(({ name }) => name === file.name);
+        if (isFirst) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`;
+      }
+    },
+  },
+};
+
 /** The app: served under /client/, because every other path belongs to the service. */
 export default defineConfig({
   root: folder('src'),
   base: '/client/',
   publicDir: folder('src/public'),
-  plugins: [fontLicence, keepCompiledCode, beginEarly, keepFormerFiles(), packFiles],
+  plugins: [
+    splash,
+    fontLicence,
+    keepCompiledCode,
+    compileAhead,
+    makeKeptStartPage('main', ['inter.css', 'inter-latin-wght-normal.woff2']),
+    keepFormerFiles(),
+    packFiles,
+  ],
   oxc: { jsx },
   // The search for packages does not read the line above.
   optimizeDeps: { rolldownOptions: { transform: { jsx } } },

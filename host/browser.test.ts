@@ -1,6 +1,4 @@
-import type { ServerResponse } from 'node:http';
 import { expect, test } from 'vitest';
-import { startupRequest } from '../src/net/startup-config.ts';
 import type { HostHttpClient } from '../src/platform/host-http-client.ts';
 import type { HostSettings } from '../src/platform/host-settings.ts';
 import { buildForBrowser } from './test-browser.ts';
@@ -95,60 +93,5 @@ test.each([
     protocol: scheme === 'http' ? 'http/1.1' : 'h2',
   });
   expect(saved).toBe(1);
-  await context.close();
-});
-
-test('the app finds the answer to its first request in its page, which may still be arriving, and only once', async () => {
-  const clientFolder = makeClient({
-    'index.html':
-      '<!doctype html><html><head><script type="module" async src="assets/app.js"></script></head><body></body></html>',
-    'assets/app.js': `import * as client from './client.js'; window.client = client;`,
-    'assets/client.js': built.code,
-  });
-  const waiting: ServerResponse[] = [];
-  const host = await startTestHost((_, response) => waiting.push(response), { clientFolder });
-  const answer = async (text: string) => {
-    await expect.poll(() => waiting.length).toBe(1);
-    const response = waiting.pop()!.setHeader('content-type', 'application/json');
-    if (text) response.end(JSON.stringify({ text }));
-    else response.destroy();
-  };
-  const context = await built.browser.newContext();
-  const { port } = new URL(host.address);
-  const url = host.address;
-  await context.addCookies([{ name: `tavlo${port}-agreed`, value: 'privacy_consent_v1', url }]);
-  const page = await context.newPage();
-  const ask = () =>
-    page.evaluate(async (path) => {
-      const { HostHttpClient } = (window as unknown as { client: ClientModule }).client;
-      const settings = JSON.parse(document.getElementById('tavlo-host')!.textContent) as HostSettings;
-      const own = window as unknown as { http?: HostHttpClient };
-      own.http ??= new HostHttpClient(settings);
-      const reply = await own.http.send({ method: 'GET', headers: {}, url: new URL(path, settings.service) });
-      return new TextDecoder().decode(await reply.readBody());
-    }, startupRequest);
-  for (const first of ['first', '']) {
-    await page.goto(url, { waitUntil: 'commit' });
-    await page.waitForFunction('window.client');
-    const early = ask();
-    await answer(first);
-    if (!first) await answer('asked again');
-    expect(await early).toBe(JSON.stringify({ text: first || 'asked again' }));
-    const late = ask();
-    await answer('second');
-    expect(await late).toBe('{"text":"second"}');
-  }
-  // A page that is long in coming may have broken off: then the app asks too, and takes what comes first.
-  await page.clock.install();
-  for (const first of [0, 1]) {
-    await page.goto(url, { waitUntil: 'commit' });
-    await page.waitForFunction('window.client');
-    const early = ask();
-    await expect.poll(() => page.clock.runFor(1000).then(() => waiting.length)).toBe(2);
-    const [brought, own] = waiting.splice(0);
-    for (const response of [brought!, own!]) response.setHeader('content-type', 'application/json');
-    (first === 0 ? brought : own)!.end('{"text":"came first"}');
-    expect(await early).toBe('{"text":"came first"}');
-  }
   await context.close();
 });

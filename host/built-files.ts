@@ -10,7 +10,9 @@ import { isWorthPacking } from './file-types.ts';
 type BuiltFiles = Readonly<Record<string, number | null>>;
 
 const listName = 'built-files.json';
-const keptMs = 14 * 24 * 60 * 60 * 1000;
+
+/** So long the files of a former build can be had, and so long a browser may keep the page that asks for them. */
+export const keptMs = 14 * 24 * 60 * 60 * 1000;
 
 /** What the builds have put into the folder, beside the files that go there as they are. */
 export function readBuiltFiles(folder: string): BuiltFiles {

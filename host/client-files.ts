@@ -4,11 +4,11 @@ import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from 'node:
 import { join, normalize, sep } from 'node:path';
 import { promisify } from 'node:util';
 import { brotliCompress, constants, gzip } from 'node:zlib';
-import { packedName, readBuiltFiles } from './built-files.ts';
+import { keptMs, packedName, readBuiltFiles } from './built-files.ts';
 import { isWorthPacking, typeOf } from './file-types.ts';
+import { keptStartPage } from './kept-start-page.ts';
 import { addressOf } from './listener.ts';
 import { acceptedEncoding, type Encoding } from './packing.ts';
-import type { StartPage } from './start-page.ts';
 
 const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = {
   br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
@@ -18,12 +18,12 @@ const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = 
 
 /** Where the app's own files come from. */
 export interface ClientSource {
-  /** `path` is what follows /client/; `startPage` finishes index.html for this request. */
+  /** `path` is what follows /client/; `startPage` finishes index.html. */
   serve(
     path: string,
     request: IncomingMessage,
     response: ServerResponse,
-    startPage: (html: string) => StartPage,
+    startPage: (html: string) => string,
   ): Promise<void>;
 }
 
@@ -41,40 +41,31 @@ export class ClientFiles implements ClientSource {
     path: string,
     request: IncomingMessage,
     response: ServerResponse,
-    startPage: (html: string) => StartPage,
+    startPage: (html: string) => string,
   ): Promise<void> {
-    const name = path === '' ? 'index.html' : decodeName(path);
+    const isStartPage = path === '' || path === 'index.html';
+    const name = isStartPage ? startPageFor(request) : decodeName(path);
     const file = join(this.#folder, name);
     const bytes = file.startsWith(this.#folder) ? await readFile(file).catch(() => undefined) : undefined;
     if (!bytes) {
       response.writeHead(404, { 'content-type': 'text/plain', 'cache-control': 'no-store' }).end('Not found');
       return;
     }
-    const isStartPage = name === 'index.html';
-    const page = isStartPage ? startPage(bytes.toString()) : undefined;
-    const content = page ? Buffer.from(page.html) : bytes;
+    const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
     const headers: OutgoingHttpHeaders = {
       'content-type': typeOf(name),
-      'cache-control': 'no-store',
+      'cache-control': isStartPage ? `private, max-age=${keptMs / 1000}` : 'no-cache',
       'x-content-type-options': 'nosniff',
       'content-security-policy': policyFor(request),
       vary: 'accept-encoding',
     };
     if (Object.hasOwn(this.#built, name)) headers['cache-control'] = 'public, max-age=31536000, immutable';
-    else if (!isStartPage) {
-      headers['cache-control'] = 'no-cache';
+    else {
       headers.etag = `W/"${createHash('sha1').update(content).digest('base64url')}"`;
       if (request.headers['if-none-match'] === headers.etag) {
         response.writeHead(304, headers).end();
         return;
       }
-    }
-    if (page?.end) {
-      response.writeHead(200, headers);
-      // The app begins with what there is.
-      response.write(content);
-      response.end(await page.end);
-      return;
     }
     const accepted = request.headers['accept-encoding'];
     const encoding = isWorthPacking(name, content.length) ? acceptedEncoding(accepted) : 'identity';
@@ -85,6 +76,10 @@ export class ClientFiles implements ClientSource {
     response.writeHead(200, headers).end(request.method === 'HEAD' ? undefined : packed);
   }
 }
+
+/** The running app asks for the page only to have it kept for its next start. */
+const startPageFor = (request: IncomingMessage) =>
+  request.headers['sec-fetch-dest'] === 'empty' ? keptStartPage : 'index.html';
 
 /**
  * Only the app's own code runs in its pages. The path matters: what the host relays has this origin too, and

@@ -1,8 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { startupRequest } from '../src/net/startup-config.ts';
 import { ClientFiles } from './client-files.ts';
 import { admitApp } from './cross-origin.ts';
-import { fetchFirstAnswer, hasAgreed } from './first-answer.ts';
 import { isApiName, KnownNames, relayAddress } from './known-names.ts';
 import { addressOf } from './listener.ts';
 import { openPagePath } from './page-mapping.ts';
@@ -10,7 +8,7 @@ import { pagesAddress } from './pages-address.ts';
 import { relay } from './relay.ts';
 import type { ServiceOrigins } from './service-origins.ts';
 import type { HostOptions } from './start-host.ts';
-import { type StartPage, withFirstAnswer, withHostSettings } from './start-page.ts';
+import { withHostSettings } from './start-page.ts';
 import { UploadCounts } from './upload-counts.ts';
 import type { Upstream } from './upstream.ts';
 import { WebPages } from './web-pages.ts';
@@ -59,13 +57,7 @@ export function createRoutes(
         pages: pagesAddress(here).origin,
         testRun,
       };
-      const finish = (html: string): StartPage => {
-        if (request.method !== 'GET' || !hasAgreed(request, here.port)) {
-          return { html: withHostSettings(html, settings) };
-        }
-        const answer = fetchFirstAnswer(origins, upstream, request, response);
-        return withFirstAnswer(withHostSettings(html, { ...settings, firstRequest: startupRequest }), answer);
-      };
+      const finish = (html: string) => withHostSettings(html, settings);
       await files.serve(path.slice('/client/'.length), request, response, finish);
     } else if (path === '/client' || path === '/') {
       response.writeHead(302, { location: '/client/' }).end();

@@ -2,7 +2,6 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { startupRequest } from '../src/net/startup-config.ts';
 import type { Host } from './start-host.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
@@ -25,7 +24,7 @@ function ask(host: Pick<Host, 'port'>, path: string, headers: Headers = {}, meth
   );
 }
 
-test('the built app is served packed and for good, its start page fresh and with what it must know', async () => {
+test('the built app is served packed and for good, its start page until its files go, with what it must know', async () => {
   const clientFolder = join(makeClient({ 'secret.txt': 'secret' }), 'client');
   mkdirSync(join(clientFolder, 'assets'), { recursive: true });
   writeFileSync(join(clientFolder, 'index.html'), '<html><head><title>app</title></head></html>');
@@ -42,7 +41,7 @@ test('the built app is served packed and for good, its start page fresh and with
   expect(start.text).toContain(
     `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
   );
-  expect(start.headers['cache-control']).toBe('no-store');
+  expect(start.headers['cache-control']).toBe('private, max-age=1209600');
 
   const script = await ask(host, '/client/assets/main-B1x_9zQk.js', { 'accept-encoding': 'gzip, br' });
   expect(script.headers).toMatchObject({
@@ -55,50 +54,6 @@ test('the built app is served packed and for good, its start page fresh and with
   for (const path of ['/client/../secret.txt', '/client/..%2fsecret.txt', '/client/assets', '/client/%00']) {
     expect((await ask(host, path)).status, path).toBe(404);
   }
-});
-
-test('a start page ends with the first answer for whoever has agreed, and for nobody else', async () => {
-  const asked: (string | undefined)[] = [];
-  let status = 200;
-  const host = await startTestHost((request, response) => {
-    asked.push(request.url, request.headers['user-agent']);
-    response.writeHead(status, { 'content-type': 'application/json' }).end('{"ok":true,"text":"</script>"}');
-  });
-  const open = async (cookie: string, method?: string) =>
-    (await ask(host, '/client/', { host: `localhost:${host.port}`, 'user-agent': 'Phone', cookie }, method))
-      .text;
-  const agreed = `tavlo${host.port}-agreed=privacy_consent_v1`;
-  for (const cookie of [
-    '',
-    `tavlo${host.port}-agreed=privacy_consent_v0`,
-    'tavlo1-agreed=privacy_consent_v1',
-  ]) {
-    expect(await open(cookie)).toMatch(/app<\/body><\/html>$/);
-  }
-  await open(agreed, 'HEAD');
-  expect(asked).toEqual([]);
-
-  const page = await open(`other=1; ${agreed}`);
-  expect(page).toContain(`"firstRequest":"${startupRequest}"`);
-  expect(page).toMatch(
-    /app<script type="application\/json" id="tavlo-first-answer">\{"ok":true,"text":"\\u003c\/script>"\}<\/script><\/body><\/html>$/,
-  );
-  expect(asked).toEqual([startupRequest, 'Phone TavloApp/1.01.11 (android)']);
-  status = 503;
-  expect(await open(agreed)).toMatch(/app<\/body><\/html>$/);
-});
-
-test('the service is no longer asked for a start page whose browser has gone', async () => {
-  let asked = 0;
-  const host = await startTestHost((_, response) => {
-    asked++;
-    response.on('close', () => asked--);
-  });
-  const headers = { cookie: `tavlo${host.port}-agreed=privacy_consent_v1` };
-  const request = http.get(host.address, { headers }).on('error', () => {});
-  await expect.poll(() => asked).toBe(1);
-  request.destroy();
-  await expect.poll(() => asked, { timeout: 5000 }).toBe(0);
 });
 
 test('only known names and the app itself are answered', async () => {

@@ -24,8 +24,7 @@ const clientFiles = {
     }
     const page = startPage(await vite.transformIndexHtml(`/${name}`, html));
     response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' });
-    response.write(page.html);
-    response.end(await page.end);
+    response.end(page);
   },
 };
 

@@ -1,24 +1,14 @@
 import './ui/look/design-tokens.css';
-import { effect } from '@preact/signals';
 import { render } from 'preact';
 import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { forgetFailedScripts } from './platform/failed-scripts.ts';
+import { whenIdle } from './platform/phone-events.ts';
+import { renewStartPage } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, preloadScreen } from './shell/app-root.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
-
-/** This script doesn't wait for the page, which ends with the service's first answer. */
-async function findPlace(): Promise<HTMLElement> {
-  for (;;) {
-    const place = document.getElementById('app');
-    const styles = [...document.querySelectorAll<HTMLLinkElement>('link[rel="stylesheet"]')];
-    // One that has failed has an empty sheet.
-    if (place && styles.every(({ sheet }) => sheet)) return place;
-    await new Promise((resolve) => setTimeout(resolve, 5));
-  }
-}
 
 forgetFailedScripts();
 const phone = createChromiumPhone();
@@ -46,16 +36,15 @@ const started = controller.listenForIncomingLinks().finally(() => controller.sta
 // Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
 const { stage: lastStage } = controller.lastVisit;
 const ready = Promise.race(lastStage ? [preloadScreen(lastStage), started] : [started]).catch(() => {});
-void Promise.all([findPlace(), ready]).then(([place]) =>
-  render(<AppRoot controller={controller} images={images} />, place),
+const drawn = ready.then(() =>
+  render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!),
 );
-// On a slow line the font would hold up the code of the first screen. From the last visit the phone has both: then
-// it is there before the text that is set in it.
-effect(() => {
-  const isStarting = ['starting', 'checking'].includes(controller.stage.value);
-  if (!isStarting || lastStage) {
-    import('@fontsource-variable/inter/index.css')
-      .then(() => document.fonts.load("1em 'Inter Variable'"))
-      .catch(() => {});
-  }
-});
+// A first visit has more urgent things to do.
+void (lastStage ? Promise.resolve() : drawn.then(whenIdle)).then(() =>
+  renewStartPage(() => !['login', 'main'].includes(controller.stage.peek())),
+);
+// From the last visit on, the start page brings the font with it.
+void drawn
+  .then(() => import('@fontsource-variable/inter/index.css'))
+  .then(() => document.fonts.load("1em 'Inter Variable'"))
+  .catch(() => {});

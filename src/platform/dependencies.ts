@@ -101,11 +101,6 @@ export interface StartNote {
   /** Empty when there is none. */
   read(): string;
   write(text: string): void;
-  /**
-   * From now on the host may ask the service before the app does, as long as the app asks to agree to the same. With an
-   * empty text it may no longer.
-   */
-  userAgreed(to: string): void;
 }
 
 /** Where the service is, as the build or the person who started the host says. */

@@ -1,5 +1,5 @@
 import { HostAddresses } from './host-addresses.ts';
-import { firstAnswerId, type HostSettings } from './host-settings.ts';
+import type { HostSettings } from './host-settings.ts';
 import {
   type HttpClient,
   type HttpReply,
@@ -14,28 +14,13 @@ const largeBody = 256 * 1024;
 export class HostHttpClient implements HttpClient {
   readonly defaultUserAgent: string;
   readonly #addresses: HostAddresses;
-  #firstRequest: string | undefined;
 
   constructor(settings: Omit<HostSettings, 'pages'>, userAgent = navigator.userAgent) {
     this.#addresses = new HostAddresses(settings);
-    if (settings.firstRequest) this.#firstRequest = new URL(settings.firstRequest, settings.service).href;
     this.defaultUserAgent = userAgent;
   }
 
   async send(request: HttpRequest): Promise<HttpReply> {
-    if (request.url.href !== this.#firstRequest) return this.#ask(request);
-    this.#firstRequest = undefined;
-    const brought = readFirstAnswer().then((answer) => answer && new HostReply(answer, request.signal));
-    const soon = await Promise.race([
-      brought,
-      new Promise<void>((resolve) => setTimeout(resolve, patienceMs)),
-    ]);
-    if (soon) return soon;
-    const own = this.#ask(request);
-    return Promise.race([own, brought.then((reply) => reply ?? own)]);
-  }
-
-  async #ask(request: HttpRequest): Promise<HttpReply> {
     const { signal, body } = request;
     signal?.throwIfAborted();
     const size = body instanceof Blob ? body.size : (body?.byteLength ?? 0);
@@ -98,18 +83,6 @@ export class HostHttpClient implements HttpClient {
       // It ends with the upload, whose own outcome counts.
     }
   }
-}
-
-/** After that the app asks too: a page that has broken off looks like one that is still arriving. */
-const patienceMs = 3000;
-
-/** Nothing when the page has ended without it. */
-async function readFirstAnswer(): Promise<Response | undefined> {
-  if (document.readyState === 'loading') {
-    await new Promise((resolve) => document.addEventListener('DOMContentLoaded', resolve, { once: true }));
-  }
-  const text = document.getElementById(firstAnswerId)?.textContent;
-  return text ? new Response(text, { headers: { 'content-type': 'application/json' } }) : undefined;
 }
 
 class HostReply implements HttpReply {

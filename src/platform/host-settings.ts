@@ -7,14 +7,7 @@ export interface HostSettings {
   /** The origin under which the host has the service's web pages. */
   readonly pages: string;
   readonly testRun?: boolean;
-  /** The path of the service whose answer stands at the page's end, once that has come. */
-  readonly firstRequest?: string;
 }
-
-/** Tells the host what the user has agreed to. Of several hosts on one machine, each has its own. */
-export const agreementCookie = (port: string): string => `tavlo${port}-agreed`;
-
-export const firstAnswerId = 'tavlo-first-answer';
 
 export function readHostSettings(): HostSettings {
   const text = document.getElementById('tavlo-host')?.textContent ?? '';

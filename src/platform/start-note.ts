@@ -1,5 +1,4 @@
 import type { StartNote } from './dependencies.ts';
-import { agreementCookie } from './host-settings.ts';
 
 const key = 'tavlo_start';
 
@@ -18,10 +17,5 @@ export const startNote: StartNote = {
     } catch {
       // The next start asks first.
     }
-  },
-  userAgreed(to) {
-    const scope = `Path=${new URL('.', location.href).pathname}; Max-Age=34560000; SameSite=Lax`;
-    // biome-ignore lint/suspicious/noDocumentCookie: the host reads it before any script runs.
-    document.cookie = `${agreementCookie(location.port)}=${to}; ${scope}`;
   },
 };

@@ -1,17 +1,27 @@
-/** The host's start page as it is now; nothing when it can't be reached. */
+/** The host's start page as it is now; nothing when it can't be reached. The browser keeps it for the next start. */
 export async function fetchStartPage(signal?: AbortSignal): Promise<string | undefined> {
-  // Without the cookies it comes at once: only the app's own start needs the service's answer in it.
-  const options = { cache: 'no-store', credentials: 'omit', signal } as const;
-  const reply = await fetch(location.pathname, options).catch(() => undefined);
+  const reply = await fetch(location.pathname, { cache: 'reload', signal }).catch(() => undefined);
   return reply?.ok ? reply.text().catch(() => undefined) : undefined;
 }
 
-/** The script with which a start page begins: its name changes with each build. */
-const entryOf = (page: Document) =>
-  page.querySelector('head script[type="module"][src]')?.getAttribute('src') ?? undefined;
+/** Whether the host serves another build than the one that runs here, or another service. */
+export function isOtherBuild(startPage: string): boolean {
+  // The network's own page, which asks to sign in there, is no build at all.
+  if (!startPage.includes('id="tavlo-host"')) return false;
+  const entry = document.querySelector('head script[type="module"]')?.getAttribute('src') ?? '';
+  const settings = document.getElementById('tavlo-host')?.textContent ?? '';
+  return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);
+}
 
-/** Whether the host serves another build than the one that runs here. */
-export function isOtherBuild(startPage: string, running: Document = document): boolean {
-  const entry = entryOf(new DOMParser().parseFromString(startPage, 'text/html'));
-  return entry !== undefined && entry !== entryOf(running);
+const longestLookMs = 10_000;
+
+/**
+ * The browser begins with the start page that it has kept, without asking the host. Each start fetches the page for
+ * the next one. Where the host has something newer by now, the app begins anew with that, as long as it may.
+ */
+export async function renewStartPage(mayRestart: () => boolean): Promise<void> {
+  const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
+  if (!page || !isOtherBuild(page) || !mayRestart()) return;
+  const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  if (visit?.transferSize === 0) location.reload();
 }

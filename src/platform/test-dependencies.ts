@@ -177,8 +177,6 @@ export class TestPhone {
   now = Date.parse('2026-05-01T10:00:00+08:00');
   readonly storage = new TestStorage();
   startNote = '';
-  /** What the host knows of it. */
-  agreedTo = '';
   readonly cache = new MemoryFolder();
   readonly requests: (HttpRequest & { readonly json: unknown })[] = [];
   readonly copied: string[] = [];
@@ -216,9 +214,6 @@ export class TestPhone {
         read: () => this.startNote,
         write: (text) => {
           this.startNote = text;
-        },
-        userAgreed: (to) => {
-          this.agreedTo = to;
         },
       },
       systemServices: {

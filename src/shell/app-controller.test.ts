@@ -34,10 +34,8 @@ test('nothing reaches the service before consent', async () => {
 test('whoever has to agree anew, and does not, is asked first by the next start too', async () => {
   const { phone, controller } = app(() => bootstrap());
   await controller.start();
-  expect(phone.agreedTo).toBe('privacy_consent_v1');
   phone.storage.values.clear();
   await new AppController(phone.deps).start();
-  expect(phone.agreedTo).toBe('');
   phone.requests.length = 0;
   const next = new AppController(phone.deps);
   await next.start();

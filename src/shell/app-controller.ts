@@ -117,7 +117,6 @@ export class AppController {
         this.#stage.value = 'consent';
         return;
       }
-      this.deps.startNote.userAgreed(consentKey);
     } catch {
       this.#showOffline(connectionFailed());
       return;
@@ -138,7 +137,6 @@ export class AppController {
 
   async acceptPrivacyConsent(): Promise<void> {
     await this.deps.secureStorage.write(consentKey, '1');
-    this.deps.startNote.userAgreed(consentKey);
     await this.runStartupCheck();
   }
 

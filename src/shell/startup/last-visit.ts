@@ -48,7 +48,6 @@ export class LastVisit {
   /** The phone has lost the agreement, and the user may decline this time. */
   forget(): void {
     this.#note.write('');
-    this.#note.userAgreed('');
     this.#known = this.#read();
   }
 

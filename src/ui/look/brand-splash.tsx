@@ -1,8 +1,16 @@
 import css from './brand-splash.module.css';
+import appIcon from './tavlo-app.svg?raw';
+import logo from './tavlo-logo.svg?raw';
 
-/** Fills the screen while the app starts. Its style draws all of it, so that it is there before the app is. */
+/** Fills the screen while the app starts. Drawn ones are there sooner than pictures from a file. */
 export const BrandSplash = () => (
-  <div class={css.splash} role="img" aria-label="Tavlo" data-testid="brand-splash" />
+  <div
+    class="brand-splash"
+    role="img"
+    aria-label="Tavlo"
+    data-testid="brand-splash"
+    dangerouslySetInnerHTML={{ __html: appIcon + logo }}
+  />
 );
 
 /** The greeting of the page for signed-out users, on a dark ground. */

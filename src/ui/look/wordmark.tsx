@@ -1,13 +1,18 @@
-import forDarkGround from './tavlo-logo.svg';
-import forLightGround from './tavlo-logo-dark.svg';
+import logo from './tavlo-logo.svg?raw';
 
-/** The app's name as it draws it. */
+/** The app's name as it draws it. Part of the page, it is there sooner than a picture from a file. */
 export function AppWordmark({ height, onDark = false }: { height: number; onDark?: boolean }) {
   return (
-    <img
-      src={onDark ? forDarkGround : forLightGround}
-      alt="Tavlo"
-      style={{ display: 'block', height: `${height}px`, aspectRatio: '308 / 100' }}
+    <span
+      role="img"
+      aria-label="Tavlo"
+      style={{
+        display: 'grid',
+        height: `${height}px`,
+        aspectRatio: '308 / 100',
+        color: onDark ? 'white' : 'var(--ink)',
+      }}
+      dangerouslySetInnerHTML={{ __html: logo }}
     />
   );
 }

@@ -69,7 +69,7 @@ test('the app draws nothing before its style has come', async () => {
     const sheets = () =>
       [...document.querySelectorAll('link[rel="stylesheet"]')].map((link) => 'sheet' in link && link.sheet);
     new MutationObserver((_, observer) => {
-      if (!document.querySelector('#app > *')) return;
+      if (!document.querySelector('#app > :not(.brand-splash)')) return;
       observer.disconnect();
       Object.assign(window, { drawnWithStyle: sheets().every(Boolean) });
     }).observe(document, { childList: true, subtree: true });

@@ -21,6 +21,17 @@ const newerVersion: Plugin = {
 
 const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
 
+/** A host whose folder can get the newer build. */
+async function startUpdatable(options: Parameters<typeof startTavlo>[0] = {}) {
+  const client = mkdtempSync(join(tmpdir(), 'tavlo-client-'));
+  onTestFinished(() => rmSync(client, { recursive: true, force: true }));
+  cpSync(clientFolder, client, { recursive: true });
+  const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));
+  const buildNewer = () =>
+    build({ configFile, logLevel: 'error', plugins: [newerVersion], build: { outDir: client } });
+  return { ...(await startTavlo({ client, ...options })), buildNewer };
+}
+
 /** The version by the settings. */
 async function versionOf(page: Page): Promise<string> {
   for (const id of ['top-menu', 'drawer-settings', 'settings-tab-about']) await on(page, id).tap();
@@ -30,11 +41,8 @@ async function versionOf(page: Page): Promise<string> {
 const toNewEvent = ['tab-miniApps', 'more-tile-bookings', 'bk-menu', 'bk-nav-home', 'bk-home-new-event'];
 
 test('an app that stands open becomes the newer one with a tap, wherever that is', async () => {
-  const client = mkdtempSync(join(tmpdir(), 'tavlo-client-'));
-  onTestFinished(() => rmSync(client, { recursive: true, force: true }));
-  cpSync(clientFolder, client, { recursive: true });
   const release: AppRelease = { version };
-  const { openApp } = await startTavlo({ client, release });
+  const { openApp, buildNewer } = await startUpdatable({ release });
 
   const signingIn = await openApp({ as: 'login' });
   const looking = await openApp();
@@ -49,8 +57,7 @@ test('an app that stands open becomes the newer one with a tap, wherever that is
   await on(refused, 'update-retry').tap();
   await refused.getByText('服务器上还没有新版本').waitFor();
 
-  const configFile = fileURLToPath(new URL('../vite.config.ts', import.meta.url));
-  await build({ configFile, logLevel: 'error', plugins: [newerVersion], build: { outDir: client } });
+  await buildNewer();
 
   await on(refused, 'update-retry').tap();
   for (const id of toNewEvent) await on(refused, id).tap();
@@ -65,6 +72,30 @@ test('an app that stands open becomes the newer one with a tap, wherever that is
   await on(signingIn, 'update-now').tap();
   await on(signingIn, 'update-sheet').waitFor({ state: 'detached' });
   expect(await versionOf(signingIn)).toBe(`v${version}`);
+});
+
+test('the app starts without its host, and as the newer one before the splash has gone', async () => {
+  const { openApp, faults, buildNewer } = await startUpdatable();
+  const page = await openApp();
+  const start = page.url();
+  const startAnew = async () => {
+    await page.goto('about:blank');
+    await page.goto(start);
+  };
+  // It has fetched the page for its next start by then.
+  await page.waitForLoadState('networkidle');
+  for (const _ of ['once', 'and again']) {
+    await page.context().setOffline(true);
+    await startAnew();
+    await on(page, 'startup-offline').waitFor();
+  }
+  await page.context().setOffline(false);
+  await on(page, 'main-shell').waitFor();
+
+  await buildNewer();
+  faults.push({ path: '/api/app/v1/bootstrap', kind: 'stall', times: 1 });
+  await startAnew();
+  expect(await versionOf(page)).toBe(`v${version}`);
 });
 
 const android =

@@ -1,6 +1,6 @@
 /** The host's start page as it is now; nothing when it can't be reached. The browser keeps it for the next start. */
 export async function fetchStartPage(signal?: AbortSignal): Promise<string | undefined> {
-  const reply = await fetch(location.pathname, { cache: 'reload', signal }).catch(() => undefined);
+  const reply = await fetch(location.pathname, { cache: 'no-cache', signal }).catch(() => undefined);
   return reply?.ok ? reply.text().catch(() => undefined) : undefined;
 }
 

@@ -1,13 +1,16 @@
-/** The host's start page as it is now; nothing when it can't be reached. The browser keeps it for the next start. */
+/**
+ * The host's start page as it is now; nothing when it can't be reached. The one that the browser has kept stays as it
+ * is: it would be gone if the fetch broke off.
+ */
 export async function fetchStartPage(signal?: AbortSignal): Promise<string | undefined> {
-  const reply = await fetch(location.pathname, { cache: 'no-cache', signal }).catch(() => undefined);
-  return reply?.ok ? reply.text().catch(() => undefined) : undefined;
+  const reply = await fetch(location.pathname, { cache: 'no-store', signal }).catch(() => undefined);
+  const page = reply?.ok ? await reply.text().catch(() => undefined) : undefined;
+  // The network's own page, which asks to sign in there, is not the host's.
+  return page?.includes('id="tavlo-host"') ? page : undefined;
 }
 
 /** Whether the host serves another build than the one that runs here, or another service. */
 export function isOtherBuild(startPage: string): boolean {
-  // The network's own page, which asks to sign in there, is no build at all.
-  if (!startPage.includes('id="tavlo-host"')) return false;
   const entry = document.querySelector('head script[type="module"]')?.getAttribute('src') ?? '';
   const settings = document.getElementById('tavlo-host')?.textContent ?? '';
   return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);
@@ -21,7 +24,9 @@ const longestLookMs = 10_000;
  */
 export async function renewStartPage(mayRestart: () => boolean): Promise<void> {
   const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
-  if (!page || !isOtherBuild(page) || !mayRestart()) return;
+  if (!page) return;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (visit?.transferSize === 0) location.reload();
+  if (isOtherBuild(page) && mayRestart() && visit?.transferSize === 0) location.reload();
+  // The host can be reached, so this one hardly breaks off, not even with the app.
+  else await fetch(location.pathname, { cache: 'no-cache', keepalive: true }).catch(() => {});
 }

@@ -1,3 +1,5 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { HostHttpClient } from '../src/platform/host-http-client.ts';
 import type { HostSettings } from '../src/platform/host-settings.ts';
@@ -94,4 +96,27 @@ test.each([
   });
   expect(saved).toBe(1);
   await context.close();
+});
+
+test('a start page that the browser has kept gives way to a new one once its files can no longer be had', async () => {
+  const pageOf = (build: string) =>
+    `<!doctype html><html><head><script type="module" src="assets/${build}.js"></script></head></html>`;
+  const clientFolder = makeClient({
+    'index.html': pageOf('old'),
+    'assets/old.js': `document.title = 'old';`,
+  });
+  const host = await startTestHost(() => {}, { clientFolder });
+  const page = await built.browser.newPage();
+  const start = async (build: string) => {
+    await page.goto(host.address);
+    await page.waitForFunction((title) => document.title === title, build);
+    await page.goto('about:blank');
+  };
+  await start('old');
+  writeFileSync(join(clientFolder, 'index.html'), pageOf('new'));
+  writeFileSync(join(clientFolder, 'assets/new.js'), `document.title = 'new';`);
+  await start('old');
+  rmSync(join(clientFolder, 'assets/old.js'));
+  await start('new');
+  await page.close();
 });

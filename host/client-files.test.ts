@@ -71,8 +71,10 @@ test('the browser keeps what changes its name with its content, and asks again f
   expect(logo.headers.get('cache-control')).toBe('no-cache');
   const known = { 'if-none-match': logo.headers.get('etag')! };
   expect((await ask('tavlo-logo-dark.svg', known)).status).toBe(304);
-  await buildAt(0, 'new');
+  const scripts = await buildAt(0, 'new');
   expect(await (await ask('tavlo-logo-dark.svg', known)).text()).toContain('new');
+  await ask('../');
+  for (const name of scripts) expect((await ask(name)).headers.get('cache-control')).toContain('immutable');
 });
 
 test('many spellings of one address take no memory', async () => {

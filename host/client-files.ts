@@ -9,6 +9,7 @@ import { isWorthPacking, typeOf } from './file-types.ts';
 import { keptStartPage } from './kept-start-page.ts';
 import { addressOf } from './listener.ts';
 import { acceptedEncoding, type Encoding } from './packing.ts';
+import { loadAnewHash } from './start-page.ts';
 
 const packers: Readonly<Record<Encoding, (bytes: Buffer) => Promise<Buffer>>> = {
   br: (bytes) => promisify(brotliCompress)(bytes, { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } }),
@@ -30,7 +31,7 @@ export interface ClientSource {
 /** Serves the built app, packed where the build has packed it. Browsers keep what changes its name with its content. */
 export class ClientFiles implements ClientSource {
   readonly #folder: string;
-  readonly #built: Readonly<Record<string, unknown>>;
+  #built: Readonly<Record<string, unknown>>;
 
   constructor(folder: string) {
     this.#folder = normalize(folder + sep);
@@ -51,10 +52,14 @@ export class ClientFiles implements ClientSource {
       response.writeHead(404, { 'content-type': 'text/plain', 'cache-control': 'no-store' }).end('Not found');
       return;
     }
+    // The page may be that of a newer build, and its files are asked for next.
+    if (isStartPage) this.#built = readBuiltFiles(this.#folder);
     const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
+    // The app renews what is kept under its own address alone.
+    const isKept = isStartPage && !request.url?.includes('?');
     const headers: OutgoingHttpHeaders = {
       'content-type': typeOf(name),
-      'cache-control': isStartPage ? `private, max-age=${keptMs / 1000}` : 'no-cache',
+      'cache-control': isKept ? `private, max-age=${keptMs / 1000}` : 'no-cache',
       'x-content-type-options': 'nosniff',
       'content-security-policy': policyFor(request),
       vary: 'accept-encoding',
@@ -86,7 +91,7 @@ const startPageFor = (request: IncomingMessage) =>
  * some of it comes from other users.
  */
 function policyFor(request: IncomingMessage): string {
-  const scripts = `script-src ${addressOf(request)?.origin}/client/assets/ 'wasm-unsafe-eval'`;
+  const scripts = `script-src ${addressOf(request)?.origin}/client/assets/ ${loadAnewHash} 'wasm-unsafe-eval'`;
   return `${scripts}; object-src 'none'; base-uri 'none'; frame-ancestors 'none'`;
 }
 

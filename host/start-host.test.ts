@@ -42,6 +42,8 @@ test('the built app is served packed and for good, its start page until its file
     `<head><script type="application/json" id="tavlo-host">${JSON.stringify(settings)}<`,
   );
   expect(start.headers['cache-control']).toBe('private, max-age=1209600');
+  const withLink = await ask(host, '/client/?link=x', { host: `localhost:${host.port}` });
+  expect(withLink.headers['cache-control']).toBe('no-cache');
 
   const script = await ask(host, '/client/assets/main-B1x_9zQk.js', { 'accept-encoding': 'gzip, br' });
   expect(script.headers).toMatchObject({

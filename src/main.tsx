@@ -41,7 +41,7 @@ const drawn = ready.then(() =>
 );
 // A first visit has more urgent things to do.
 void (lastStage ? Promise.resolve() : drawn.then(whenIdle)).then(() =>
-  renewStartPage(() => !['login', 'main'].includes(controller.stage.peek())),
+  renewStartPage(() => !['consent', 'login', 'main'].includes(controller.stage.peek())),
 );
 // From the last visit on, the start page brings the font with it.
 void drawn

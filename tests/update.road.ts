@@ -84,6 +84,13 @@ test('the app starts without its host, and as the newer one before the splash ha
   };
   // It has fetched the page for its next start by then.
   await page.waitForLoadState('networkidle');
+  const network = await page.context().newCDPSession(page);
+  const standsStill = { offline: false, latency: 60_000, downloadThroughput: -1, uploadThroughput: -1 };
+  await network.send('Network.emulateNetworkConditions', standsStill);
+  await startAnew();
+  await on(page, 'brand-splash').waitFor();
+  await page.goto('about:blank');
+  await network.detach();
   for (const _ of ['once', 'and again']) {
     await page.context().setOffline(true);
     await startAnew();

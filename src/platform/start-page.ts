@@ -1,13 +1,16 @@
-/** The host's start page as it is now; nothing when it can't be reached. The browser keeps it for the next start. */
-export async function fetchStartPage(signal?: AbortSignal): Promise<string | undefined> {
-  const reply = await fetch(location.pathname, { cache: 'no-cache', signal }).catch(() => undefined);
-  return reply?.ok ? reply.text().catch(() => undefined) : undefined;
+/** The host's start page as it is now; nothing when it can't be reached. */
+export async function fetchStartPage(
+  signal?: AbortSignal,
+  cache: RequestCache = 'no-store',
+): Promise<string | undefined> {
+  const reply = await fetch(location.pathname, { cache, signal }).catch(() => undefined);
+  const page = reply?.ok ? await reply.text().catch(() => undefined) : undefined;
+  // The network's own page, which asks to sign in there, is not the host's.
+  return page?.includes('id="tavlo-host"') ? page : undefined;
 }
 
 /** Whether the host serves another build than the one that runs here, or another service. */
 export function isOtherBuild(startPage: string): boolean {
-  // The network's own page, which asks to sign in there, is no build at all.
-  if (!startPage.includes('id="tavlo-host"')) return false;
   const entry = document.querySelector('head script[type="module"]')?.getAttribute('src') ?? '';
   const settings = document.getElementById('tavlo-host')?.textContent ?? '';
   return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);
@@ -16,12 +19,15 @@ export function isOtherBuild(startPage: string): boolean {
 const longestLookMs = 10_000;
 
 /**
- * The browser begins with the start page that it has kept, without asking the host. Each start fetches the page for
- * the next one. Where the host has something newer by now, the app begins anew with that, as long as it may.
+ * The browser begins with the start page that it has kept, without asking the host. Where the host has something newer
+ * by now, the app begins anew with that, as long as it may, or else the browser keeps it for the next start.
  */
 export async function renewStartPage(mayRestart: () => boolean): Promise<void> {
   const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
-  if (!page || !isOtherBuild(page) || !mayRestart()) return;
+  if (!page) return;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (visit?.transferSize === 0) location.reload();
+  if (isOtherBuild(page) && mayRestart() && visit?.transferSize === 0) location.reload();
+  // Only when there is need, and the host has just answered: a fetch that breaks off takes with it what was kept.
+  else if ((await fetchStartPage(undefined, 'force-cache')) !== page)
+    await fetchStartPage(AbortSignal.timeout(longestLookMs), 'no-cache');
 }

@@ -1,5 +1,9 @@
-/** The host's start page as it is now; nothing when it can't be reached. The browser keeps it for the next start. */
-export async function fetchStartPage(signal?: AbortSignal): Promise<string | undefined> {
+/**
+ * The host's start page as it is now; nothing when it can't be reached, or only on a network that stands still. The
+ * browser keeps it for the next start.
+ */
+export async function fetchStartPage(longestMs = 10_000): Promise<string | undefined> {
+  const signal = AbortSignal.timeout(longestMs);
   const reply = await fetch(location.pathname, { cache: 'no-cache', signal }).catch(() => undefined);
   return reply?.ok ? reply.text().catch(() => undefined) : undefined;
 }
@@ -13,15 +17,12 @@ export function isOtherBuild(startPage: string): boolean {
   return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);
 }
 
-const longestLookMs = 10_000;
-
 /**
  * The browser begins with the start page that it has kept, without asking the host. Each start fetches the page for
- * the next one. Where the host has something newer by now, the app begins anew with that, as long as it may.
+ * the next one. True where the host has something newer by now than what the browser began with.
  */
-export async function renewStartPage(mayRestart: () => boolean): Promise<void> {
-  const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
-  if (!page || !isOtherBuild(page) || !mayRestart()) return;
+export async function renewStartPage(): Promise<boolean> {
+  const page = await fetchStartPage();
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (visit?.transferSize === 0) location.reload();
+  return page !== undefined && isOtherBuild(page) && visit?.transferSize === 0;
 }

@@ -82,7 +82,7 @@ export default defineConfig({
     fontLicence,
     keepCompiledCode,
     compileAhead,
-    makeKeptStartPage('main', ['inter.css', 'inter-latin-wght-normal.woff2']),
+    makeKeptStartPage('main', { style: 'inter.css', file: 'inter-latin-wght-normal.woff2' }),
     keepFormerFiles(),
     packFiles,
   ],

@@ -8,14 +8,18 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 
-/** The start page shows the splash before the app has drawn anything. */
+/** The start page shows the splash before the app has drawn anything, and nothing before the splash is whole. */
 const splash: Plugin = {
   name: 'splash',
   transformIndexHtml(html) {
     const pictures = ['tavlo-app.svg', 'tavlo-logo.svg'].map((name) =>
       readFileSync(folder(`src/ui/look/${name}`), 'utf8'),
     );
-    return html.replace('<div id="app">', `$&<div class="brand-splash">${pictures.join('')}</div>`);
+    const content = `${pictures.join('')}<i id="splash-end"></i>`;
+    return {
+      html: html.replace('<div id="app">', `$&<div class="brand-splash">${content}</div>`),
+      tags: [{ tag: 'link', attrs: { rel: 'expect', href: '#splash-end', blocking: 'render' } }],
+    };
   },
 };
 

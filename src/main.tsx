@@ -47,7 +47,7 @@ void (lastStage ? Promise.resolve() : drawn.then(whenIdle)).then(async () => {
   await drawn;
   render(<BrandSplash />, place);
 });
-// From the last visit on, the start page brings the font with it.
+// The start page of a later visit brings the font with it.
 void drawn
   .then(() => import('@fontsource-variable/inter/index.css'))
   .then(() => document.fonts.load("1em 'Inter Variable'"))

@@ -17,7 +17,10 @@ const splash: Plugin = {
     );
     const content = `${pictures.join('')}<i id="splash-end"></i>`;
     return {
-      html: html.replace('<div id="app">', `$&<div class="brand-splash">${content}</div>`),
+      html: html.replace(
+        '<div id="app">',
+        `$&<div class="brand-splash" role="img" aria-label="Tavlo">${content}</div>`,
+      ),
       tags: [{ tag: 'link', attrs: { rel: 'expect', href: '#splash-end', blocking: 'render' } }],
     };
   },

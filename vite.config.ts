@@ -11,6 +11,8 @@ const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 /** The start page shows the splash before the app has drawn anything, and nothing before the splash is whole. */
 const splash: Plugin = {
   name: 'splash',
+  // While one works on the code, the styles come with the script: it would stand there without any.
+  apply: 'build',
   transformIndexHtml(html) {
     const pictures = ['tavlo-app.svg', 'tavlo-logo.svg'].map((name) =>
       readFileSync(folder(`src/ui/look/${name}`), 'utf8'),

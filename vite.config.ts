@@ -8,14 +8,23 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 
-/** The start page shows the splash before the app has drawn anything. */
+/** The start page shows the splash before the app has drawn anything, and nothing before the splash is whole. */
 const splash: Plugin = {
   name: 'splash',
+  // While one works on the code, the styles come with the script: it would stand there without any.
+  apply: 'build',
   transformIndexHtml(html) {
     const pictures = ['tavlo-app.svg', 'tavlo-logo.svg'].map((name) =>
       readFileSync(folder(`src/ui/look/${name}`), 'utf8'),
     );
-    return html.replace('<div id="app">', `$&<div class="brand-splash">${pictures.join('')}</div>`);
+    const content = `${pictures.join('')}<i id="splash-end"></i>`;
+    return {
+      html: html.replace(
+        '<div id="app">',
+        `$&<div class="brand-splash" role="img" aria-label="Tavlo">${content}</div>`,
+      ),
+      tags: [{ tag: 'link', attrs: { rel: 'expect', href: '#splash-end', blocking: 'render' } }],
+    };
   },
 };
 
@@ -82,7 +91,7 @@ export default defineConfig({
     fontLicence,
     keepCompiledCode,
     compileAhead,
-    makeKeptStartPage('main', ['inter.css', 'inter-latin-wght-normal.woff2']),
+    makeKeptStartPage('main', { style: 'inter.css', file: 'inter-latin-wght-normal.woff2' }),
     keepFormerFiles(),
     packFiles,
   ],

@@ -4,10 +4,10 @@ import type { Plugin } from 'vite';
 export const keptStartPage = 'kept-start.html';
 
 /**
- * Later visits load beside the first script what the screen after it needs: the chunk `next` with its styles, and
- * `others`. The browser takes a script's compiled code from its cache only where it is fetched as a script first.
+ * Later visits load beside the first script what the screen after it needs: the chunk `next` with its styles, and a
+ * font. The browser takes a script's compiled code from its cache only where it is fetched as a script first.
  */
-export const makeKeptStartPage = (next: string, others: readonly string[]): Plugin => ({
+export const makeKeptStartPage = (next: string, font: { style: string; file: string }): Plugin => ({
   name: 'kept-start-page',
   apply: 'build',
   generateBundle: {
@@ -20,28 +20,29 @@ export const makeKeptStartPage = (next: string, others: readonly string[]): Plug
       for (const { imports } of wanted) {
         for (const chunk of chunks) if (imports.includes(chunk.fileName)) wanted.add(chunk);
       }
-      const later = assets.filter(({ names }) => others.some((name) => names.includes(name)));
-      const isFont = (name: string) => name.endsWith('.woff2');
-      const styles = [
-        ...[...wanted].flatMap(({ isEntry, viteMetadata }) => [
-          ...((!isEntry && viteMetadata?.importedCss) || []),
-        ]),
-        ...later.map(({ fileName }) => fileName).filter((name) => !isFont(name)),
-      ];
-      const fonts = later.map(({ fileName }) => fileName).filter(isFont);
-      if (wanted.size < 2 || later.length < others.length)
+      const scripts = [...wanted];
+      // In the order of a first visit: what a chunk imports comes before it, and its own styles win.
+      const styles = scripts
+        .filter(({ isEntry }) => !isEntry)
+        .flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
+        .reverse();
+      const [fontStyle, fontFile] = [font.style, font.file].map(
+        (name) => assets.find(({ names }) => names.includes(name))?.fileName,
+      );
+      const page = assets.find(({ fileName }) => fileName === 'index.html');
+      if (!styles.length || !fontStyle || !fontFile || !page) {
         throw new Error('The files of the start have changed.');
+      }
       const link = (attributes: string) => (name: string) =>
         `<link ${attributes} crossorigin href="/client/${name}">`;
       const ahead = [
-        ...[...wanted].map(({ fileName }) => fileName).map(link('rel="preload" as="script"')),
-        ...fonts.map(link('rel="preload" as="font"')),
+        ...scripts.map(({ fileName }) => fileName).map(link('rel="preload" as="script"')),
+        link('rel="preload" as="font"')(fontFile),
       ];
-      const page = assets.find(({ fileName }) => fileName === 'index.html');
-      const source = String(page?.source)
+      const source = String(page.source)
         .replace('<script type="module"', `${ahead.join('\n    ')}\n    $&`)
         // After the first style: they may change what that says.
-        .replace('</head>', `${styles.map(link('rel="stylesheet"')).join('\n  ')}\n  $&`);
+        .replace('</head>', `${[...styles, fontStyle].map(link('rel="stylesheet"')).join('\n  ')}\n  $&`);
       this.emitFile({ type: 'asset', fileName: keptStartPage, source });
     },
   },

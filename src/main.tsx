@@ -8,6 +8,7 @@ import { whenIdle } from './platform/phone-events.ts';
 import { renewStartPage } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, preloadScreen } from './shell/app-root.tsx';
+import { BrandSplash } from './ui/look/brand-splash.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
 
 forgetFailedScripts();
@@ -36,15 +37,21 @@ const started = controller.listenForIncomingLinks().finally(() => controller.sta
 // Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
 const { stage: lastStage } = controller.lastVisit;
 const ready = Promise.race(lastStage ? [preloadScreen(lastStage), started] : [started]).catch(() => {});
-const drawn = ready.then(() =>
-  render(<AppRoot controller={controller} images={images} />, document.getElementById('app')!),
-);
+const place = document.getElementById('app')!;
+const drawn = ready.then(() => render(<AppRoot controller={controller} images={images} />, place));
 // A first visit has more urgent things to do.
-void (lastStage ? Promise.resolve() : drawn.then(whenIdle)).then(() =>
-  renewStartPage(() => !['consent', 'login', 'main'].includes(controller.stage.peek())),
-);
-// From the last visit on, the start page brings the font with it.
+void (lastStage ? Promise.resolve() : drawn.then(whenIdle)).then(() => renewStartPage(beginAnew));
+// The start page of a later visit brings the font with it.
 void drawn
   .then(() => import('@fontsource-variable/inter/index.css'))
   .then(() => document.fonts.load("1em 'Inter Variable'"))
   .catch(() => {});
+
+/** With the newer build that the host has; not once there is something to read or to do. */
+function beginAnew(): boolean {
+  if (['consent', 'login', 'main'].includes(controller.stage.peek())) return false;
+  location.reload();
+  // No screen shows only to go again: the splash stays until the newer app has come.
+  void drawn.then(() => render(<BrandSplash />, place));
+  return true;
+}

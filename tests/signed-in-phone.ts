@@ -1,11 +1,11 @@
 import { passwordLogin } from '../src/account/auth/sign-in-reply.ts';
 import { ApiClient } from '../src/net/api-client.ts';
 import { ServiceHosts } from '../src/net/service-hosts.ts';
-import { consentKey } from '../src/net/startup-config.ts';
 import { TokenStore } from '../src/net/token-store.ts';
 import { ChromiumJournal } from '../src/platform/chromium-journal.ts';
 import { ChromiumStorage } from '../src/platform/chromium-storage.ts';
 import { HostHttpClient } from '../src/platform/host-http-client.ts';
+import { consentKey } from '../src/shell/startup/last-visit.ts';
 import { dropDraftsOfOthers } from '../src/state/draft-store.ts';
 
 /** Runs in the phone's browser, at the app's origin: the next start of the app finds the account signed in. */

@@ -3,12 +3,6 @@ import { appVersion } from './app-version.ts';
 import { asJsonMap, textOrEmpty } from './json.ts';
 import type { ServiceHosts } from './service-hosts.ts';
 
-/** Under this name the phone keeps that the user has agreed; another text to agree to needs another name. */
-export const consentKey = 'privacy_consent_v1';
-
-/** Where the service tells everybody, signed in or not, what the app is to be like. */
-export const startupRequest = `/api/app/v1/bootstrap?platform=android&version=${appVersion}`;
-
 export interface UpdatePackage {
   readonly version: string;
   readonly url: URL;

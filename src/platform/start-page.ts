@@ -1,8 +1,9 @@
-/** The host's start page as it is now; nothing when it can't be reached. */
+/** The host's start page as it is now; nothing when it can't be reached, or only on a network that stands still. */
 export async function fetchStartPage(
-  signal?: AbortSignal,
+  longestMs = 10_000,
   cache: RequestCache = 'no-store',
 ): Promise<string | undefined> {
+  const signal = AbortSignal.timeout(longestMs);
   const reply = await fetch(location.pathname, { cache, signal }).catch(() => undefined);
   const page = reply?.ok ? await reply.text().catch(() => undefined) : undefined;
   // The network's own page, which asks to sign in there, is not the host's.
@@ -16,18 +17,16 @@ export function isOtherBuild(startPage: string): boolean {
   return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);
 }
 
-const longestLookMs = 10_000;
-
 /**
  * The browser begins with the start page that it has kept, without asking the host. Where the host has something newer
- * by now, the app begins anew with that, as long as it may, or else the browser keeps it for the next start.
+ * by now, the app begins anew with that, or else the browser keeps it for the next start.
  */
-export async function renewStartPage(mayRestart: () => boolean): Promise<void> {
-  const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
+export async function renewStartPage(beginAnew: () => boolean): Promise<void> {
+  const page = await fetchStartPage();
   if (!page) return;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (isOtherBuild(page) && mayRestart() && visit?.transferSize === 0) location.reload();
+  if (visit?.transferSize === 0 && isOtherBuild(page) && beginAnew()) return;
   // Only when there is need, and the host has just answered: a fetch that breaks off takes with it what was kept.
-  else if ((await fetchStartPage(undefined, 'force-cache')) !== page)
-    await fetchStartPage(AbortSignal.timeout(longestLookMs), 'no-cache');
+  const kept = await fetchStartPage(undefined, 'force-cache');
+  if (kept !== page) await fetchStartPage(undefined, 'no-cache');
 }

@@ -29,7 +29,7 @@ const packageType = 'application/vnd.android.package-archive';
 
 export const updateService: UpdateService = {
   async hasNewBuild() {
-    const page = await fetchStartPage(AbortSignal.timeout(longestLookMs));
+    const page = await fetchStartPage(longestLookMs);
     return page === undefined ? undefined : isOtherBuild(page);
   },
   loadNewBuild: restartApp,

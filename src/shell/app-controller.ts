@@ -2,23 +2,18 @@ import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AccountSummary, OpenRouteOptions, SignInResult } from '../app-scope.ts';
 import { ApiClient } from '../net/api-client.ts';
 import { ApiError, connectionFailed, type JsonObject } from '../net/api-error.ts';
+import { appVersion } from '../net/app-version.ts';
 import { type GuestPrompts, parseGuestPrompts } from '../net/guest-prompts.ts';
 import { validateInAppPath } from '../net/in-app-path.ts';
 import { asJsonMap } from '../net/json.ts';
 import { ServiceHosts } from '../net/service-hosts.ts';
-import {
-  consentKey,
-  offersUpdate,
-  parseStartupConfig,
-  type StartupConfig,
-  startupRequest,
-} from '../net/startup-config.ts';
+import { offersUpdate, parseStartupConfig, type StartupConfig } from '../net/startup-config.ts';
 import { TokenStore } from '../net/token-store.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
-import { LastVisit, type NextStage } from './startup/last-visit.ts';
+import { consentKey, LastVisit, type NextStage } from './startup/last-visit.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
 
@@ -221,7 +216,8 @@ export class AppController {
   }
 
   #askForConfig(): Promise<JsonObject> {
-    return this.api.sendJson('GET', startupRequest);
+    const query = { platform: 'android', version: appVersion };
+    return this.api.sendJson('GET', '/api/app/v1/bootstrap', { query });
   }
 
   #takeConfig(reply: JsonObject): StartupConfig {

@@ -143,6 +143,8 @@ function ScreenPlace({ screen, isShown, isSeen, shell }: ScreenPlaceProps) {
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
   const place = useRef<HTMLElement>(null);
   useOwnFocus(place, isShown && isSeen, true);
+  // One that began unseen stands there when the splash goes.
+  const [enters] = useState(isSeen);
   const titleId = `screen-title-${screen.id}`;
   const { unsavedWork } = screen;
   const own = useMemo(() => ({ isInFront: isShown, titleId, unsavedWork }), [isShown, titleId, unsavedWork]);
@@ -157,7 +159,7 @@ function ScreenPlace({ screen, isShown, isSeen, shell }: ScreenPlaceProps) {
             tabIndex={-1}
             aria-labelledby={titleId}
           >
-            <div class={css.content}>{content}</div>
+            <div class={`${css.content} ${enters ? css.entering : ''}`}>{content}</div>
           </section>
         </ScreenContext.Provider>
       </ScreenBackContext.Provider>

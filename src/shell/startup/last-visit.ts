@@ -1,6 +1,5 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, decodeJson, isJsonObject } from '../../net/json.ts';
-import { consentKey } from '../../net/startup-config.ts';
 import type { StartNote } from '../../platform/dependencies.ts';
 
 /** 'config' is the start-up configuration, 'nav' how the user has arranged the navigation. */
@@ -8,6 +7,9 @@ type Reply = 'config' | 'nav';
 
 /** Where a start can lead. */
 export type NextStage = 'main' | 'login';
+
+/** Under this name the phone keeps that the user has agreed; another text to agree to needs another name. */
+export const consentKey = 'privacy_consent_v1';
 
 /**
  * What the service said last, and where that led. The next start begins with it, while it asks anew. Who hasn't

@@ -2,7 +2,7 @@ import css from './brand-splash.module.css';
 import appIcon from './tavlo-app.svg?raw';
 import logo from './tavlo-logo.svg?raw';
 
-/** Fills the screen while the app starts. Drawn ones are there sooner than pictures from a file. */
+/** Fills the screen while the app starts. Its pictures are part of the page: from a file they would come later. */
 export const BrandSplash = () => (
   <div
     class="brand-splash"

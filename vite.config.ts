@@ -8,11 +8,9 @@ const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 
-/** The start page shows the splash before the app has drawn anything, and nothing before the splash is whole. */
+/** The start page shows the splash before anything else has come, and nothing before the splash is whole. */
 const splash: Plugin = {
   name: 'splash',
-  // While one works on the code, the styles come with the script: it would stand there without any.
-  apply: 'build',
   transformIndexHtml(html) {
     const pictures = ['tavlo-app.svg', 'tavlo-logo.svg'].map((name) =>
       readFileSync(folder(`src/ui/look/${name}`), 'utf8'),
@@ -25,6 +23,19 @@ const splash: Plugin = {
       ),
       tags: [{ tag: 'link', attrs: { rel: 'expect', href: '#splash-end', blocking: 'render' } }],
     };
+  },
+};
+
+/** In the head, the style of all that comes later would hold up the splash. The app's script waits for it anywhere. */
+const styleAfterSplash: Plugin = {
+  name: 'style-after-splash',
+  apply: 'build',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html) {
+      const [style = ''] = /\n *<link rel="stylesheet".*/.exec(html) ?? [];
+      return html.replace(style, '').replace(/\n *<\/body>/, `${style}$&`);
+    },
   },
 };
 
@@ -88,6 +99,7 @@ export default defineConfig({
   publicDir: folder('src/public'),
   plugins: [
     splash,
+    styleAfterSplash,
     fontLicence,
     keepCompiledCode,
     compileAhead,

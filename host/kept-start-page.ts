@@ -42,7 +42,10 @@ export const makeKeptStartPage = (next: string, font: { style: string; file: str
       const source = String(page.source)
         .replace('<script type="module"', `${ahead.join('\n    ')}\n    $&`)
         // After the first style: they may change what that says.
-        .replace('</head>', `${[...styles, fontStyle].map(link('rel="stylesheet"')).join('\n  ')}\n  $&`);
+        .replace(
+          /<link rel="stylesheet".*/,
+          `$&${[...styles, fontStyle].map(link('rel="stylesheet"')).join('')}`,
+        );
       this.emitFile({ type: 'asset', fileName: keptStartPage, source });
     },
   },

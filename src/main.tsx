@@ -1,4 +1,3 @@
-import './ui/look/design-tokens.css';
 import { render } from 'preact';
 import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';

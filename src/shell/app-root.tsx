@@ -130,8 +130,9 @@ function followStages(controller: AppController, images: ImageLoader): () => voi
     images.lowDataMode = controller.lowDataMode.value;
     const stage = controller.stage.value;
     if (stage === last) return;
+    // What is open with the first screen belongs to it, as the page of a link.
+    if (last) layers.closeAll();
     last = stage;
-    layers.closeAll();
     if (stage === 'login') void images.clearAll();
     if (stage === 'login' || stage === 'main') void showNotices(controller);
   });

@@ -6,7 +6,7 @@ import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone } from '../platform/test-dependencies.ts';
 import { dragFinger, showView } from '../ui/layers/show-view.ts';
 import { AppController } from './app-controller.ts';
-import { AppRoot } from './app-root.tsx';
+import { AppRoot, preloadScreen } from './app-root.tsx';
 
 test.each([
   ['signs out', (app: AppController) => app.logout()],
@@ -60,6 +60,23 @@ async function startAgain() {
   };
   return { answer, controller, find, phone };
 }
+
+test('the page of a link stays open where the app is only drawn once the start has ended', async () => {
+  const phone = new TestPhone(() => ({
+    json: { ok: true, features: { native_home: true, native_detail: true } },
+  }));
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  controller.handleIncomingLink('https://www.tavlo.test/artwork/7');
+  await Promise.all([controller.start(), preloadScreen('main')]);
+  const images = new ImageLoader(async () => new Uint8Array([1]));
+  const place = showView(<AppRoot controller={controller} images={images} />);
+  const linked = () => place.querySelector('[data-testid="detail-close"]');
+  await expect.poll(linked, { timeout: 10_000 }).not.toBe(null);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(linked()).not.toBe(null);
+});
 
 test('a session that has ended is told of once the main screen stands, with its notice', async () => {
   const { answer, controller, phone } = await startAgain();

@@ -12,15 +12,14 @@ const jsx = { runtime: 'automatic', importSource: 'preact' } as const;
 const splash: Plugin = {
   name: 'splash',
   transformIndexHtml(html) {
+    const place = '<div id="app">';
+    if (!html.includes(place)) return html;
     const pictures = ['tavlo-app.svg', 'tavlo-logo.svg'].map((name) =>
       readFileSync(folder(`src/ui/look/${name}`), 'utf8'),
     );
     const content = `${pictures.join('')}<i id="splash-end"></i>`;
     return {
-      html: html.replace(
-        '<div id="app">',
-        `$&<div class="brand-splash" role="img" aria-label="Tavlo">${content}</div>`,
-      ),
+      html: html.replace(place, `$&<div class="brand-splash" role="img" aria-label="Tavlo">${content}</div>`),
       tags: [{ tag: 'link', attrs: { rel: 'expect', href: '#splash-end', blocking: 'render' } }],
     };
   },

@@ -45,9 +45,9 @@ export async function measure({ clientFolder, openPage, openSignedIn, report }) 
   }
   const bare = median(times.bare);
   report('slow phone, slow line: a bare page', bare, 'ms');
+  report('second visit: the main screen, beside the bare page', median(times.main) / bare, 'times', 1.5);
   const again = median(times.mainAgain) / median(times.bareAgain);
-  report('second visit: the main screen, beside the bare page', again, 'times', 1.5);
-  report('the same in a new page, which the browser has to make first', median(times.main) / bare, 'times');
+  report('the same in a page that had the app before', again, 'times', 1.5);
   report('from there until the first works', median(times.works), 'ms', 500);
   report('second visit: the sign-in page, beside the bare page', median(times.signIn) / bare, 'times');
   report('first visit, beside the bare page', median(times.agreements) / bare, 'times', 2.2);

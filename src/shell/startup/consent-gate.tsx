@@ -1,4 +1,4 @@
-import { useState } from 'preact/hooks';
+import { useLayoutEffect, useState } from 'preact/hooks';
 import { ScreenState } from '../../state/screen-state.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { BlockButton, TextButton } from '../../ui/inputs/buttons.tsx';
@@ -29,6 +29,12 @@ export function ConsentGate({ onAccept, onExit }: ConsentGateProps) {
     setDeclined(false);
     return declined;
   });
+  useLayoutEffect(() => {
+    // A `:has()` there would look at each change of the whole app.
+    const { classList } = document.documentElement;
+    classList.add(css.phoneFont!);
+    return () => classList.remove(css.phoneFont!);
+  }, []);
   return (
     <div class={css.gate}>
       <BrandSplash />

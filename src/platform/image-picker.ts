@@ -34,10 +34,12 @@ export function pickFiles(options: FilePickerOptions): Promise<File[]> {
   input.hidden = true;
   document.body.append(input);
   return new Promise((resolve) => {
-    const finish = (files: File[]) => {
-      input.remove();
-      resolve(files);
-    };
+    // In a step of its own: with many files the browser has been busy until now.
+    const finish = (files: File[]) =>
+      setTimeout(() => {
+        input.remove();
+        resolve(files);
+      });
     input.onchange = () => finish([...(input.files ?? [])]);
     input.oncancel = () => finish([]);
     input.click();

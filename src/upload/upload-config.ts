@@ -25,9 +25,14 @@ function takesName({ suffixes }: JsonObject, fileName: string): boolean {
 /** How the service wants uploads to be. Where it says nothing, or was not asked yet, the usual counts. */
 export class UploadConfig {
   readonly json: JsonObject;
+  /** In lower case and without a dot; none when all are taken. */
+  readonly imageSuffixes: readonly string[];
 
   constructor(json: JsonObject = {}) {
     this.json = json;
+    this.imageSuffixes = suffixList(this.#section('files').suffixes).map((suffix) =>
+      suffix.replace(/^\./, ''),
+    );
   }
 
   #section(name: string): JsonObject {
@@ -37,11 +42,6 @@ export class UploadConfig {
   /** How many pictures may stand in the queue that are not done; 0 for any number. */
   get maxDraftsPerUser(): number {
     return Math.max(0, jsonIntOrNull(this.#section('drafts').max_per_user) ?? 0);
-  }
-
-  /** In lower case and without a dot; none when all are taken. */
-  get imageSuffixes(): readonly string[] {
-    return suffixList(this.#section('files').suffixes).map((suffix) => suffix.replace(/^\./, ''));
   }
 
   /** Of one picture, in bytes; 0 for any size. */

@@ -29,6 +29,8 @@ export interface TagChipAreaProps extends ChipProps {
   readonly onCreate: (parentId: number, name: string) => Promise<TagCreateResult>;
   readonly picker: TagPickerState;
   readonly parentId: number;
+  /** Only the first ones, while the others are still to be drawn. */
+  readonly most?: number;
 }
 
 /** Whether there is anything to show below that tag. */
@@ -37,11 +39,11 @@ export const holdsChips = (tree: TagTree, parentId: number, policy: TagAddPolicy
 
 /** The children of one tag as chips. */
 export function TagChipArea(props: TagChipAreaProps) {
-  const { tree, policy, onCreate, picker, parentId, ...chip } = props;
+  const { tree, policy, onCreate, picker, parentId, most, ...chip } = props;
   const filter = picker.filterOf(parentId);
   const wanted = filter.value.trim();
   const children = tree.childrenOf(parentId);
-  const canAdd = policy?.canAddUnder(tree, parentId) ?? false;
+  const canAdd = most === undefined && (policy?.canAddUnder(tree, parentId) ?? false);
   const isKept = (tag: Tag) =>
     tag.displayName.includes(wanted) ||
     tag.chineseName.includes(wanted) ||
@@ -64,7 +66,7 @@ export function TagChipArea(props: TagChipAreaProps) {
         </div>
       )}
       <div class={css.chips}>
-        <ChipPortion {...chip} tags={wanted ? children.filter(isKept) : children} />
+        <ChipPortion {...chip} tags={wanted ? children.filter(isKept) : children.slice(0, most)} />
         {canAdd && (
           <ChoiceChip
             label="＋ 新增Tag"
@@ -88,7 +90,7 @@ export function TagChipArea(props: TagChipAreaProps) {
 }
 
 /** So many stand there at once; the next ones follow while one scrolls. */
-const portion = 24;
+export const portion = 24;
 
 function ChipPortion({
   tags,

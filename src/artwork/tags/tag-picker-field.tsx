@@ -1,17 +1,17 @@
 import type { ComponentChildren } from 'preact';
 import { useState } from 'preact/hooks';
-import type { Tag } from '../../state/tag-catalogue.ts';
+import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
-import { holdsChips, TagChipArea, type TagChipAreaProps } from './tag-chip-area.tsx';
+import { holdsChips, portion, TagChipArea, type TagChipAreaProps } from './tag-chip-area.tsx';
 import { TagFamilyName, TagLevel } from './tag-family.tsx';
 import css from './tag-picker-field.module.css';
 import { TagPickerState } from './tag-picker-state.ts';
 import type { RequiredModes } from './tag-selection.ts';
 
-type ChipProps = Omit<TagChipAreaProps, 'picker' | 'parentId' | 'colour'>;
+type ChipProps = Omit<TagChipAreaProps, 'picker' | 'parentId' | 'colour' | 'most'>;
 
 interface SectionOptions {
   readonly modeOf?: RequiredModes;
@@ -26,6 +26,12 @@ interface TagPickerProps extends ChipProps, SectionOptions {
 
 /** Of a root's section, in pixels. The page keeps its length while they are drawn, and the place where it was scrolled. */
 const usualHeight = 260;
+/** So many tags are drawn in one go. */
+const tagsAtOnce = 6;
+
+/** In how many parts the section of a root comes in. */
+const partsOf = (tree: TagTree, { tagId }: Tag) =>
+  Math.max(1, Math.ceil(Math.min(tree.childrenOf(tagId).length, portion) / tagsAtOnce));
 
 /**
  * Chooses tags from the catalogue: a section for each root, and in it the levels that the choice has opened.
@@ -37,20 +43,28 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
   const { tree, selection } = chips;
   const folded = tree.roots.filter((root) => root.json.fold === true);
   const open = tree.roots.filter((root) => !folded.includes(root));
-  // A root may hold dozens of tags.
-  const drawn = useDrawingSteps(open.length + 1);
-  const isComing = drawn <= open.length;
+  const parts = open.reduce((sum, root) => sum + partsOf(tree, root), 0);
+  const step = useDrawingSteps(parts + 1);
+  const isComing = step <= parts;
   const isExpanded = picker.isExpanded.value;
   const chosen = folded.filter(
     (root) => root.json.required === true || selection.hasSelectionUnder(tree, root.tagId),
   );
-  const section = (root: Tag) => (
-    <RootSection key={root.tagId} {...{ picker, root, chips, modeOf, extraForRoot }} />
+  const section = (root: Tag, most?: number) => (
+    <RootSection key={root.tagId} {...{ picker, root, chips, modeOf, extraForRoot, most }} />
   );
+  const sections: ComponentChildren[] = [];
+  let left = step;
+  for (const root of open) {
+    if (left <= 0) break;
+    const ofRoot = partsOf(tree, root);
+    sections.push(section(root, left < ofRoot ? left * tagsAtOnce : undefined));
+    left -= ofRoot;
+  }
   return (
     <div>
-      {open.slice(0, drawn).map(section)}
-      {isComing && <div style={{ height: `${(open.length + 1 - drawn) * usualHeight}px` }} />}
+      {sections}
+      {isComing && <div style={{ height: `${(open.length + 1 - sections.length) * usualHeight}px` }} />}
       {folded.length > 0 && !isComing && (
         <Pressable class={css.fold!} testId="edit-fold-toggle" onTap={() => picker.toggleFold()}>
           <span>{isExpanded ? '收起' : `更多选项（${folded.length}）`}</span>
@@ -60,7 +74,7 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
           </span>
         </Pressable>
       )}
-      {isExpanded && folded.map(section)}
+      {isExpanded && folded.map((root) => section(root))}
       {(isExpanded || folded.length === 0) && !isComing && trailing}
     </div>
   );
@@ -70,13 +84,16 @@ interface RootSectionProps extends SectionOptions {
   readonly picker: TagPickerState;
   readonly root: Tag;
   readonly chips: ChipProps;
+  /** While it comes in: so many of its tags, and nothing below them. */
+  readonly most?: number;
 }
 
-function RootSection({ picker, root, chips, modeOf, extraForRoot }: RootSectionProps) {
+function RootSection({ picker, root, chips, modeOf, extraForRoot, most }: RootSectionProps) {
   const { tree, selection, policy } = chips;
   const { tagId } = root;
   const colour = parseHexColorOrInk(root.colorText);
-  const levels = (selection.openPaths.value.get(tagId) ?? []).filter((id) => holdsChips(tree, id, policy));
+  const open = most === undefined ? (selection.openPaths.value.get(tagId) ?? []) : [];
+  const levels = open.filter((id) => holdsChips(tree, id, policy));
   return (
     <section class={css.root} style={{ '--family': colour }} data-testid={`edit-root-${tagId}`}>
       <h3 class={css.heading}>
@@ -87,13 +104,13 @@ function RootSection({ picker, root, chips, modeOf, extraForRoot }: RootSectionP
           </span>
         )}
       </h3>
-      <TagChipArea {...chips} picker={picker} parentId={tagId} colour={root.colorText} />
+      <TagChipArea {...chips} picker={picker} parentId={tagId} colour={root.colorText} most={most} />
       {levels.map((id) => (
         <TagLevel key={id}>
           <TagChipArea {...chips} picker={picker} parentId={id} colour={root.colorText} />
         </TagLevel>
       ))}
-      {extraForRoot?.(root)}
+      {most === undefined && extraForRoot?.(root)}
     </section>
   );
 }

@@ -31,7 +31,7 @@ async function shrink(picture: Blob, signal: AbortSignal, longerSide: number): P
   if (size && Math.max(size.width, size.height) <= longerSide) return undefined;
   running++;
   try {
-    return await worker.call('shrink', [picture, size, longerSide], signal);
+    return await worker.call('shrink', [picture, longerSide], signal);
   } finally {
     // It has held some hundred megabytes.
     if (--running === 0) worker.end();

@@ -1,12 +1,11 @@
 import { decodeNear } from './decode-pixels.ts';
-import { drawPart, type PictureSize } from './draw-part.ts';
+import { drawPart } from './draw-part.ts';
+import { jpegSize } from './jpeg-size.ts';
 import { serveCalls } from './serve-calls.ts';
 
-/**
- * A JPEG of the whole picture with that many pixels along its longer side; nothing when it has no more. Only a
- * JPEG brings its size along.
- */
-async function shrink(file: Blob, jpeg: PictureSize | undefined, longerSide: number) {
+/** A JPEG of the whole picture with that many pixels along its longer side; nothing when it has no more. */
+async function shrink(file: Blob, longerSide: number) {
+  const jpeg = await jpegSize(file);
   const picture = await decodeNear(file, jpeg, longerSide);
   const { width, height } = picture;
   const scale = Math.min(1, longerSide / Math.max(width, height));

@@ -1,4 +1,3 @@
-import { jpegSize } from '../../images/pixels/jpeg-size.ts';
 import type { ShrinkFunctions } from '../../images/pixels/shrink-worker.ts';
 import { WorkerCalls } from '../../images/pixels/worker-calls.ts';
 
@@ -15,11 +14,10 @@ const workers = Array.from({ length: 2 }, () => ({
  * taken. Fails when this phone can't read the file, or when a part of it is missing.
  */
 export async function makePreview(file: Blob, longerSide: number, signal?: AbortSignal): Promise<Blob> {
-  const size = await jpegSize(file);
   const worker = workers[0]!.waiting <= workers[1]!.waiting ? workers[0]! : workers[1]!;
   worker.waiting++;
   try {
-    return (await worker.calls.call('shrink', [file, size, longerSide], signal)) ?? file;
+    return (await worker.calls.call('shrink', [file, longerSide], signal)) ?? file;
   } finally {
     if (--worker.waiting === 0) worker.calls.end();
   }

@@ -1,5 +1,5 @@
 import type { RefObject } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { liesBelow } from './lies-below.ts';
 
 /**
@@ -25,7 +25,8 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
     };
   }, [box]);
   const isNew = useRef(takesFirst);
-  useLayoutEffect(() => {
+  // After the frame that shows the layer: before, the browser would work all of it out within the tap.
+  useEffect(() => {
     if (!isTop) return;
     const element = box.current!;
     const isFirst = isNew.current;

@@ -1,4 +1,4 @@
-import '@fontsource-variable/inter/index.css';
+import './look/inter-font.css';
 import './look/design-tokens.css';
 import { afterAll, beforeAll, expect, vi } from 'vitest';
 import { resetScale, stopRolling } from './layers/show-view.ts';

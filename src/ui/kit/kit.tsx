@@ -1,4 +1,4 @@
-import '@fontsource-variable/inter/index.css';
+import '../look/inter-font.css';
 import '../look/design-tokens.css';
 import { signal } from '@preact/signals';
 import { type FunctionComponent, render } from 'preact';

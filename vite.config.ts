@@ -102,7 +102,7 @@ export default defineConfig({
     fontLicence,
     keepCompiledCode,
     compileAhead,
-    makeKeptStartPage('main', { style: 'inter.css', file: 'inter-latin-wght-normal.woff2' }),
+    makeKeptStartPage('main', { style: 'inter-font.css', file: 'inter-latin-wght-normal.woff2' }),
     keepFormerFiles(),
     packFiles,
   ],

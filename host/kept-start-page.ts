@@ -3,9 +3,13 @@ import type { Plugin } from 'vite';
 /** The start page as browsers keep it for later visits. */
 export const keptStartPage = 'kept-start.html';
 
+const link = (attributes: string) => (name: string) =>
+  `<link ${attributes} crossorigin href="/client/${name}">`;
+
 /**
- * Later visits load beside the first script what the screen after it needs: the chunk `next` with its styles, and a
- * font. The browser takes a script's compiled code from its cache only where it is fetched as a script first.
+ * Later visits load beside the first script what the screen after it needs: the chunk `next`, a font, and all their
+ * styles in one file. The browser takes a script's compiled code from its cache only where it is fetched as a script
+ * first.
  */
 export const makeKeptStartPage = (next: string, font: { style: string; file: string }): Plugin => ({
   name: 'kept-start-page',
@@ -20,32 +24,37 @@ export const makeKeptStartPage = (next: string, font: { style: string; file: str
       for (const { imports } of wanted) {
         for (const chunk of chunks) if (imports.includes(chunk.fileName)) wanted.add(chunk);
       }
-      const scripts = [...wanted];
+      const scripts = [...wanted].map(({ fileName }) => fileName);
+      const page = assets.find(({ fileName }) => fileName === 'index.html');
+      const [firstStyle, firstName] =
+        /<link rel="stylesheet".*href="\/client\/(.*?)">/.exec(String(page?.source)) ?? [];
+      const named = (name: string) => assets.find(({ names }) => names.includes(name))?.fileName;
       // In the order of a first visit: what a chunk imports comes before it, and its own styles win.
-      const styles = scripts
+      const ofScreens = [...wanted]
         .filter(({ isEntry }) => !isEntry)
         .flatMap(({ viteMetadata }) => [...(viteMetadata?.importedCss ?? [])])
         .reverse();
-      const [fontStyle, fontFile] = [font.style, font.file].map(
-        (name) => assets.find(({ names }) => names.includes(name))?.fileName,
+      const styles = [firstName, ...ofScreens, named(font.style)].map((name) =>
+        assets.find(({ fileName }) => fileName === name),
       );
-      const page = assets.find(({ fileName }) => fileName === 'index.html');
-      if (!styles.length || !fontStyle || !fontFile || !page) {
+      const fontFile = named(font.file);
+      if (!page || !firstStyle || !ofScreens.length || !fontFile || styles.includes(undefined)) {
         throw new Error('The files of the start have changed.');
       }
-      const link = (attributes: string) => (name: string) =>
-        `<link ${attributes} crossorigin href="/client/${name}">`;
+      const style = this.emitFile({
+        type: 'asset',
+        name: 'kept-start.css',
+        source: styles.map((file) => file!.source).join('\n'),
+      });
       const ahead = [
-        ...scripts.map(({ fileName }) => fileName).map(link('rel="preload" as="script"')),
+        ...scripts.map(link('rel="preload" as="script"')),
         link('rel="preload" as="font"')(fontFile),
       ];
+      // Whoever loads a screen later looks for its styles by their own names: they are there already.
+      const known = styles.map((file) => link('rel="stylesheet" disabled')(file!.fileName));
       const source = String(page.source)
         .replace('<script type="module"', `${ahead.join('\n    ')}\n    $&`)
-        // After the first style: they may change what that says.
-        .replace(
-          /<link rel="stylesheet".*/,
-          `$&${[...styles, fontStyle].map(link('rel="stylesheet"')).join('')}`,
-        );
+        .replace(firstStyle, [link('rel="stylesheet"')(this.getFileName(style)), ...known].join('\n    '));
       this.emitFile({ type: 'asset', fileName: keptStartPage, source });
     },
   },

@@ -1,5 +1,25 @@
 import { createHash } from 'node:crypto';
+import { firstRequestKey } from '../src/platform/first-request.ts';
 import type { HostSettings } from '../src/platform/host-settings.ts';
+import { startNoteKey } from '../src/platform/start-note.ts';
+import { consentKey } from '../src/shell/startup/last-visit.ts';
+
+/**
+ * Where the app has been before, it asks what it asked first the last time while its code is still on its way; not
+ * before the user has agreed. Mostly its screen then comes before the splash would have to.
+ */
+const askAhead = `try {
+  if (JSON.parse(localStorage.getItem('${startNoteKey}')).consent === '${consentKey}') {
+    const request = localStorage.getItem('${firstRequestKey}');
+    const { url, options } = JSON.parse(request);
+    const abort = new AbortController();
+    const reply = fetch(url, { ...options, signal: abort.signal });
+    reply.catch(() => {});
+    window.askedAhead = { request, reply, abort };
+    document.documentElement.classList.add('quick-start');
+    setTimeout(() => document.documentElement.classList.remove('quick-start'), 500);
+  }
+} catch {}`;
 
 /**
  * The browser may have kept the start page, but not its files. When they can't be had either, nothing would ever follow
@@ -11,11 +31,13 @@ const loadAnew = `addEventListener('error', ({ target }) => {
   if (isNeeded && isKept && !document.querySelector('#app > :not(.brand-splash)')) location.reload();
 }, true);`;
 
+const script = `${askAhead}\n${loadAnew}`;
+
 /** By this the page's content policy knows the script. */
-export const loadAnewHash = `'sha256-${createHash('sha256').update(loadAnew).digest('base64')}'`;
+export const startScriptHash = `'sha256-${createHash('sha256').update(script).digest('base64')}'`;
 
 export function withHostSettings(html: string, settings: HostSettings): string {
   const json = JSON.stringify(settings).replaceAll('<', '\\u003c');
   const element = `<script type="application/json" id="tavlo-host">${json}</script>`;
-  return html.replace(/<head[^>]*>/i, (head) => `${head}${element}<script>${loadAnew}</script>`);
+  return html.replace(/<head[^>]*>/i, (head) => `${head}${element}<script>${script}</script>`);
 }

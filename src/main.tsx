@@ -7,6 +7,10 @@ import { whenIdle } from './platform/phone-events.ts';
 import { renewStartPage } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, preloadScreen } from './shell/app-root.tsx';
+// Whichever screen comes first needs these.
+import './account/auth/auth-pages.tsx';
+import './ui/inputs/choices.tsx';
+import './ui/inputs/text-inputs.tsx';
 import { BrandSplash } from './ui/look/brand-splash.tsx';
 import { connectImages } from './ui/pictures/images.tsx';
 
@@ -35,16 +39,23 @@ connectImages({
 const started = controller.listenForIncomingLinks().finally(() => controller.start());
 // Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
 const { stage: lastStage } = controller.lastVisit;
-const ready = Promise.race(lastStage ? [preloadScreen(lastStage), started] : [started]).catch(() => {});
+const found = started.then(() => preloadScreen(controller.stage.peek()));
+const ready = Promise.race(lastStage ? [preloadScreen(lastStage).then(waitForAnswers), found] : [found]);
 const place = document.getElementById('app')!;
-const drawn = ready.then(() => render(<AppRoot controller={controller} images={images} />, place));
-// A first visit has more urgent things to do.
-void (lastStage ? Promise.resolve() : drawn.then(whenIdle)).then(() => renewStartPage(beginAnew));
+const drawn = ready
+  .catch(() => {})
+  .then(() => render(<AppRoot controller={controller} images={images} />, place));
+void drawn.then(whenIdle).then(() => renewStartPage(beginAnew));
 // The start page of a later visit brings the font with it.
-void drawn
-  .then(() => import('@fontsource-variable/inter/index.css'))
+void (lastStage ? Promise.resolve() : drawn)
+  .then(() => import('./ui/look/inter-font.css'))
   .then(() => document.fonts.load("1em 'Inter Variable'"))
   .catch(() => {});
+
+/** Mostly they are there by then, or nearly: a screen that begins without them is drawn twice. */
+function waitForAnswers(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, 60));
+}
 
 /** With the newer build that the host has; not once there is something to read or to do. */
 function beginAnew(): boolean {

@@ -17,19 +17,23 @@ export class Turn {
     return this.#awaited?.coming ?? Promise.resolve(true);
   }
 
-  /** From now on everybody waits. */
-  hold(): void {
-    let end!: (hasCome: boolean) => void;
-    const coming = new Promise<boolean>((resolve) => {
-      end = resolve;
+  /** From now on everybody waits. Gives what ends this wait and no later one. */
+  hold(): (hasCome: boolean) => void {
+    let resolve!: (hasCome: boolean) => void;
+    const coming = new Promise<boolean>((done) => {
+      resolve = done;
     });
+    const end = (hasCome: boolean) => {
+      if (this.#awaited?.coming === coming) this.#awaited = undefined;
+      resolve(hasCome);
+    };
     this.#awaited = { coming, end };
+    return end;
   }
 
   /** Without a screen that waits for it, nothing happens. */
   end(hasCome: boolean): void {
     this.#awaited?.end(hasCome);
-    this.#awaited = undefined;
   }
 
   /**

@@ -3,6 +3,7 @@ import { ChromiumJournal } from './chromium-journal.ts';
 import { ChromiumPhotoLibrary } from './chromium-photo-library.ts';
 import { ChromiumStorage } from './chromium-storage.ts';
 import type { AppDependencies, AppPermission, PermissionAnswer } from './dependencies.ts';
+import { fetchOrTakeReply } from './first-request.ts';
 import { HostAddresses, linkForOthers, webPageAddress } from './host-addresses.ts';
 import { clearWebCookies, HostHttpClient } from './host-http-client.ts';
 import { readHostSettings } from './host-settings.ts';
@@ -32,7 +33,7 @@ export function createChromiumPhone(): AppDependencies {
     secureStorage: new ChromiumStorage(),
     startNote,
     systemServices,
-    httpClient: new HostHttpClient(settings, navigator.userAgent),
+    httpClient: new HostHttpClient(settings, navigator.userAgent, fetchOrTakeReply),
     mediaAddress: (url) => addresses.relayed(url),
     cacheFolder: (name) => new ChromiumCacheFolder(name),
     clearWebCookies,

@@ -14,10 +14,16 @@ const largeBody = 256 * 1024;
 export class HostHttpClient implements HttpClient {
   readonly defaultUserAgent: string;
   readonly #addresses: HostAddresses;
+  readonly #fetch: (request: Request) => Promise<Response>;
 
-  constructor(settings: Omit<HostSettings, 'pages'>, userAgent = navigator.userAgent) {
+  constructor(
+    settings: Omit<HostSettings, 'pages'>,
+    userAgent = navigator.userAgent,
+    fetchReply = (request: Request) => fetch(request),
+  ) {
     this.#addresses = new HostAddresses(settings);
     this.defaultUserAgent = userAgent;
+    this.#fetch = fetchReply;
   }
 
   async send(request: HttpRequest): Promise<HttpReply> {
@@ -40,7 +46,7 @@ export class HostHttpClient implements HttpClient {
     const answered = new AbortController();
     if (upload) void this.#watchUpload(upload, request.onBytesTaken, answered.signal);
     try {
-      const reply = await fetch(outgoing);
+      const reply = await this.#fetch(outgoing);
       const fault = reply.headers.get('x-host-fault');
       if (fault) throw new TransportFault(fault as TransportFaultKind, await reply.text());
       return new HostReply(reply, signal);

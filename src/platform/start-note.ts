@@ -1,19 +1,19 @@
 import type { StartNote } from './dependencies.ts';
 
-const key = 'tavlo_start';
+export const startNoteKey = 'tavlo_start';
 
 /** The browser may refuse to keep anything. */
 export const startNote: StartNote = {
   read() {
     try {
-      return localStorage.getItem(key) ?? '';
+      return localStorage.getItem(startNoteKey) ?? '';
     } catch {
       return '';
     }
   },
   write(text) {
     try {
-      localStorage.setItem(key, text);
+      localStorage.setItem(startNoteKey, text);
     } catch {
       // The next start asks first.
     }

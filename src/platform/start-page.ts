@@ -28,5 +28,17 @@ export async function renewStartPage(beginAnew: () => boolean): Promise<void> {
   if (visit?.transferSize === 0 && isOtherBuild(page) && beginAnew()) return;
   // Only when there is need, and the host has just answered: a fetch that breaks off takes with it what was kept.
   const kept = await fetchStartPage(undefined, 'force-cache');
-  if (kept !== page) await fetchStartPage(undefined, 'no-cache');
+  if (kept === page) return;
+  await fetchStartPage(undefined, 'no-cache');
+  await keepFilesOf(page);
+}
+
+/** The next start has them at hand too. What is there already is left alone. */
+async function keepFilesOf(page: string): Promise<void> {
+  const links = new DOMParser().parseFromString(page, 'text/html').querySelectorAll('link[crossorigin]');
+  for (const link of links) {
+    if (link.hasAttribute('disabled')) continue;
+    const reply = await fetch(link.getAttribute('href')!, { cache: 'force-cache' }).catch(() => undefined);
+    await reply?.arrayBuffer().catch(() => {});
+  }
 }

@@ -78,15 +78,15 @@ function StageView({ controller }: { controller: AppController }) {
   );
 }
 
-/** The main screen begins unseen while the app is still being checked: what it asks for waits for its turn. */
+/** The main screen may begin unseen while the app is still being checked: what it asks for waits for its turn. */
 function MainStage({ controller }: { controller: AppController }) {
   const isSeen = controller.stage.value === 'main';
-  const { turn } = controller.api;
-  useState(() => isSeen || turn.hold());
+  const [endTurn] = useState(() => controller.api.turn.hold());
   // An effect comes after the frame: first the screen stands there, then its answers fill it.
-  useEffect(() => void (isSeen && turn.end(true)), [isSeen, turn]);
-  // Its file came with the main screen's: whoever is signed out, be it at once, sees no splash before it.
-  useEffect(() => void SignInPage.preload(), []);
+  useEffect(() => void (isSeen && endTurn(true)), [isSeen, endTurn]);
+  useLayoutEffect(() => () => endTurn(false), [endTurn]);
+  // Whoever is signed out sees no splash before it.
+  useEffect(() => void whenIdle().then(SignInPage.preload), []);
   return <MainScreen controller={controller} isSeen={isSeen} />;
 }
 

@@ -41,6 +41,9 @@ export class AppShellState extends ScreenState implements PathOpener {
   readonly actions: ShellActions;
   readonly #searchBars = new WeakMap<NativeScreen, SearchBarState>();
   readonly #routes: ReturnType<typeof createRouteTable>;
+  readonly #stands = signal(false);
+  /** Once the first screen has been seen. */
+  readonly stands: ReadonlySignal<boolean> = this.#stands;
   readonly #isDrawerOpen = signal(false);
   readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
 
@@ -84,7 +87,7 @@ export class AppShellState extends ScreenState implements PathOpener {
     });
   }
 
-  /** Once the shell stands. */
+  /** Before it is drawn for the first time: the first screen belongs to that. */
   start(): void {
     const { controller } = this;
     controller.opener = this;
@@ -99,6 +102,9 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.navigation.start(opensOverStart ? '/' : (path ?? '/'));
     if (opensOverStart) this.open(path);
     else if (path) this.#openLinkAfter(path);
+    void controller.api.turn.coming.then((comes) => {
+      this.#stands.value = comes;
+    });
     void this.#loadUser();
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);

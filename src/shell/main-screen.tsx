@@ -1,5 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'preact/hooks';
+import { useEffect, useMemo, useRef, useState } from 'preact/hooks';
 import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
 import { parseVipBarInfo } from '../billing/vip-bar.ts';
 import { whenIdle } from '../platform/phone-events.ts';
@@ -35,11 +35,11 @@ interface MainScreenProps {
 
 /** The app itself: its bars, and between them a native screen or the service's page. */
 export function MainScreen({ controller, isSeen }: MainScreenProps) {
-  const shell = useScreenState(
-    () => new AppShellState(controller, (owner) => new ShellPage(controller, owner)),
-  );
-  // Before the first frame: that has the first screen in it.
-  useLayoutEffect(() => shell.start(), [shell]);
+  const shell = useScreenState(() => {
+    const shell = new AppShellState(controller, (owner) => new ShellPage(controller, owner));
+    shell.start();
+    return shell;
+  });
   useEffect(() => {
     void controller.api.turn.coming.then((comes) => (comes ? loadAhead() : undefined));
   }, [controller]);
@@ -55,15 +55,9 @@ export function MainScreen({ controller, isSeen }: MainScreenProps) {
       <div class={css.frame} inert={isDrawerOpen}>
         <TopBar shell={shell} />
         <main class={`${css.body} ${isInSection ? '' : css.overTabs}`}>
-          <WebPlace page={web} route={route} isShown={shown === undefined} isSeen={isSeen} />
+          <WebPlace page={web} route={route} isShown={shown === undefined} shell={shell} />
           {navigation.screens.value.map((screen) => (
-            <ScreenPlace
-              key={screen.id}
-              screen={screen}
-              isShown={screen === shown}
-              isSeen={isSeen}
-              shell={shell}
-            />
+            <ScreenPlace key={screen.id} screen={screen} isShown={screen === shown} shell={shell} />
           ))}
         </main>
         {!isInSection && (
@@ -113,13 +107,13 @@ interface WebPlaceProps {
   readonly page: ShellWebPage;
   readonly route: string;
   readonly isShown: boolean;
-  readonly isSeen: boolean;
+  readonly shell: AppShellState;
 }
 
 /** The service's page, under all native screens. */
-function WebPlace({ page, route, isShown, isSeen }: WebPlaceProps) {
+function WebPlace({ page, route, isShown, shell }: WebPlaceProps) {
   const place = useRef<HTMLElement>(null);
-  useOwnFocus(place, isShown && isSeen, true);
+  useOwnFocus(place, isShown && shell.stands.value, true);
   const tab = mainTabForPath(route);
   const title = isMiniAppsSectionPath(route) ? sectionTitleForPath(route) : tab && mainTabs[tab].label;
   return (
@@ -132,19 +126,20 @@ function WebPlace({ page, route, isShown, isSeen }: WebPlaceProps) {
 interface ScreenPlaceProps {
   readonly screen: NativeScreen;
   readonly isShown: boolean;
-  readonly isSeen: boolean;
   readonly shell: AppShellState;
 }
 
 /** A native screen. Behind another one it stays as it is, its lists and the focus where they were. */
-function ScreenPlace({ screen, isShown, isSeen, shell }: ScreenPlaceProps) {
+function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
   const whole = useAppScope();
   const app = useMemo(() => scopeOfScreen(whole, screen, shell.navigation), [whole, screen, shell]);
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
   const place = useRef<HTMLElement>(null);
-  useOwnFocus(place, isShown && isSeen, true);
-  // One that began unseen stands there when the splash goes.
-  const [enters] = useState(isSeen);
+  // Taking the focus has the browser lay out the page: the first screen waits with that until it has been seen.
+  const stands = shell.stands.value;
+  useOwnFocus(place, isShown && stands, true);
+  // The first one stands there when the splash goes.
+  const [enters] = useState(stands);
   const titleId = `screen-title-${screen.id}`;
   const { unsavedWork } = screen;
   const own = useMemo(() => ({ isInFront: isShown, titleId, unsavedWork }), [isShown, titleId, unsavedWork]);

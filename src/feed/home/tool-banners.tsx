@@ -1,5 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
+import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
 import css from './tool-banners.module.css';
 
 /** A tool that the service puts onto the home page. */
@@ -80,13 +81,17 @@ function bannerOf({ id, title, subtitle, path, icon }: HomeTool): Banner {
   return { id, ground, isOnDark, badge: title, badgeColours, headline: subtitle, path, icon };
 }
 
+/** The others come after the first frame. */
+const bannersInSight = 2;
+
 /** The tools that the service offers here, and last the way to become a creator. */
 export function ToolBanners({ tools }: { tools: readonly HomeTool[] | undefined }) {
   const { openRoute } = useAppScope();
   const banners = [...(tools?.map(bannerOf) ?? usualBanners), creatorBanner];
+  const isFirst = useDrawingSteps(1) === 0;
   return (
     <div class={css.row}>
-      {banners.map((banner) => (
+      {banners.slice(0, isFirst ? bannersInSight : undefined).map((banner) => (
         <BannerView key={banner.id} banner={banner} onTap={() => openRoute(banner.path)} />
       ))}
     </div>

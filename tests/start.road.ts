@@ -1,0 +1,26 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { startTavlo } from './tavlo.ts';
+
+/** When the start-up configuration was asked for: before the page was read to its end, or by the app. */
+const whenAsked = (page: Page) =>
+  page.evaluate(() => {
+    const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+    const asked = performance.getEntriesByType('resource').filter(({ name }) => name.includes('/bootstrap?'));
+    return asked.map(({ startTime }) => (startTime < visit!.domInteractive ? 'ahead' : 'by the app'));
+  });
+
+test('a later start asks for its configuration once, before its code has come, where the user has agreed', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  const startAnew = async () => {
+    await page.reload();
+    await page.getByTestId('main-shell').and(page.locator(':not([inert])')).waitFor();
+    return whenAsked(page);
+  };
+  expect(await startAnew()).toEqual(['ahead']);
+  await page.evaluate(() => {
+    localStorage.tavlo_start = localStorage.tavlo_start.replace('privacy_consent_v1', 'another text');
+  });
+  expect(await startAnew()).toEqual(['by the app']);
+});

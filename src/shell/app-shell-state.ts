@@ -41,9 +41,6 @@ export class AppShellState extends ScreenState implements PathOpener {
   readonly actions: ShellActions;
   readonly #searchBars = new WeakMap<NativeScreen, SearchBarState>();
   readonly #routes: ReturnType<typeof createRouteTable>;
-  readonly #stands = signal(false);
-  /** Once the first screen has been seen. */
-  readonly stands: ReadonlySignal<boolean> = this.#stands;
   readonly #isDrawerOpen = signal(false);
   readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
 
@@ -102,9 +99,6 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.navigation.start(opensOverStart ? '/' : (path ?? '/'));
     if (opensOverStart) this.open(path);
     else if (path) this.#openLinkAfter(path);
-    void controller.api.turn.coming.then((comes) => {
-      this.#stands.value = comes;
-    });
     void this.#loadUser();
     this.#followSession();
     const timer = setInterval(() => this.#refreshBadge(), badgeEveryMs);

@@ -47,6 +47,8 @@ export function MainScreen({ controller, isSeen }: MainScreenProps) {
   const { navigation, web } = shell;
   const route = navigation.route.value;
   const shown = navigation.shown.value;
+  // It stands there when the splash goes.
+  const [first] = useState(shown);
   const isInSection = isMiniAppsSectionPath(route);
   const isDrawerOpen = shell.isDrawerOpen.value;
   useChangeUnderFinger(shown);
@@ -55,9 +57,16 @@ export function MainScreen({ controller, isSeen }: MainScreenProps) {
       <div class={css.frame} inert={isDrawerOpen}>
         <TopBar shell={shell} />
         <main class={`${css.body} ${isInSection ? '' : css.overTabs}`}>
-          <WebPlace page={web} route={route} isShown={shown === undefined} shell={shell} />
+          <WebPlace page={web} route={route} isShown={shown === undefined} isSeen={isSeen} />
           {navigation.screens.value.map((screen) => (
-            <ScreenPlace key={screen.id} screen={screen} isShown={screen === shown} shell={shell} />
+            <ScreenPlace
+              key={screen.id}
+              screen={screen}
+              isShown={screen === shown}
+              isSeen={isSeen}
+              enters={screen !== first}
+              shell={shell}
+            />
           ))}
         </main>
         {!isInSection && (
@@ -107,13 +116,13 @@ interface WebPlaceProps {
   readonly page: ShellWebPage;
   readonly route: string;
   readonly isShown: boolean;
-  readonly shell: AppShellState;
+  readonly isSeen: boolean;
 }
 
 /** The service's page, under all native screens. */
-function WebPlace({ page, route, isShown, shell }: WebPlaceProps) {
+function WebPlace({ page, route, isShown, isSeen }: WebPlaceProps) {
   const place = useRef<HTMLElement>(null);
-  useOwnFocus(place, isShown && shell.stands.value, true);
+  useOwnFocus(place, isShown && isSeen, true);
   const tab = mainTabForPath(route);
   const title = isMiniAppsSectionPath(route) ? sectionTitleForPath(route) : tab && mainTabs[tab].label;
   return (
@@ -126,20 +135,19 @@ function WebPlace({ page, route, isShown, shell }: WebPlaceProps) {
 interface ScreenPlaceProps {
   readonly screen: NativeScreen;
   readonly isShown: boolean;
+  readonly isSeen: boolean;
+  /** In the place of another screen. */
+  readonly enters: boolean;
   readonly shell: AppShellState;
 }
 
 /** A native screen. Behind another one it stays as it is, its lists and the focus where they were. */
-function ScreenPlace({ screen, isShown, shell }: ScreenPlaceProps) {
+function ScreenPlace({ screen, isShown, isSeen, enters, shell }: ScreenPlaceProps) {
   const whole = useAppScope();
   const app = useMemo(() => scopeOfScreen(whole, screen, shell.navigation), [whole, screen, shell]);
   const content = useMemo<ComponentChildren>(() => drawNativeScreen(screen, shell), [screen, shell]);
   const place = useRef<HTMLElement>(null);
-  // Taking the focus has the browser lay out the page: the first screen waits with that until it has been seen.
-  const stands = shell.stands.value;
-  useOwnFocus(place, isShown && stands, true);
-  // The first one stands there when the splash goes.
-  const [enters] = useState(stands);
+  useOwnFocus(place, isShown && isSeen, true);
   const titleId = `screen-title-${screen.id}`;
   const { unsavedWork } = screen;
   const own = useMemo(() => ({ isInFront: isShown, titleId, unsavedWork }), [isShown, titleId, unsavedWork]);

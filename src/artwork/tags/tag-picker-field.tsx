@@ -43,7 +43,8 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
   const { tree, selection } = chips;
   const folded = tree.roots.filter((root) => root.json.fold === true);
   const open = tree.roots.filter((root) => !folded.includes(root));
-  const parts = open.reduce((sum, root) => sum + partsOf(tree, root), 0);
+  // As it begins: a tag that is added later has nothing come in anew.
+  const [parts] = useState(() => open.reduce((sum, root) => sum + partsOf(tree, root), 0));
   const step = useDrawingSteps(parts + 1);
   const isComing = step <= parts;
   const isExpanded = picker.isExpanded.value;
@@ -54,7 +55,7 @@ export function TagPickerField({ trailing, modeOf, extraForRoot, ...chips }: Tag
     <RootSection key={root.tagId} {...{ picker, root, chips, modeOf, extraForRoot, most }} />
   );
   const sections: ComponentChildren[] = [];
-  let left = step;
+  let left = isComing ? step : Number.POSITIVE_INFINITY;
   for (const root of open) {
     if (left <= 0) break;
     const ofRoot = partsOf(tree, root);

@@ -1,3 +1,4 @@
+import { render } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { JsonObject } from '../../net/api-error.ts';
@@ -25,8 +26,13 @@ function openPicker(ids: number[], { more = [] as JsonObject[] } = {}) {
     autoMarked: new Set([211, 212]),
     warningMarked: new Set([212]),
   };
-  showView(<TagPickerField {...props} trailing={<p>水印</p>} />);
-  return { selection, onCreate };
+  const drawWith = (tags: readonly JsonObject[]) => (
+    <TagPickerField {...props} tree={testTree([...tags])} trailing={<p>水印</p>} />
+  );
+  const place = showView(drawWith([...testTags, ...more]));
+  /** The catalogue has got these, too. */
+  const add = (tags: readonly JsonObject[]) => render(drawWith([...testTags, ...more, ...tags]), place);
+  return { selection, onCreate, add };
 }
 
 test('a choice opens the level below it; what must be chosen says so until a last tag is', async () => {
@@ -58,6 +64,23 @@ test('folded families wait behind a line that counts what is chosen in them', as
   await seen('edit-fold-toggle').click();
   await expect.element(seen('edit-tag-31')).toHaveAttribute('aria-pressed', 'true');
   await expect.element(page.getByText('水印')).toBeVisible();
+});
+
+test('tags that are added while the picker stands have nothing in it come in anew', async () => {
+  const { add } = openPicker([]);
+  await seen('edit-fold-toggle').click();
+  const trailing = page.getByText('水印');
+  await expect.element(trailing).toBeVisible();
+  const before = trailing.element();
+  add(
+    Array.from({ length: 12 }, (_, index) => ({
+      tag_id: 500 + index,
+      parent_tag_id: 1,
+      name_zh: `新${index}`,
+    })),
+  );
+  await expect.element(seen('edit-tag-511')).toBeVisible();
+  expect(before.isConnected).toBe(true);
 });
 
 test('beyond 30 tags are found by typing; what is found nowhere begins a new one', async () => {

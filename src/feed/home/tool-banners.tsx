@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
-import { useDrawingSteps } from '../../ui/pages/use-drawing-steps.ts';
+import { useFirstFrame } from '../../ui/pages/use-drawing-steps.ts';
 import css from './tool-banners.module.css';
 
 /** A tool that the service puts onto the home page. */
@@ -88,10 +88,10 @@ const bannersInSight = 2;
 export function ToolBanners({ tools }: { tools: readonly HomeTool[] | undefined }) {
   const { openRoute } = useAppScope();
   const banners = [...(tools?.map(bannerOf) ?? usualBanners), creatorBanner];
-  const isFirst = useDrawingSteps(1) === 0;
+  const isFirstFrame = useFirstFrame();
   return (
     <div class={css.row}>
-      {banners.slice(0, isFirst ? bannersInSight : undefined).map((banner) => (
+      {banners.slice(0, isFirstFrame ? bannersInSight : undefined).map((banner) => (
         <BannerView key={banner.id} banner={banner} onTap={() => openRoute(banner.path)} />
       ))}
     </div>

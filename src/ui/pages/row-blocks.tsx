@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import css from './row-blocks.module.css';
-import { useDrawingSteps } from './use-drawing-steps.ts';
+import { useFirstFrame } from './use-drawing-steps.ts';
 
 interface RowBlocksProps<Row> {
   readonly rows: readonly Row[];
@@ -22,7 +22,7 @@ const spare = 1.25;
  * waits only for those that the screen can hold.
  */
 export function RowBlocks<Row>({ rows, rowHeight, children }: RowBlocksProps<Row>) {
-  const isFirstFrame = useDrawingSteps(1) === 0;
+  const isFirstFrame = useFirstFrame();
   const filling = Math.ceil((spare * innerHeight) / (rowHeight * leastRem));
   const end = isFirstFrame ? Math.min(rowsInBlock, rows.length) : rows.length;
   const blocks = [];

@@ -12,7 +12,14 @@ function afterFrame(action: () => void): () => void {
   };
 }
 
-/** The views that have several parts left to draw. They take turns: a frame draws one part. */
+/** Until the view has been seen: what is out of sight at first can come then, in all such views at once. */
+export function useFirstFrame(): boolean {
+  const [isFirst, setFirst] = useState(true);
+  useEffect(() => afterFrame(() => setFirst(false)), []);
+  return isFirst;
+}
+
+/** The views that have parts left to draw. They take turns: a frame draws one part. */
 const waiting = new Set<() => void>();
 let isDrawing = false;
 
@@ -38,8 +45,6 @@ export function useDrawingSteps(last: number, isHeld = false): number {
   useEffect(() => {
     if (step >= last || isHeld) return;
     const drawNext = () => setStep(step + 1);
-    // Only what is out of sight at first comes in a single part.
-    if (last === 1) return afterFrame(drawNext);
     waiting.add(drawNext);
     takeTurns();
     return () => void waiting.delete(drawNext);

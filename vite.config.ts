@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import { keepFormerFiles, packFiles } from './host/built-files.ts';
+import { firstIsScript } from './host/first-script.ts';
 import { makeKeptStartPage } from './host/kept-start-page.ts';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -99,6 +100,7 @@ export default defineConfig({
   plugins: [
     splash,
     styleAfterSplash,
+    firstIsScript,
     fontLicence,
     keepCompiledCode,
     compileAhead,

@@ -53,7 +53,7 @@ export const makeKeptStartPage = (next: string, font: { style: string; file: str
       // Whoever loads a screen later looks for its styles by their own names: they are there already.
       const known = styles.map((file) => link('rel="stylesheet" disabled')(file!.fileName));
       const source = String(page.source)
-        .replace('<script type="module"', `${ahead.join('\n    ')}\n    $&`)
+        .replace('<script defer', `${ahead.join('\n    ')}\n    $&`)
         .replace(firstStyle, [link('rel="stylesheet"')(this.getFileName(style)), ...known].join('\n    '));
       this.emitFile({ type: 'asset', fileName: keptStartPage, source });
     },

@@ -26,7 +26,7 @@ const askAhead = `try {
  * the splash: loaded anew, the page names the files of today, or the browser says that there is no network.
  */
 const loadAnew = `addEventListener('error', ({ target }) => {
-  const isNeeded = target.type === 'module' || target.rel === 'stylesheet';
+  const isNeeded = target.matches?.('script, [rel=stylesheet]');
   const isKept = performance.getEntriesByType('navigation')[0].transferSize === 0;
   if (isNeeded && isKept && !document.querySelector('#app > :not(.brand-splash)')) location.reload();
 }, true);`;

@@ -12,7 +12,7 @@ export async function fetchStartPage(
 
 /** Whether the host serves another build than the one that runs here, or another service. */
 export function isOtherBuild(startPage: string): boolean {
-  const entry = document.querySelector('head script[type="module"]')?.getAttribute('src') ?? '';
+  const entry = document.querySelector('head script[src]')?.getAttribute('src') ?? '';
   const settings = document.getElementById('tavlo-host')?.textContent ?? '';
   return !startPage.includes(`src="${entry}"`) || !startPage.includes(settings);
 }

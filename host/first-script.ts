@@ -1,0 +1,40 @@
+import type { Plugin } from 'vite';
+
+/**
+ * The browser reads the compiled code of a script beside the page, but that of a module within it. So the first file is
+ * a script, and hands the others what they would import from it.
+ */
+export const firstIsScript: Plugin = {
+  name: 'first-is-script',
+  apply: 'build',
+  transform: {
+    filter: { code: /^export let /m },
+    handler() {
+      this.error('What is handed on keeps its first value: export a signal or a function.');
+    },
+  },
+  renderChunk(code, { isEntry }, _, { chunks }) {
+    if (isEntry) {
+      const own = code
+        .replaceAll('import.meta', 'importMeta')
+        .replace(
+          /^export \{(.*)\};\s*$/ms,
+          (_, names) => `globalThis.tavlo = {${renamed(names, '$2: $1')}};`,
+        );
+      return `(() => {'use strict'; const importMeta = { url: document.currentScript.src };\n${own}\n})();`;
+    }
+    const [first = ''] = Object.values(chunks).flatMap((chunk) => (chunk.isEntry ? chunk.fileName : []));
+    const file = first.replace('assets/', './');
+    const others = code.replace(/^import (?:\{(.*?)\} from )?"(.*?)";$/gm, (whole, names = '', from) =>
+      from === file ? `const {${renamed(names, '$1: $2')}} = globalThis.tavlo;` : whole,
+    );
+    if (others.includes(file)) this.error(`The first file would run again: ${file}`);
+    return others;
+  },
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html) => html.replace('<script type="module"', '<script defer'),
+  },
+};
+
+const renamed = (names: string, as: string) => names.replace(/([^\s,]+) as ([^\s,]+)/g, as);

@@ -85,10 +85,11 @@ class FrameWebView implements WebView {
 
   load(url: URL, { replace = false } = {}): void {
     this.#replaces = replace || this.#isLost;
+    // Whoever looks into the empty frame has the browser make a window that is thrown away again.
+    const page = this.#loadedAt ? this.element.contentWindow : undefined;
     // The browser's clock is a little coarse.
     this.#loadedAt = performance.timeOrigin + performance.now() - 1;
     const address = webPageAddress(url, this.#userAgent);
-    const page = this.element.contentWindow;
     // A change of the frame's own location is a step of its history, which a lost page should not be.
     if (!page) this.element.src = address;
     else if (this.#replaces) page.location.replace(address);

@@ -4,6 +4,7 @@ import { Session } from './session.ts';
 import { parseStoredTokens, type SessionTokens, storedForm } from './session-tokens.ts';
 
 const storageKey = 'app_tokens_production';
+const refreshLock = 'tavlo-session-refresh';
 
 /** The service need not name its sessions. */
 const isSameSession = (a: SessionTokens, b: SessionTokens) =>
@@ -140,13 +141,18 @@ export class TokenStore {
     return result;
   }
 
+  /** Runs the action while no window asks for new tokens: whoever loads the page anew would lose them. */
+  betweenRefreshes(action: () => Promise<void>): Promise<void> {
+    return this.#storage.exclusive(refreshLock, action);
+  }
+
   async #refreshSession(
     session: Session,
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
     failInTurn: (failure: unknown) => Promise<never>,
   ): Promise<SessionTokens> {
     // The other windows wait for the request alone.
-    const { former, failure } = await this.#storage.exclusive('tavlo-session-refresh', () =>
+    const { former, failure } = await this.#storage.exclusive(refreshLock, () =>
       this.#renewFormer(session, request),
     );
     const reason = failure && (await failInTurn(failure).catch((error: unknown) => error));

@@ -382,6 +382,8 @@ export class AppController {
 
   /** Where the service sends the user who signs in, and when asked again, where a link from outside leads. */
   takePendingPath(): string | undefined {
+    // A main screen that begins unseen may be dropped yet, and the pages over it close when it shows.
+    if (this.#stage.peek() !== 'main') return undefined;
     const path = this.#pendingPath;
     this.#pendingPath = undefined;
     return path ?? this.#link.take();

@@ -157,6 +157,7 @@ export class TokenStore {
     );
     const reason = failure && (await failInTurn(failure).catch((error: unknown) => error));
     session.throwIfOver();
+    // There are new ones, whoever has brought them.
     if (this.#current && this.#current !== former) return this.#current;
     if (reason instanceof ApiError && reason.fate === 'ended') await this.end(reason);
     throw reason;

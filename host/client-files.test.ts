@@ -3,8 +3,10 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
+import { chromium } from 'playwright';
 import { build } from 'vite';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { findChromium } from '../scripts/chromium.mjs';
 import { keepFormerFiles, packFiles } from './built-files.ts';
 import { makeClient, startTestHost } from './test-host.ts';
 
@@ -75,6 +77,28 @@ test('the browser keeps what changes its name with its content, and asks again f
   expect(await (await ask('tavlo-logo-dark.svg', known)).text()).toContain('new');
   await ask('../');
   for (const name of scripts) expect((await ask(name)).headers.get('cache-control')).toContain('immutable');
+});
+
+test('who opens the app by a link on another site finds the build of today', async () => {
+  const clientFolder = makeClient({});
+  const buildPage = (title: string) => {
+    const html = `<html><head><title>${title}</title></head></html>`;
+    for (const name of ['index.html', 'kept-start.html']) writeFileSync(join(clientFolder, name), html);
+  };
+  buildPage('old');
+  const host = await startTestHost(() => {}, { clientFolder });
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage();
+  const openByLink = async () => {
+    await page.goto(`data:text/html,<a href="${host.address}">Tavlo</a>`);
+    await page.click('a');
+    await page.waitForURL(host.address);
+    return page.title();
+  };
+  expect(await openByLink()).toBe('old');
+  buildPage('new');
+  expect(await openByLink()).toBe('new');
 });
 
 test('many spellings of one address take no memory', async () => {

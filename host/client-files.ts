@@ -55,8 +55,9 @@ export class ClientFiles implements ClientSource {
     // The page may be that of a newer build, and its files are asked for next.
     if (isStartPage) this.#built = readBuiltFiles(this.#folder);
     const content = isStartPage ? Buffer.from(startPage(bytes.toString())) : bytes;
-    // The app renews what is kept under its own address alone.
-    const isKept = isStartPage && !request.url?.includes('?');
+    // The app renews what is kept under its own address alone. Browsers keep apart what a link on another site opens.
+    const isFromElsewhere = request.headers['sec-fetch-site'] === 'cross-site';
+    const isKept = isStartPage && !isFromElsewhere && !request.url?.includes('?');
     const headers: OutgoingHttpHeaders = {
       'content-type': typeOf(name),
       'cache-control': isKept ? `private, max-age=${keptMs / 1000}` : 'no-cache',

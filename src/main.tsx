@@ -58,10 +58,13 @@ function waitForAnswers(): Promise<void> {
 }
 
 /** With the newer build that the host has; not once there is something to read or to do. */
-function beginAnew(): boolean {
-  if (['consent', 'login', 'main'].includes(controller.stage.peek())) return false;
-  location.reload();
-  // No screen shows only to go again: the splash stays until the newer app has come.
-  void drawn.then(() => render(<BrandSplash />, place));
-  return true;
+function beginAnew(): Promise<void> {
+  return api.tokens.betweenRefreshes(async () => {
+    if (['consent', 'login', 'main'].includes(controller.stage.peek())) return;
+    location.reload();
+    // No screen shows only to go again: the splash stays until the newer app has come.
+    void drawn.then(() => render(<BrandSplash />, place));
+    // Until this page has gone.
+    await new Promise(() => {});
+  });
 }

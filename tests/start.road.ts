@@ -24,3 +24,21 @@ test('a later start asks for its configuration once, before its code has come, w
   });
   expect(await startAnew()).toEqual(['by the app']);
 });
+
+test('a request that the start page sent before the phone had its network does not count as failed', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  await page.context().addInitScript(() => {
+    const { fetch } = window;
+    window.fetch = () => {
+      window.fetch = fetch;
+      return Promise.reject(new TypeError('Failed to fetch'));
+    };
+  });
+  await page.reload();
+  await page.getByTestId('main-shell').and(page.locator(':not([inert])')).waitFor();
+  const asked = await page.evaluate(() =>
+    performance.getEntriesByType('resource').flatMap(({ name }) => /relay\/([^/]+)/.exec(name)?.[1] ?? []),
+  );
+  expect(new Set(asked)).toEqual(new Set(['www.tavlo.test']));
+});

@@ -75,7 +75,7 @@ test('an app that stands open becomes the newer one with a tap, wherever that is
 });
 
 test('the app starts without its host, and as the newer one before the splash has gone', async () => {
-  const { openApp, faults, buildNewer } = await startUpdatable();
+  const { openApp, faults, buildNewer, service } = await startUpdatable();
   const page = await openApp();
   const start = page.url();
   const startAnew = async () => {
@@ -101,8 +101,22 @@ test('the app starts without its host, and as the newer one before the splash ha
 
   await buildNewer();
   faults.push({ path: '/api/app/v1/bootstrap', kind: 'stall', times: 1 });
+  // Its tokens have run out meanwhile, and the service takes its time over new ones: cut off, they would be lost.
+  await page.context().addInitScript(() => {
+    const { now } = Date;
+    Date.now = () => now() + 7_200_000;
+  });
+  let renewals = 0;
+  const { handle } = service;
+  const handleLate: typeof handle = (request, response) => {
+    const isRenewal = request.url === '/api/app/v1/auth/refresh';
+    if (isRenewal) renewals++;
+    setTimeout(() => handle(request, response), isRenewal ? 1000 : 0);
+  };
+  Object.assign(service, { handle: handleLate });
   await startAnew();
   expect(await versionOf(page)).toBe(`v${version}`);
+  expect(renewals).toBe(1);
 });
 
 const android =

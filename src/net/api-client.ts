@@ -185,9 +185,9 @@ export class ApiClient {
   #sharedSessionRefresh(): Promise<SessionTokens> {
     return this.tokens.refresh(async ({ refreshToken }) => {
       const body = { refresh_token: refreshToken, app_version: appVersion };
-      const reply = await this.sendJson('POST', refreshPath, { body }).catch(this.#failInTurn);
+      const reply = await this.sendJson('POST', refreshPath, { body });
       return parseSessionTokens(reply, this.clock.now());
-    });
+    }, this.#failInTurn);
   }
 
   /** Ends the session here at once. The service is told, but nobody waits for its answer. */

@@ -277,3 +277,19 @@ test('storage that fails as the app starts fails a screen that was dropped for i
   broken.reject(new Error('The disk is broken.'));
   expect(await lost).toMatchObject({ status: 0 });
 });
+
+test('another window renews the tokens while one whose refresh has failed still waits for its turn', async () => {
+  const { phone, client } = await testClient(() => ({ fault: 'socket' }));
+  phone.advance(3_600_000);
+  client.turn.hold();
+  const failed = client.requestJson('GET', '/api/x').catch((error: unknown) => error);
+  await expect.poll(() => phone.requests.length).toBe(1);
+  const fresh = testTokens(phone, 'fresh');
+  const renewing = new TokenStore(phone.storage).refresh(
+    async () => fresh,
+    (failure) => Promise.reject(failure),
+  );
+  expect(await renewing).toBe(fresh);
+  client.turn.end(true);
+  expect(await failed).toMatchObject({ status: 0 });
+});

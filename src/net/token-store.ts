@@ -4,6 +4,7 @@ import { Session } from './session.ts';
 import { parseStoredTokens, type SessionTokens, storedForm } from './session-tokens.ts';
 
 const storageKey = 'app_tokens_production';
+const refreshLock = 'tavlo-session-refresh';
 
 /** The service need not name its sessions. */
 const isSameSession = (a: SessionTokens, b: SessionTokens) =>
@@ -123,50 +124,69 @@ export class TokenStore {
     former.end();
   }
 
-  /** One refresh for all who wait, whichever client asks. */
-  refresh(request: (tokens: SessionTokens) => Promise<SessionTokens>): Promise<SessionTokens> {
+  /**
+   * One refresh for all who wait, whichever client asks. `failInTurn` holds a failure back for as long as it may end
+   * no session.
+   */
+  refresh(
+    request: (tokens: SessionTokens) => Promise<SessionTokens>,
+    failInTurn: (failure: unknown) => Promise<never>,
+  ): Promise<SessionTokens> {
     const session = this.#session;
     if (this.#refreshInFlight?.session === session) return this.#refreshInFlight.result;
-    const result = this.#storage
-      .exclusive('tavlo-session-refresh', () => this.#refreshSession(session, request))
-      .finally(() => {
-        if (this.#refreshInFlight?.result === result) this.#refreshInFlight = undefined;
-      });
+    const result = this.#refreshSession(session, request, failInTurn).finally(() => {
+      if (this.#refreshInFlight?.result === result) this.#refreshInFlight = undefined;
+    });
     this.#refreshInFlight = { session, result };
     return result;
+  }
+
+  /** Runs the action while no window asks for new tokens: whoever loads the page anew would lose them. */
+  betweenRefreshes(action: () => Promise<void>): Promise<void> {
+    return this.#storage.exclusive(refreshLock, action);
   }
 
   async #refreshSession(
     session: Session,
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
+    failInTurn: (failure: unknown) => Promise<never>,
   ): Promise<SessionTokens> {
-    const tokens = await this.read();
+    // The other windows wait for the request alone.
+    const { former, failure } = await this.#storage.exclusive(refreshLock, () =>
+      this.#renewFormer(session, request),
+    );
+    const reason = failure && (await failInTurn(failure).catch((error: unknown) => error));
+    session.throwIfOver();
+    // There are new ones, whoever has brought them.
+    if (this.#current && this.#current !== former) return this.#current;
+    if (reason instanceof ApiError && reason.fate === 'ended') await this.end(reason);
+    throw reason;
+  }
+
+  /** Gives the tokens that were there before, and why no new ones took their place. */
+  async #renewFormer(
+    session: Session,
+    request: (tokens: SessionTokens) => Promise<SessionTokens>,
+  ): Promise<{ readonly former: SessionTokens; readonly failure?: unknown }> {
+    const former = await this.read();
     const stored = parseStoredTokens(await this.#storage.read(storageKey));
     // A refresh token counts once: the new session's must not be spent for the former one.
     session.throwIfOver();
-    if (!tokens) throw this.#endReason ?? loginRequired();
+    if (!former) throw this.#endReason ?? loginRequired();
     if (!stored && this.#isKept) throw loginRequired();
-    if (stored && ![tokens.refreshToken, this.#spent].includes(stored.refreshToken)) {
+    if (stored && ![former.refreshToken, this.#spent].includes(stored.refreshToken)) {
       // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
-      if (!isSameSession(stored, tokens)) throw loginRequired();
+      if (!isSameSession(stored, former)) throw loginRequired();
       this.#current = stored;
-      return stored;
+      return { former };
     }
-    let fresh: SessionTokens | undefined;
-    let failure: unknown;
     try {
-      fresh = await request(tokens);
-    } catch (error) {
-      failure = error;
+      const fresh = await request(former);
+      // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
+      if (this.#current === former) await this.renew(fresh);
+      return { former };
+    } catch (failure) {
+      return { former, failure };
     }
-    session.throwIfOver();
-    // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
-    if (this.#current && this.#current !== tokens) return this.#current;
-    if (fresh) {
-      await this.renew(fresh);
-      return fresh;
-    }
-    if (failure instanceof ApiError && failure.fate === 'ended') await this.end(failure);
-    throw failure;
   }
 }

@@ -23,7 +23,8 @@ export function fetchOrTakeReply(request: Request): Promise<Response> {
   if (globalThis.askedAhead?.request === written) {
     const { reply, abort } = globalThis.askedAhead;
     request.signal.addEventListener('abort', () => abort.abort());
-    return reply;
+    // The phone may have had no network yet, as when it wakes.
+    return reply.catch(() => fetch(request));
   }
   globalThis.askedAhead?.abort.abort();
   try {

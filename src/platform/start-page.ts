@@ -21,11 +21,11 @@ export function isOtherBuild(startPage: string): boolean {
  * The browser begins with the start page that it has kept, without asking the host. Where the host has something newer
  * by now, the app begins anew with that, or else the browser keeps it for the next start.
  */
-export async function renewStartPage(beginAnew: () => boolean): Promise<void> {
+export async function renewStartPage(beginAnew: () => Promise<void>): Promise<void> {
   const page = await fetchStartPage();
   if (!page) return;
   const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
-  if (visit?.transferSize === 0 && isOtherBuild(page) && beginAnew()) return;
+  if (visit?.transferSize === 0 && isOtherBuild(page)) await beginAnew();
   // Only when there is need, and the host has just answered: a fetch that breaks off takes with it what was kept.
   const kept = await fetchStartPage(undefined, 'force-cache');
   if (kept === page) return;

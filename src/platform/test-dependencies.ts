@@ -25,6 +25,7 @@ export type TestService = (
 /** Secure storage in memory. */
 export class TestStorage implements SecureStorage {
   readonly values = new Map<string, string>();
+  readonly #running = new Map<string, Promise<unknown>>();
   async read(key: string) {
     return this.values.get(key);
   }
@@ -37,8 +38,13 @@ export class TestStorage implements SecureStorage {
   async keys(prefix: string) {
     return [...this.values.keys()].filter((key) => key.startsWith(prefix));
   }
-  exclusive<T>(_name: string, action: () => Promise<T>) {
-    return action();
+  exclusive<T>(name: string, action: () => Promise<T>) {
+    const result = (this.#running.get(name) ?? Promise.resolve()).then(action);
+    this.#running.set(
+      name,
+      result.catch(() => {}),
+    );
+    return result;
   }
 }
 

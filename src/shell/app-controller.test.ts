@@ -36,6 +36,8 @@ test('whoever has to agree anew, and does not, is asked first by the next start 
   await controller.start();
   phone.storage.values.clear();
   await new AppController(phone.deps).start();
+  // Another window still stands open.
+  await controller.reloadConfig();
   phone.requests.length = 0;
   const next = new AppController(phone.deps);
   await next.start();

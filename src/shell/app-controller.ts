@@ -40,7 +40,6 @@ export class AppController {
   readonly lastVisit: LastVisit;
 
   readonly #stage = signal<AppStage>('starting');
-  readonly #expected = signal<NextStage | undefined>(undefined);
   readonly #beginsUnseen = signal(false);
   readonly #mainScreen = signal(0);
   readonly #session = signal(0);
@@ -49,8 +48,6 @@ export class AppController {
   readonly #lowDataMode = signal(false);
   readonly #guestPrompts = signal<GuestPrompts>(parseGuestPrompts({}));
   readonly stage: ReadonlySignal<AppStage> = this.#stage;
-  /** Where the start leads, as far as the phone knows before the service has answered. */
-  readonly expected: ReadonlySignal<NextStage | undefined> = this.#expected;
   /** From the last visit the phone knows all that the main screen is drawn by. */
   readonly beginsUnseen: ReadonlySignal<boolean> = this.#beginsUnseen;
   /** Changes when the main screen has to begin anew. */
@@ -141,14 +138,14 @@ export class AppController {
     const config = this.lastVisit.recall('config');
     const isOpen = config !== undefined && !this.#takeConfig(config).updateRequired;
     this.#stage.value = 'starting';
-    this.#expected.value = stage;
     this.#isGuest.value = wasGuest;
     // A link may lead elsewhere.
     this.#beginsUnseen.value = isOpen && stage === 'main' && !this.#link.isWaiting;
   }
 
-  /** Whatever fails ends in the offline page. */
+  /** For who has agreed. Whatever fails ends in the offline page. */
   async runStartupCheck(config = this.#askForConfig(), user = this.#findOutWhoIsThere()): Promise<void> {
+    this.lastVisit.begin();
     this.#stage.value = 'checking';
     try {
       const [reply] = await Promise.all([config, user]);
@@ -303,7 +300,7 @@ export class AppController {
     batch(() => {
       this.#isGuest.value = false;
       this.accounts.reset(account);
-      this.lastVisit.keep('nav');
+      this.lastVisit.forgetNavigation();
       this.lastVisit.keepStage(stage, false);
       this.#session.value++;
       this.#stage.value = stage;
@@ -382,6 +379,8 @@ export class AppController {
 
   /** Where the service sends the user who signs in, and when asked again, where a link from outside leads. */
   takePendingPath(): string | undefined {
+    // A main screen that begins unseen may be dropped yet, and the pages over it close when it shows.
+    if (this.#stage.peek() !== 'main') return undefined;
     const path = this.#pendingPath;
     this.#pendingPath = undefined;
     return path ?? this.#link.take();

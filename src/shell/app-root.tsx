@@ -65,7 +65,7 @@ function useScreenCode(screen: ReturnType<typeof screenFor>): boolean {
 function StageView({ controller }: { controller: AppController }) {
   const stage = controller.stage.value;
   const isStarting = stage === 'checking' || stage === 'starting';
-  const next = isStarting ? controller.expected.value : stage;
+  const next = isStarting ? controller.lastVisit.stage : stage;
   const isThere = useScreenCode(screenFor(next));
   const isWaiting = isStarting || !isThere;
   useChangeUnderFinger(isWaiting || stage);

@@ -1,12 +1,18 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ImageLoader } from '../images/image-loader.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone } from '../platform/test-dependencies.ts';
+import { layers } from '../ui/layers/layer-stack.ts';
 import { dragFinger, showView } from '../ui/layers/show-view.ts';
 import { AppController } from './app-controller.ts';
 import { AppRoot, preloadScreen } from './app-root.tsx';
+
+afterEach(async () => {
+  layers.closeAll();
+  await expect.poll(() => layers.layers).toEqual([]);
+});
 
 test.each([
   ['signs out', (app: AppController) => app.logout()],
@@ -32,14 +38,14 @@ const config = (features = {}, more = {}) => ({
 });
 
 /** An app that starts once more: the last visit ended on the home page. What else it asks for is refused. */
-async function startAgain() {
+async function startAgain(lastConfig = config(), link = '') {
   const asked = deferred<TestAnswer>();
   const phone = new TestPhone(({ url }) =>
     url.pathname === '/api/app/v1/bootstrap'
       ? asked.promise
       : { status: 401, json: { ok: false, code: 'session_revoked', message: '在别处登录了' } },
   );
-  phone.startNote = JSON.stringify({ consent: 'privacy_consent_v1', stage: 'main', config: config().json });
+  phone.startNote = JSON.stringify({ consent: 'privacy_consent_v1', stage: 'main', config: lastConfig.json });
   phone.storage.values.set('privacy_consent_v1', '1');
   phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
   const controller = new AppController(phone.deps);
@@ -47,6 +53,7 @@ async function startAgain() {
     <AppRoot controller={controller} images={new ImageLoader(async () => new Uint8Array([1]))} />,
   );
   const started = controller.start();
+  if (link) controller.handleIncomingLink(link);
   const find = (id: string) => place.querySelector(`[data-testid="${id}"]`);
   const asksForWorks = () => phone.requests.some(({ url }) => url.pathname === '/api/images');
   await expect.poll(asksForWorks, { timeout: 10_000 }).toBe(true);
@@ -76,6 +83,17 @@ test('the page of a link stays open where the app is only drawn once the start h
   await expect.poll(linked, { timeout: 10_000 }).not.toBe(null);
   await new Promise((resolve) => setTimeout(resolve, 300));
   expect(linked()).not.toBe(null);
+});
+
+test('the page of a link that comes while the app starts opens with the main screen, and stays', async () => {
+  const last = config({ native_detail: true });
+  const { answer, find, phone } = await startAgain(last, 'https://www.tavlo.test/artwork/7');
+  expect(find('detail-close')).toBe(null);
+  phone.service = () => ({ json: { ok: true } });
+  await answer(last);
+  await expect.poll(() => find('detail-close')).not.toBe(null);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(find('detail-close')).not.toBe(null);
 });
 
 test('a session that has ended is told of once the main screen stands, with its notice', async () => {

@@ -174,7 +174,7 @@ export class AppShellState extends ScreenState implements PathOpener {
       setTimeout(() => {
         if (isThere()) return;
         undo();
-        const link = controller.stage.peek() === 'main' ? controller.takePendingPath() : undefined;
+        const link = controller.takePendingPath();
         if (link) this.open(link);
       });
     });

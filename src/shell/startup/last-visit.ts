@@ -42,26 +42,37 @@ export class LastVisit {
     return isJsonObject(reply) ? reply : undefined;
   }
 
-  /** Without a reply the former one is forgotten. */
-  keep(name: Reply, reply?: JsonObject): void {
+  keep(name: Reply, reply: JsonObject): void {
     this.#keep({ [name]: reply });
+  }
+
+  /** Somebody else may use the app next. */
+  forgetNavigation(): void {
+    this.#keep({ nav: undefined });
+  }
+
+  /** The user has agreed: from now on there is something to keep. */
+  begin(): void {
+    if (this.#known.consent) return;
+    this.#known = { ...this.#read(), consent: consentKey };
+    this.#note.write(JSON.stringify(this.#known));
   }
 
   /** The phone has lost the agreement, and the user may decline this time. */
   forget(): void {
     this.#note.write('');
-    this.#known = this.#read();
+    this.#known = {};
   }
 
   #read(): JsonObject {
     const known = asJsonMap(decodeJson(this.#note.read()));
-    return known.consent === consentKey ? known : { consent: consentKey };
+    return known.consent === consentKey ? known : {};
   }
 
   #keep(news: JsonObject): void {
-    // In another window somebody may have signed in or out since.
+    // In another window somebody may have signed in or out since, or has to agree anew.
     const known = this.#read();
-    this.#known = { ...known, ...news };
+    this.#known = known.consent ? { ...known, ...news } : known;
     const text = JSON.stringify(this.#known);
     // Mostly nothing has changed, and the first screen waits.
     if (text !== JSON.stringify(known)) this.#note.write(text);

@@ -6,7 +6,7 @@ import { forgetFailedScripts } from './platform/failed-scripts.ts';
 import { whenIdle } from './platform/phone-events.ts';
 import { renewStartPage } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
-import { AppRoot, preloadScreen } from './shell/app-root.tsx';
+import { AppRoot, isScreenThere, preloadScreen } from './shell/app-root.tsx';
 // Whichever screen comes first needs these.
 import './account/auth/auth-pages.tsx';
 import './ui/inputs/choices.tsx';
@@ -57,10 +57,10 @@ function waitForAnswers(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, 60));
 }
 
-/** With the newer build that the host has; not once there is something to read or to do. */
+/** With the newer build that the host has. */
 function beginAnew(): Promise<void> {
   return api.tokens.betweenRefreshes(async () => {
-    if (['consent', 'login', 'main'].includes(controller.stage.peek())) return;
+    if (isScreenThere(controller.stage.peek())) return;
     location.reload();
     // No screen shows only to go again: the splash stays until the newer app has come.
     void drawn.then(() => render(<BrandSplash />, place));

@@ -42,3 +42,28 @@ test('a request that the start page sent before the phone had its network does n
   );
   expect(new Set(asked)).toEqual(new Set(['www.tavlo.test']));
 });
+
+/** Runs in the page before the app does. */
+function watchScreen() {
+  const seen = new Set<string>();
+  const look = () => {
+    const isMain = document.querySelector('[data-testid="tab-upload"]')?.checkVisibility();
+    const isSplash = document.querySelector('.brand-splash')?.checkVisibility();
+    seen.add(isSplash ? 'splash' : isMain ? 'main' : 'nothing');
+    Object.assign(window, { seen: [...seen] });
+    requestAnimationFrame(look);
+  };
+  look();
+}
+
+test('until the service has answered, nothing shows but the splash', async () => {
+  const { openApp, service } = await startTavlo();
+  const page = await openApp();
+  await page.context().addInitScript(watchScreen);
+  const { handle } = service;
+  const handleLate: typeof handle = (...args) => setTimeout(() => handle(...args), 1500);
+  Object.assign(service, { handle: handleLate });
+  await page.reload();
+  await page.getByTestId('main-shell').and(page.locator(':not([inert])')).waitFor();
+  expect(await page.evaluate('seen')).toEqual(['nothing', 'splash', 'main']);
+});

@@ -55,6 +55,10 @@ const screenFor = (stage: AppStage | undefined) =>
 /** The code of the screen that the start leads to; a failure is told where it is shown. */
 export const preloadScreen = async (stage: AppStage): Promise<void> => screenFor(stage)?.preload();
 
+/** Whether there is something to read or to do: not while the app starts, nor where the screen's code didn't come. */
+export const isScreenThere = (stage: AppStage): boolean =>
+  stage === 'consent' || screenFor(stage)?.isLoaded() === true;
+
 /** Whether the code of that screen has come, or has failed to. */
 function useScreenCode(screen: ReturnType<typeof screenFor>): boolean {
   const [tried, setTried] = useState<typeof screen>();

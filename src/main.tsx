@@ -7,7 +7,7 @@ import { whenIdle } from './platform/phone-events.ts';
 import { renewStartPage } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, isScreenThere, preloadScreen } from './shell/app-root.tsx';
-// Whichever screen comes first needs these.
+// They belong into the first file: whichever screen comes first needs them.
 import './account/auth/auth-pages.tsx';
 import './ui/inputs/choices.tsx';
 import './ui/inputs/text-inputs.tsx';

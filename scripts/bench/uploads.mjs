@@ -10,10 +10,11 @@ const photos = 50;
 /** A batch of photos as a camera of 24 megapixels makes them. */
 export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-photos-'));
+  const files = await takePhotos(folder, photos, 6000, 4000);
+  // Before the app starts: half a minute later the browser tidies up the memory of any page, even an empty one, in one step.
   const page = await openSignedIn({ slowdown: 1 });
   const memory = await watchMemory(page, 'renderer');
   try {
-    const files = await takePhotos(folder, photos, 6000, 4000);
     const adding = await longestStep(page, () => addPhotos(page, files));
     report(`uploads: longest step while ${photos} photos are added and stored`, adding, 'ms', 50);
     report('uploads: memory of the page meanwhile, at most', memory.most(), 'MB', 400);

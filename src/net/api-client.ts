@@ -54,7 +54,7 @@ const refreshPath = '/api/app/v1/auth/refresh';
 export class ApiClient {
   readonly #options: ApiClientOptions;
   readonly #timeoutMs: number;
-  /** The screen's that asks before it is shown: until then nothing is changed for it, and no session ends. */
+  /** The screen's that asks before it is shown: until then no failure of its requests ends the session. */
   readonly turn: Turn;
 
   constructor(options: ApiClientOptions) {

@@ -90,7 +90,7 @@ export class AppController {
   /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
   async start(): Promise<void> {
     const { secureStorage } = this.deps;
-    // Who has been told a configuration before has agreed before.
+    // Who has been told a configuration before has agreed before. Asked first of all, it may be there already.
     const config = this.lastVisit.recall('config') && this.#askForConfig();
     // The phone looks for all of it at once.
     const user = this.#findOutWhoIsThere();

@@ -190,6 +190,25 @@ test('the focus moves into a layer and back to the button that opened it', async
   await expect.element(opener).toHaveFocus();
 });
 
+test.each([
+  ['its field', () => <input aria-label="名称" autofocus />, 'INPUT'],
+  ['nothing behind it', () => '.', 'BODY'],
+])('keys that come before the frame of a new layer reach %s', async (_, content, focused) => {
+  showView(
+    <LayerHost>
+      <FilledButton label="新建" onTap={() => void showStyledBottomSheet(content)} />
+    </LayerHost>,
+  );
+  const opener = page.getByRole('button', { name: '新建' }).element() as HTMLElement;
+  opener.focus();
+  const opened = new Promise((resolve) => {
+    new MutationObserver(resolve).observe(document.body, { childList: true, subtree: true });
+  });
+  opener.click();
+  await opened;
+  expect(document.activeElement?.tagName).toBe(focused);
+});
+
 test.each(['图', '更多'])(
   'a page that took the focus while it opened has it back later: %s',
   async (place) => {

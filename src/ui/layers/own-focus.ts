@@ -25,6 +25,14 @@ export function useOwnFocus(box: RefObject<HTMLElement | null>, isTop: boolean, 
     };
   }, [box]);
   const isNew = useRef(takesFirst);
+  useLayoutEffect(() => {
+    const element = box.current!;
+    if (!isTop || element.contains(document.activeElement)) return;
+    // Whoever types at once means the field, and no key is for what lies behind.
+    const field = isNew.current ? element.querySelector<HTMLElement>('[autofocus]') : null;
+    if (field) field.focus({ preventScroll: true });
+    else (document.activeElement as HTMLElement | null)?.blur();
+  }, [box, isTop]);
   // After the frame that shows the layer: before, the browser would work all of it out within the tap.
   useEffect(() => {
     if (!isTop) return;

@@ -67,3 +67,20 @@ test('until the service has answered, nothing shows but the splash', async () =>
   await page.getByTestId('main-shell').and(page.locator(':not([inert])')).waitFor();
   expect(await page.evaluate('seen')).toEqual(['nothing', 'splash', 'main']);
 });
+
+test('a start by a link shows the page that it leads to, and no other before', async () => {
+  const { openApp } = await startTavlo();
+  const page = await openApp();
+  await page.context().addInitScript(() => {
+    const look = () => {
+      const isThere = document.querySelector('[data-testid="main-shell"]');
+      const over = document.querySelector('[data-below="page"] ~ div');
+      if (isThere && over?.getBoundingClientRect().left !== 0) Object.assign(window, { isMainSeen: true });
+      requestAnimationFrame(look);
+    };
+    look();
+  });
+  await page.goto(`${page.url()}?link=https://www.tavlo.test/u/linxia`);
+  await page.getByTestId('card-view').waitFor();
+  expect(await page.evaluate('window.isMainSeen')).toBeUndefined();
+});

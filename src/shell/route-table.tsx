@@ -5,6 +5,7 @@ import { ArtworkDetail } from '../artwork/open-artwork.ts';
 import { HomePage } from '../feed/home/home-page.tsx';
 import { jsonIntOrNull } from '../net/json.ts';
 import { whenIdle } from '../platform/phone-events.ts';
+import type { LayerOptions } from '../ui/layers/layer-stack.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
 import type { ActionName, ActionPage } from './actions/shell-actions.tsx';
@@ -275,11 +276,11 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
   };
   /** Each of the account's pages is there once, however often something asks for it. */
   const openAccountPages = new Set<string>();
-  const openAccountPage = async ({ text, path }: RouteLink) => {
+  const openAccountPage = async ({ text, path }: RouteLink, options?: LayerOptions) => {
     const page = accountPageForLink(controller, text);
     if (!page || openAccountPages.has(path)) return;
     openAccountPages.add(path);
-    await pushPage(page);
+    await pushPage(page, options);
     openAccountPages.delete(path);
   };
   return {
@@ -287,9 +288,9 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
     isForUsers: (link: RouteLink) => isForUsers(link, features),
     pageFor: (link) =>
       accountPageForLink(controller, link.text) ? 'account' : nativePageForLink(link, features),
-    openPage(page, link) {
-      if (page === 'account') void openAccountPage(link);
-      else void pushPage((close) => pages[page]?.(link, close));
+    openPage(page, link, options?: LayerOptions) {
+      if (page === 'account') void openAccountPage(link, options);
+      else void pushPage((close) => pages[page]?.(link, close), options);
     },
     actionPageFor: (name: ActionName) =>
       name === 'scan' || controller.isNativeFeatureOn(name) ? actionPages[name] : undefined,

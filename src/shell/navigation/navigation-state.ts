@@ -1,6 +1,7 @@
 import { computed, type ReadonlySignal } from '@preact/signals';
 import type { OpenRouteOptions } from '../../app-scope.ts';
 import type { Clock } from '../../platform/dependencies.ts';
+import type { LayerOptions } from '../../ui/layers/layer-stack.ts';
 import { LastBack } from '../last-back.ts';
 import { DrawnScreens, type NativeScreen } from './drawn-screens.ts';
 import { parseRouteLink, type RouteLink } from './links.ts';
@@ -14,7 +15,7 @@ import { type LeftWebPage, type WebHistory, WebStay } from './web-stay.ts';
 export interface RouteTable {
   rootFor(link: RouteLink): NativeRoot | undefined;
   pageFor(link: RouteLink): NativePage | undefined;
-  openPage(page: NativePage, link: RouteLink): void;
+  openPage(page: NativePage, link: RouteLink, options?: LayerOptions): void;
 }
 
 interface NavigationOptions {
@@ -62,7 +63,7 @@ export class NavigationState implements Pick<WebPageOwner, 'hasWayBack' | 'pageS
     const { routes } = this.#options;
     const link = parseRouteLink(path);
     const page = routes.pageFor(link);
-    if (page) routes.openPage(page, link);
+    if (page) routes.openPage(page, link, { atOnce: true });
     // Back leads from such a page to the start page, not to the same again.
     const first = page ? '/' : path;
     const root = routes.rootFor(parseRouteLink(first));

@@ -12,6 +12,8 @@ export interface LayerOptions {
   readonly label?: string;
   /** False: only its own buttons close it. 'back': back does too, a tap beside or a swipe does not. */
   readonly dismissible?: boolean | 'back';
+  /** It comes with the first thing that shows: there is nothing yet to move over. */
+  readonly atOnce?: boolean;
 }
 
 export interface Layer extends LayerOptions {

@@ -178,7 +178,7 @@ function LayerFrame({ layer, isTop }: { layer: Layer; isTop: boolean }) {
   return (
     <LayerContext.Provider value={layer}>
       <div
-        class={`${css.layer} ${css[layer.kind]} ${layer.leaving ? css.leaving : ''}`}
+        class={`${css.layer} ${css[layer.kind]} ${layer.atOnce ? css.atOnce : ''} ${layer.leaving ? css.leaving : ''}`}
         {...attributesBelow(layer)}
         data-testid={layer.testId}
       >

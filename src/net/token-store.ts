@@ -17,6 +17,7 @@ const isSameSession = (a: SessionTokens, b: SessionTokens) =>
  */
 export class TokenStore {
   readonly #storage: SecureStorage;
+  readonly #onEnd: (reason: ApiError) => void;
   #current: SessionTokens | undefined;
   #loaded = false;
   #firstRead: Promise<void> | undefined;
@@ -30,8 +31,10 @@ export class TokenStore {
   readonly #lateAnswer = () => this.#endReason ?? connectionFailed();
   #session = new Session(this.#lateAnswer);
 
-  constructor(storage: SecureStorage) {
+  /** `onEnd` hears why the service has ended a session, whatever the request that found out makes of it. */
+  constructor(storage: SecureStorage, onEnd: (reason: ApiError) => void = () => {}) {
     this.#storage = storage;
+    this.#onEnd = onEnd;
   }
 
   get session(): Session {
@@ -98,6 +101,8 @@ export class TokenStore {
   async end(reason?: ApiError): Promise<void> {
     const ended = this.#forget(reason);
     if (ended) await this.#deleteStored(ended);
+    // Meanwhile the app may have left it, or a new password has brought new tokens.
+    if (reason && this.#endReason === reason && !this.#current) this.#onEnd(reason);
   }
 
   /** Only what is written down of this session, and only while nothing newer has begun here. */
@@ -173,10 +178,10 @@ export class TokenStore {
     // A refresh token counts once: the new session's must not be spent for the former one.
     session.throwIfOver();
     if (!former) throw this.#endReason ?? loginRequired();
-    if (!stored && this.#isKept) throw loginRequired();
+    if (!stored && this.#isKept) return { former, failure: loginRequired() };
     if (stored && ![former.refreshToken, this.#spent].includes(stored.refreshToken)) {
       // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
-      if (!isSameSession(stored, former)) throw loginRequired();
+      if (!isSameSession(stored, former)) return { former, failure: loginRequired() };
       this.#current = stored;
       return { former };
     }

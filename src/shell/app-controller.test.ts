@@ -136,6 +136,34 @@ test('requests that hear together of the end of a session leave one notice', asy
   expect(controller.takeSignOutNotice()).toBe('');
 });
 
+test.each([
+  ['the service has ended', '在别处登录了', () => {}],
+  [
+    'its user has ended in another window',
+    '请先登录。',
+    (phone: TestPhone) => {
+      phone.storage.values.delete('app_tokens_production');
+      phone.advance(3_600_000);
+    },
+  ],
+])(
+  'a session that %s leads to the sign-in page, though nobody waits for the request that hears of it',
+  async (_, notice, end) => {
+    const { phone, controller } = app(() => bootstrap(), { signedIn: true });
+    await controller.start();
+    phone.service = () => ({
+      status: 401,
+      json: { ok: false, code: 'session_revoked', message: '在别处登录了' },
+    });
+    end(phone);
+    await Promise.all(
+      ['/api/x', '/api/y'].map((path) => controller.api.requestJson('GET', path).catch(() => {})),
+    );
+    await expect.poll(() => controller.stage.value).toBe('login');
+    expect([controller.takeSignOutNotice(), controller.takeSignOutNotice()]).toEqual([notice, '']);
+  },
+);
+
 test('who signs out is told nothing of a session that has ended', async () => {
   const { phone, controller } = app(() => bootstrap(), { signedIn: true });
   await controller.start();

@@ -80,7 +80,7 @@ export class AppController {
       httpClient,
       clock,
       hosts: new ServiceHosts(deps.service, clock),
-      tokens: new TokenStore(secureStorage),
+      tokens: new TokenStore(secureStorage, (reason) => void this.#followEnd(reason)),
     });
     this.accounts = new AccountState(this.api);
     this.lastVisit = new LastVisit(startNote);
@@ -310,6 +310,11 @@ export class AppController {
   /** The user signs out. The service hears of it, but nobody waits for its answer. */
   logout(): Promise<void> {
     return this.#leave(() => this.api.logout());
+  }
+
+  /** Only the main screen needs a session; a guest does without, also while signing in over it. */
+  async #followEnd({ message }: ApiError): Promise<void> {
+    if (this.#stage.peek() === 'main' && !this.#isGuest.peek()) await this.endSessionWithMessage(message);
   }
 
   /** The service ended the session, and says why. */

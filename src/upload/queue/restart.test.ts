@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { OpenJournal } from '../../platform/journal.ts';
 import { deferred, TestJournal } from '../../platform/test-dependencies.ts';
 import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
+import type { UploadQueueItem } from './upload-item.ts';
 import type { UploadQueue } from './upload-queue.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
@@ -556,6 +557,39 @@ test('closed while a picture is being cut: what the phone shows is what the serv
   }
   expect([...outcomes]).toEqual(['a.jpg false a.jpg false', 'a.png true a.png true']);
 });
+
+test.each<[string, (queue: UploadQueue, first: UploadQueueItem) => unknown, string[]]>([
+  [
+    'another photo is stored',
+    async (queue) => queue.addPickedFiles(await queue.keepFiles([testPhoto('b.jpg')])),
+    ['a.jpg', 'a.jpg b.jpg'],
+  ],
+  [
+    'a cut picture is stored',
+    (queue, first) => queue.replaceItemImage(first, testPhoto('', 90).blob, 'a.png'),
+    ['a.jpg', 'a.png'],
+  ],
+])(
+  'closed at any moment while %s: each picture is there once, as it was described',
+  async (_, act, outcomes) => {
+    const seen = new Set<string>();
+    for (let writes = 0, isDone = false; !isDone; writes++) {
+      const run = await testUploads();
+      const [first] = await addPhotos(run.queue, 'a.jpg');
+      run.queue.editItem(first!, { shootingParamsPublic: false });
+      await until(() => first!.now.isDraftSaved);
+      run.journal.writesLeft = writes;
+      void act(run.queue, first!);
+      for (let turn = 0; turn < 40; turn++) await new Promise((resolve) => setImmediate(resolve));
+      isDone = run.journal.writesLeft > 0;
+      const items = await resume(await restart(run));
+      seen.add(namesOf(items).join(' '));
+      expect(items.filter(({ now }) => now.shootingParamsPublic && now.source.name !== 'b.jpg')).toEqual([]);
+      await until(() => run.service.drafts.size === items.length);
+    }
+    expect([...seen]).toEqual(outcomes);
+  },
+);
 
 test('closed while a part of a collage was being answered: it stays as the whole was described', async () => {
   const run = await testUploads();

@@ -11,7 +11,12 @@ import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
-import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import {
+  takesPhotoPlace,
+  type UploadItemFields,
+  type UploadQueueItem,
+  withoutDraft,
+} from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
 interface StagingContext extends PublishingContext {
@@ -51,7 +56,9 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
 }
 
 /** Where the answer was lost, the list of drafts tells less of it. */
-type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> & Partial<StoredDraft>;
+type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> &
+  Partial<StoredDraft> &
+  Pick<UploadItemFields, 'draftsBefore'>;
 
 /** Browsers draw these: one that can't be drawn has a part missing. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
@@ -88,9 +95,9 @@ async function storeFile(context: StagingContext, item: UploadQueueItem, file: B
     return postFile(context, item, file);
   });
   // An earlier try may have arrived after all, when we had already looked for it. The next start looks once more.
-  if (tries > 1 || draftsBefore) left.giveUp(lost);
-  else item.change({ draftsBefore: undefined });
-  return draft;
+  const mayComeTwice = tries > 1 || draftsBefore !== undefined;
+  if (mayComeTwice) left.giveUp(lost);
+  return { ...draft, draftsBefore: mayComeTwice ? lost.draftsBefore : undefined };
 }
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */
@@ -119,12 +126,14 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 /** What the service found in the picture comes with it. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, drafts, messages, session } = context;
-  const { draftId, autoPlace, placeSuggestions = [] } = draft;
+  const { draftId, draftsBefore, autoPlace, placeSuggestions = [] } = draft;
   const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
+    // Both at once: written down with neither, the picture would not know its draft after a restart.
     draftId,
+    draftsBefore,
     isDraftSaved: false,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,

@@ -569,6 +569,7 @@ test.each<[string, (queue: UploadQueue, first: UploadQueueItem) => unknown, stri
     (queue, first) => queue.replaceItemImage(first, testPhoto('', 90).blob, 'a.png'),
     ['a.jpg', 'a.png'],
   ],
+  ['a picture is removed', (queue, first) => queue.removeItem(first), ['a.jpg', '']],
 ])(
   'closed at any moment while %s: each picture is there once, as it was described',
   async (_, act, outcomes) => {

@@ -158,9 +158,11 @@ export class UploadJournal {
     this.#changed.delete(`item/${item.keptId}`);
   }
 
-  forget(item: UploadQueueItem): void {
+  /** With the drafts that have to go too: without its record, one that stays would be offered as another picture. */
+  forget(item: UploadQueueItem, draftIds: readonly string[] = []): void {
     this.#stopFollowing(item);
-    this.forgetKept(item.keptId);
+    const deletions = new Map(draftIds.map((id) => [`delete/${id}`, true]));
+    void this.#change((store) => store.replace(keysOf(item.keptId), deletions)).catch(() => {});
   }
 
   forgetKept(id: string): void {

@@ -77,27 +77,26 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
 
 async function storeFile(context: StagingContext, item: UploadQueueItem, file: Blob): Promise<ArrivedDraft> {
   const { batch, drafts, journal, left, session } = context;
-  const { draftsBefore } = item.now;
-  const lost: LostFile = { name: item.now.source.name, size: file.size, draftsBefore };
-  let tries = draftsBefore ? 1 : 0;
+  // How often it was tried before now, nobody knows.
+  let tries = item.now.draftsBefore ? 2 : 0;
+  const { source, draftsBefore = await drafts.idsNow() } = item.now;
+  const lost: LostFile = { name: source.name, size: file.size, draftsBefore };
+  if (tries === 0) {
+    item.change({ draftsBefore });
+    await journal.saveForGood(item, batch.orderOf(item));
+  }
   const draft = await session.untilAnswered(async () => {
     const [found] = tries > 0 ? await drafts.fetchLost(lost) : [];
     if (found) {
       takePlaceOf(item, found);
       return found;
     }
-    if (tries === 0) {
-      lost.draftsBefore = await drafts.idsNow();
-      item.change({ draftsBefore: lost.draftsBefore });
-      await journal.saveForGood(item, batch.orderOf(item));
-    }
     tries++;
     return postFile(context, item, file);
   });
   // An earlier try may have arrived after all, when we had already looked for it. The next start looks once more.
-  const mayComeTwice = tries > 1 || draftsBefore !== undefined;
-  if (mayComeTwice) left.giveUp(lost);
-  return { ...draft, draftsBefore: mayComeTwice ? lost.draftsBefore : undefined };
+  if (tries > 1) left.giveUp(lost);
+  return { ...draft, draftsBefore: tries > 1 ? draftsBefore : undefined };
 }
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */

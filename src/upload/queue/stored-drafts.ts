@@ -2,12 +2,12 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry } from '../upload-draft.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { SourceFile, UploadQueueItem } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 
 export interface LostFile {
   readonly name: string;
   readonly size: number | undefined;
-  draftsBefore: readonly string[] | undefined;
+  readonly draftsBefore: readonly string[] | undefined;
 }
 
 /** In a form's header these three travel as something else, and a service may leave them so. */
@@ -32,7 +32,9 @@ export class StoredDrafts {
 
   /** Should an answer get lost, nobody could tell which of two alike the service has. */
   expectsOneLike({ name, size }: Pick<SourceFile, 'name' | 'size'>): boolean {
-    return [...this.#expected].some(({ now: { source } }) => source.size === size && source.name === name);
+    return [...this.#expected].some(
+      ({ now: { draftId, source } }) => !draftId && source.size === size && source.name === name,
+    );
   }
 
   expect(item: UploadQueueItem): void {
@@ -67,17 +69,22 @@ export class StoredDrafts {
     }
   }
 
-  /** Before a batch of files goes out. Nothing when the service does not say. */
+  /**
+   * Before a batch of files goes out: by this alone a lost answer is found again, so the service is asked with
+   * patience. Nothing when it can't say.
+   */
   idsNow(): Promise<readonly string[] | undefined> {
     const { api, session } = this.#context;
-    this.#listing ??= api.listDrafts(session.scope).then(
-      ({ entries }) => entries.map(({ draftId }) => draftId),
-      (error: unknown) => {
-        this.#listing = undefined;
-        if (error instanceof ApiError && !isUnanswered(error)) return undefined;
-        throw error;
-      },
-    );
+    this.#listing ??= session
+      .untilAnswered(() => api.listDrafts(session.scope), mayPass)
+      .then(
+        ({ entries }) => entries.map(({ draftId }) => draftId),
+        (error: unknown) => {
+          if (error instanceof ApiError && !isUnclear(error)) return undefined;
+          this.#listing = undefined;
+          throw error;
+        },
+      );
     return this.#listing;
   }
 
@@ -111,6 +118,8 @@ export class StoredDrafts {
     return this.findLost(file, (await api.listDrafts(session.scope)).entries);
   }
 }
+
+const mayPass = (error: unknown) => error instanceof ApiError && error.mayPass;
 
 export function ignoreMissing(error: unknown): void {
   if (!(error instanceof ApiError) || error.status !== 404) throw error;

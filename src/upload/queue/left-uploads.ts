@@ -4,7 +4,7 @@ import type { KeptUpload } from './kept-record.ts';
 import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
-import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
 /** A try whose answer was lost may still arrive there. */
@@ -170,8 +170,7 @@ export class LeftUploads {
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
       const isUnreadable = draftId !== undefined && unreadable.has(draftId);
       if (kept.file && (!draftId || isUnreadable)) {
-        const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
-        const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
+        const again = { ...kept, fields: { ...kept.fields, ...withNextDraft(kept.fields) } };
         return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
       }
       journal.forgetKept(kept.id);

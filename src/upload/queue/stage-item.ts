@@ -15,7 +15,7 @@ import {
   takesPhotoPlace,
   type UploadItemFields,
   type UploadQueueItem,
-  withoutDraft,
+  withNextDraft,
 } from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
@@ -50,7 +50,7 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    if (failureOf(failure.code).isDraftLost) item.change(withoutDraft);
+    if (failureOf(failure.code).isDraftLost) item.change(withNextDraft(item.now));
     messages.failItem(item, failure, true);
   }
 }

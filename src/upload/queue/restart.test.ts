@@ -592,6 +592,27 @@ test.each<[string, (queue: UploadQueue, first: UploadQueueItem) => unknown, stri
   },
 );
 
+test.each<[string, (queue: UploadQueue, item: UploadQueueItem) => unknown, string[]]>([
+  ['removed', (queue, item) => queue.removeItem(item), []],
+  ['cut', (queue, item) => queue.replaceItemImage(item, testPhoto('', 90).blob, 'a.png'), ['a.png']],
+])(
+  'a photo that was %s while nobody knew whether it had arrived does not come back after the restart',
+  async (_, act, left) => {
+    const run = await testUploads();
+    run.service.trouble = (what) => {
+      if (what === 'POST /api/upload-drafts') run.service.trouble = () => 'cut';
+      return what === 'POST /api/upload-drafts' ? 'lost' : undefined;
+    };
+    const [item] = await addPhotos(run.queue, 'a.jpg');
+    await act(run.queue, item!);
+    await vi.advanceTimersByTimeAsync(100);
+    const next = await restart(run);
+    next.service.trouble = () => undefined;
+    expect(namesOf(await resume(next))).toEqual(left);
+    await until(() => next.service.drafts.size === left.length);
+  },
+);
+
 test('closed while a part of a collage was being answered: it stays as the whole was described', async () => {
   const run = await testUploads();
   const { queue, service } = run;

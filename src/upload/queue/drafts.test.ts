@@ -211,13 +211,11 @@ test('a picture is not cut while its diagram, which only the service has, is out
   expect(await item!.now.lighting?.picture.text()).toBe('lamp');
 });
 
-test('a draft that has gone before its diagram came is stored anew by the next try', async () => {
+test('a draft that was damaged before its diagram came is stored anew by the next try, and goes', async () => {
   const { queue, service } = await testUploads();
   const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };
   service.trouble = (what) =>
-    /lighting$/.test(what)
-      ? { status: 404, json: { ok: false, error: 'upload_draft_not_found' } }
-      : undefined;
+    /lighting$/.test(what) ? { status: 409, json: { ok: false, code: 'upload_draft_corrupt' } } : undefined;
   const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg', 60)]));
   item!.change({ lighting });
   await until(() => item!.now.stage === 'failed');
@@ -225,7 +223,7 @@ test('a draft that has gone before its diagram came is stored anew by the next t
   queue.retryItem(item!);
   await until(() => item!.now.stage === 'ready');
   expect(item!.now).toMatchObject({ lighting, lightingOnDraft: true });
-  expect(service.drafts.has(item!.now.draftId!)).toBe(true);
+  await until(() => String([...service.drafts.keys()]) === item!.now.draftId);
 });
 
 test('a damaged diagram does not make its photo one that can not be uploaded', async () => {

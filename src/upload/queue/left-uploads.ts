@@ -4,7 +4,7 @@ import type { KeptUpload } from './kept-record.ts';
 import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
-import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
 /** A try whose answer was lost may still arrive there. */
@@ -37,7 +37,7 @@ export class LeftUploads {
   #unsettled: readonly KeptUpload[] = [];
   /** These wait for the user. */
   #offered: readonly LeftUpload[] = [];
-  /** The service may have drafts of these that nobody wants. */
+  /** The service may have drafts of these that nobody wants. The next start looks for them too. */
   #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
@@ -68,9 +68,16 @@ export class LeftUploads {
 
   /** What has come of its tries without our knowing goes, as soon as the service names it. */
   giveUp(file: LostFile): void {
-    this.#givenUp = [...this.#givenUp, file];
+    this.#keepGivenUp([...this.#givenUp, file]);
     const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
     this.#context.session.untilAnswered(() => this.listDrafts()).then(drop, () => {});
+  }
+
+  /** Some have come in or have gone, never both. */
+  #keepGivenUp(files: readonly LostFile[]): void {
+    if (files.length === this.#givenUp.length) return;
+    this.#givenUp = files;
+    this.#context.journal.keepGivenUp(files);
   }
 
   /** The picture is removed, or has become another one: what still arrives of its tries is nobody's. */
@@ -87,6 +94,7 @@ export class LeftUploads {
       // With some the user goes on already: another window took over after they had been offered here.
       const inQueue = new Set(batch.items.peek().map(({ keptId }) => keptId));
       this.#unsettled = former.uploads.filter(({ id }) => !inQueue.has(id));
+      this.#keepGivenUp([...former.givenUp, ...this.#givenUp]);
       for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
     if (this.#unsettled.length + this.#givenUp.length === 0) return;
@@ -100,7 +108,7 @@ export class LeftUploads {
       });
       this.#unsettled = open;
       const published = asked.filter((kept) => kept.fields.draftsBefore && !open.includes(kept));
-      this.#givenUp = [...this.#givenUp, ...published.map(fileOf)];
+      this.#keepGivenUp([...this.#givenUp, ...published.map(fileOf)]);
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
@@ -170,8 +178,7 @@ export class LeftUploads {
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
       const isUnreadable = draftId !== undefined && unreadable.has(draftId);
       if (kept.file && (!draftId || isUnreadable)) {
-        const replacedDraftId = draftId ?? kept.fields.replacedDraftId;
-        const again = { ...kept, fields: { ...kept.fields, ...withoutDraft, replacedDraftId } };
+        const again = { ...kept, fields: { ...kept.fields, ...withNextDraft(kept.fields) } };
         return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
       }
       journal.forgetKept(kept.id);
@@ -190,7 +197,7 @@ export class LeftUploads {
   /** Each picture has its draft by now: what else has come of its tries is one too many. */
   #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
     const { drafts } = this.#context;
-    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
+    this.#keepGivenUp(this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file)));
     const known = this.#knownDraftIds;
     for (const file of files.filter((one) => !drafts.expectsOneLike(one)))
       for (const { draftId } of drafts.findLost(file, listed))
@@ -249,8 +256,8 @@ export class LeftUploads {
     if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);
     else for (const id of ids) await api.deleteDraft(id, session.scope).catch(ignoreMissing);
     for (const id of ids) drafts.markGone(id);
+    for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
     for (const { keptId } of shown) if (keptId) journal.forgetKept(keptId);
     this.#forget(shown);
-    for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
   }
 }

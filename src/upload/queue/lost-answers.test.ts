@@ -39,6 +39,18 @@ test.each([
   expect(service.drafts.size).toBe(0);
 });
 
+test.each([429, 500])(
+  'a service that at first answers %i for what it has: the photo whose answer is lost then is there once',
+  async (status) => {
+    const { queue, service } = await testUploads();
+    const busy = firstTimes(1, 'GET /api/upload-drafts', { status, json: { ok: false, message: '太快了' } });
+    const lost = firstTimes(1, 'POST /api/upload-drafts', 'lost');
+    service.trouble = (what) => busy(what) ?? lost(what);
+    const [item] = await addPhotos(queue, 'a.jpg');
+    expect([item!.now.stage, service.drafts.size]).toEqual(['ready', 1]);
+  },
+);
+
 test('the same photo picked twice is two pictures, also when one is cut off while the other arrives', async () => {
   const { queue, service, phone } = await testUploads();
   service.trouble = firstTimes(1, 'POST /api/upload-drafts', 'cut');

@@ -2,7 +2,7 @@ import { batch as atOnce } from '@preact/signals';
 import { waitUntil } from './batch.ts';
 import { makeItem } from './new-items.ts';
 import { ignoreMissing } from './stored-drafts.ts';
-import { type IncomingImage, type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import { type IncomingImage, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import type { UploadWork } from './upload-work.ts';
 
 const isReplaceable = ({ batch }: UploadWork, item: UploadQueueItem) => {
@@ -25,7 +25,6 @@ export async function replaceImage(
   await work.lighting.read(item).catch(ignoreMissing);
   const blob = await work.journal.keepFile(item.keptId, picture);
   if (!isReplaceable(work, item)) return false;
-  const { draftId, replacedDraftId } = item.now;
   work.left.giveUpLost(item);
   atOnce(() => {
     item.setThumbnail(undefined);
@@ -33,9 +32,7 @@ export async function replaceImage(
     item.setProgress(0);
     item.change({
       source: { name, size: picture.size, blob, isKept: blob !== picture },
-      ...withoutDraft,
-      // The former version stays with the service until it has this one.
-      replacedDraftId: draftId ?? replacedDraftId,
+      ...withNextDraft(item.now),
       draftsBefore: undefined,
       stage: 'staging',
       restageOnRetry: false,
@@ -65,6 +62,7 @@ export async function replaceWithPieces(
   }
   const { draftId, replacedDraftId } = item.now;
   const whole = draftId ?? replacedDraftId;
+  left.giveUpLost(item);
   if (isSafe) {
     parts[0]!.change({ replacedDraftId: whole });
     // Before anything else is written about them.
@@ -72,7 +70,6 @@ export async function replaceWithPieces(
   }
   // Without a copy of every part the whole stays with the service, and is offered again.
   else journal.forget(item);
-  left.giveUpLost(item);
   lighting.collect(pieces);
   work.insert(parts, item);
   if (!isSafe && whole) void dropOnceStored(work, whole, parts);

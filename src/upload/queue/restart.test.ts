@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { OpenJournal } from '../../platform/journal.ts';
 import { deferred, TestJournal } from '../../platform/test-dependencies.ts';
 import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
+import type { UploadQueueItem } from './upload-item.ts';
 import type { UploadQueue } from './upload-queue.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
@@ -555,6 +556,81 @@ test('closed while a picture is being cut: what the phone shows is what the serv
     outcomes.add(`${source.name} ${source.blob!.size === 90} ${stored.name} ${stored.size === 90}`);
   }
   expect([...outcomes]).toEqual(['a.jpg false a.jpg false', 'a.png true a.png true']);
+});
+
+test.each<[string, (queue: UploadQueue, first: UploadQueueItem) => unknown, string[]]>([
+  [
+    'another photo is stored',
+    async (queue) => queue.addPickedFiles(await queue.keepFiles([testPhoto('b.jpg')])),
+    ['a.jpg', 'a.jpg b.jpg'],
+  ],
+  [
+    'a cut picture is stored',
+    (queue, first) => queue.replaceItemImage(first, testPhoto('', 90).blob, 'a.png'),
+    ['a.jpg', 'a.png'],
+  ],
+  ['a picture is removed', (queue, first) => queue.removeItem(first), ['a.jpg', '']],
+])(
+  'closed at any moment while %s: each picture is there once, as it was described',
+  async (_, act, outcomes) => {
+    const seen = new Set<string>();
+    for (let writes = 0, isDone = false; !isDone; writes++) {
+      const run = await testUploads();
+      const [first] = await addPhotos(run.queue, 'a.jpg');
+      run.queue.editItem(first!, { shootingParamsPublic: false });
+      await until(() => first!.now.isDraftSaved);
+      run.journal.writesLeft = writes;
+      void act(run.queue, first!);
+      for (let turn = 0; turn < 40; turn++) await new Promise((resolve) => setImmediate(resolve));
+      isDone = run.journal.writesLeft > 0;
+      const items = await resume(await restart(run));
+      seen.add(namesOf(items).join(' '));
+      expect(items.filter(({ now }) => now.shootingParamsPublic && now.source.name !== 'b.jpg')).toEqual([]);
+      await until(() => run.service.drafts.size === items.length);
+    }
+    expect([...seen]).toEqual(outcomes);
+  },
+);
+
+test.each<[string, (queue: UploadQueue, item: UploadQueueItem) => unknown, string[]]>([
+  ['removed', (queue, item) => queue.removeItem(item), []],
+  ['cut', (queue, item) => queue.replaceItemImage(item, testPhoto('', 90).blob, 'a.png'), ['a.png']],
+])(
+  'a photo that was %s while nobody knew whether it had arrived does not come back after the restart',
+  async (_, act, left) => {
+    const run = await testUploads();
+    run.service.trouble = (what) => {
+      if (what === 'POST /api/upload-drafts') run.service.trouble = () => 'cut';
+      return what === 'POST /api/upload-drafts' ? 'lost' : undefined;
+    };
+    const [item] = await addPhotos(run.queue, 'a.jpg');
+    await act(run.queue, item!);
+    await vi.advanceTimersByTimeAsync(100);
+    const next = await restart(run);
+    next.service.trouble = () => undefined;
+    expect(namesOf(await resume(next))).toEqual(left);
+    await until(() => next.service.drafts.size === left.length);
+  },
+);
+
+test('a photo that was removed here stays where another phone has described the same one', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  service.trouble = (what) => {
+    if (what !== 'POST /api/upload-drafts') return undefined;
+    service.trouble = () => 'cut';
+    return 'lost';
+  };
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.removeItem(item!);
+  await vi.advanceTimersByTimeAsync(100);
+  const [lost] = service.drafts.values();
+  service.drafts.set('other', { ...lost!, fields: { draft_edited: true } });
+  const next = await restart(run);
+  service.trouble = () => undefined;
+  await resume(next);
+  await until(() => service.drafts.size === 1);
+  expect([...service.drafts.keys()]).toEqual(['other']);
 });
 
 test('closed while a part of a collage was being answered: it stays as the whole was described', async () => {

@@ -11,7 +11,12 @@ import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { type PublishingContext, takePublished } from './published-work.ts';
 import type { LostFile } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
-import { takesPhotoPlace, type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import {
+  takesPhotoPlace,
+  type UploadItemFields,
+  type UploadQueueItem,
+  withNextDraft,
+} from './upload-item.ts';
 import { isUnclear, unreadableFile } from './upload-session.ts';
 
 interface StagingContext extends PublishingContext {
@@ -45,13 +50,15 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
-    if (failureOf(failure.code).isDraftLost) item.change(withoutDraft);
+    if (failureOf(failure.code).isDraftLost) item.change(withNextDraft(item.now));
     messages.failItem(item, failure, true);
   }
 }
 
 /** Where the answer was lost, the list of drafts tells less of it. */
-type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> & Partial<StoredDraft>;
+type ArrivedDraft = Pick<StoredDraft, 'draftId' | 'hasAiLabel'> &
+  Partial<StoredDraft> &
+  Pick<UploadItemFields, 'draftsBefore'>;
 
 /** Browsers draw these: one that can't be drawn has a part missing. */
 const drawnKinds = ['jpg', 'png', 'webp', 'gif', 'bmp', 'avif'];
@@ -70,27 +77,26 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
 
 async function storeFile(context: StagingContext, item: UploadQueueItem, file: Blob): Promise<ArrivedDraft> {
   const { batch, drafts, journal, left, session } = context;
-  const { draftsBefore } = item.now;
-  const lost: LostFile = { name: item.now.source.name, size: file.size, draftsBefore };
-  let tries = draftsBefore ? 1 : 0;
+  // How often it was tried before now, nobody knows.
+  let tries = item.now.draftsBefore ? 2 : 0;
+  const { source, draftsBefore = await drafts.idsNow() } = item.now;
+  const lost: LostFile = { name: source.name, size: file.size, draftsBefore };
+  if (tries === 0) {
+    item.change({ draftsBefore });
+    await journal.saveForGood(item, batch.orderOf(item));
+  }
   const draft = await session.untilAnswered(async () => {
     const [found] = tries > 0 ? await drafts.fetchLost(lost) : [];
     if (found) {
       takePlaceOf(item, found);
       return found;
     }
-    if (tries === 0) {
-      lost.draftsBefore = await drafts.idsNow();
-      item.change({ draftsBefore: lost.draftsBefore });
-      await journal.saveForGood(item, batch.orderOf(item));
-    }
     tries++;
     return postFile(context, item, file);
   });
   // An earlier try may have arrived after all, when we had already looked for it. The next start looks once more.
-  if (tries > 1 || draftsBefore) left.giveUp(lost);
-  else item.change({ draftsBefore: undefined });
-  return draft;
+  if (tries > 1) left.giveUp(lost);
+  return { ...draft, draftsBefore: tries > 1 ? draftsBefore : undefined };
 }
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */
@@ -119,12 +125,14 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 /** What the service found in the picture comes with it. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, drafts, messages, session } = context;
-  const { draftId, autoPlace, placeSuggestions = [] } = draft;
+  const { draftId, draftsBefore, autoPlace, placeSuggestions = [] } = draft;
   const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
   item.change({
+    // Both at once: written down with neither, the picture would not know its draft after a restart.
     draftId,
+    draftsBefore,
     isDraftSaved: false,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,

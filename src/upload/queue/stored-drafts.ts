@@ -2,12 +2,12 @@ import { ApiError } from '../../net/api-error.ts';
 import type { DraftEntry } from '../upload-draft.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { SourceFile, UploadQueueItem } from './upload-item.ts';
-import { isUnanswered } from './upload-session.ts';
+import { isUnclear } from './upload-session.ts';
 
 export interface LostFile {
   readonly name: string;
   readonly size: number | undefined;
-  draftsBefore: readonly string[] | undefined;
+  readonly draftsBefore: readonly string[] | undefined;
 }
 
 /** In a form's header these three travel as something else, and a service may leave them so. */
@@ -32,7 +32,9 @@ export class StoredDrafts {
 
   /** Should an answer get lost, nobody could tell which of two alike the service has. */
   expectsOneLike({ name, size }: Pick<SourceFile, 'name' | 'size'>): boolean {
-    return [...this.#expected].some(({ now: { source } }) => source.size === size && source.name === name);
+    return [...this.#expected].some(
+      ({ now: { draftId, source } }) => !draftId && source.size === size && source.name === name,
+    );
   }
 
   expect(item: UploadQueueItem): void {
@@ -67,17 +69,22 @@ export class StoredDrafts {
     }
   }
 
-  /** Before a batch of files goes out. Nothing when the service does not say. */
+  /**
+   * Before a batch of files goes out: by this alone a lost answer is found again, so the service is asked with
+   * patience. Nothing when it can't say.
+   */
   idsNow(): Promise<readonly string[] | undefined> {
     const { api, session } = this.#context;
-    this.#listing ??= api.listDrafts(session.scope).then(
-      ({ entries }) => entries.map(({ draftId }) => draftId),
-      (error: unknown) => {
-        this.#listing = undefined;
-        if (error instanceof ApiError && !isUnanswered(error)) return undefined;
-        throw error;
-      },
-    );
+    this.#listing ??= session
+      .untilAnswered(() => api.listDrafts(session.scope), mayPass)
+      .then(
+        ({ entries }) => entries.map(({ draftId }) => draftId),
+        (error: unknown) => {
+          if (error instanceof ApiError && !isUnclear(error)) return undefined;
+          this.#listing = undefined;
+          throw error;
+        },
+      );
     return this.#listing;
   }
 
@@ -90,7 +97,7 @@ export class StoredDrafts {
 
   /**
    * Drafts of this file that the service made without its answer reaching us. One that was there before the file
-   * first went out is another picture, however alike.
+   * first went out is another picture, however alike, and one whose tags were chosen another phone's.
    */
   findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
     if (!draftsBefore) return [];
@@ -99,6 +106,7 @@ export class StoredDrafts {
     return listed.filter(
       (draft) =>
         !draftsBefore.includes(draft.draftId) &&
+        !draft.draftEdited &&
         !held.has(draft.draftId) &&
         !this.#gone.has(draft.draftId) &&
         draft.sizeBytes === size &&
@@ -111,6 +119,8 @@ export class StoredDrafts {
     return this.findLost(file, (await api.listDrafts(session.scope)).entries);
   }
 }
+
+const mayPass = (error: unknown) => error instanceof ApiError && error.mayPass;
 
 export function ignoreMissing(error: unknown): void {
   if (!(error instanceof ApiError) || error.status !== 404) throw error;

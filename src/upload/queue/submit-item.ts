@@ -5,7 +5,7 @@ import { wantedWork } from './late-edits.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
 import { accept, findPublished, isSurelyUnpublished, type PublishingContext } from './published-work.ts';
 import { failureOf } from './upload-failures.ts';
-import { type UploadQueueItem, withoutDraft } from './upload-item.ts';
+import { type UploadQueueItem, withNextDraft } from './upload-item.ts';
 import { isUnanswered, isUnclear, unreadableFile } from './upload-session.ts';
 
 interface SubmissionContext extends PublishingContext {
@@ -49,7 +49,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
     const isDraftLost = failureOf(failure.code).isDraftLost;
-    if (isDraftLost) item.change(withoutDraft);
+    if (isDraftLost) item.change(withNextDraft(item.now));
     const restages = isDraftLost || failure !== error;
     // What the service refuses is for the user to correct.
     const isOpen = !restages && failure.fate !== 'unknown' && (await isSurelyUnpublished(context, item));

@@ -230,6 +230,12 @@ export const withoutDraft = {
   poseOnDraft: false,
 } as const;
 
+/** It has to be stored anew. What the service still has of it stays there until it has the next draft. */
+export const withNextDraft = ({ draftId, replacedDraftId }: Partial<UploadItemFields>) => ({
+  ...withoutDraft,
+  replacedDraftId: draftId ?? replacedDraftId,
+});
+
 /** No retry would help: the service takes no such files, or a part of this one is missing. */
 export const isRefusedItem = (now: UploadItemFields) => failureOf(now.errorCode).isFinal?.(now) === true;
 export const isFinishedItem = ({ stage }: UploadItemFields) => stage === 'done' || stage === 'processing';

@@ -1,6 +1,14 @@
 import { computed, effect } from '@preact/signals';
 import { type Journal, JournalError, type OpenJournal } from '../../platform/journal.ts';
-import { type KeptWork, readKept, recordOf, type StoredRecord, strayKeys } from './kept-record.ts';
+import {
+  givenUpKey,
+  type KeptWork,
+  readKept,
+  recordOf,
+  type StoredRecord,
+  strayKeys,
+} from './kept-record.ts';
+import type { LostFile } from './stored-drafts.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import { type UploadSession, unreadableFile } from './upload-session.ts';
 
@@ -158,9 +166,11 @@ export class UploadJournal {
     this.#changed.delete(`item/${item.keptId}`);
   }
 
-  forget(item: UploadQueueItem): void {
+  /** With the drafts that have to go too: without its record, one that stays would be offered as another picture. */
+  forget(item: UploadQueueItem, draftIds: readonly string[] = []): void {
     this.#stopFollowing(item);
-    this.forgetKept(item.keptId);
+    const deletions = new Map(draftIds.map((id) => [`delete/${id}`, true]));
+    void this.#change((store) => store.replace(keysOf(item.keptId), deletions)).catch(() => {});
   }
 
   forgetKept(id: string): void {
@@ -173,6 +183,11 @@ export class UploadJournal {
 
   deletionDone(draftId: string): void {
     void this.#delete([`delete/${draftId}`]);
+  }
+
+  keepGivenUp(files: readonly LostFile[]): void {
+    if (files.length > 0) void this.#write(givenUpKey, files).catch(() => {});
+    else void this.#delete([givenUpKey]);
   }
 
   #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {

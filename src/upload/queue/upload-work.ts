@@ -136,12 +136,12 @@ export class UploadWork {
     if (first < 0) return;
     batch.remove(removed);
     for (const item of removed) {
-      journal.forget(item);
-      left.giveUpLost(item);
       const { draftId, replacedDraftId, sent, stage } = item.now;
+      const unwanted = stage === 'done' ? [] : [draftId, replacedDraftId].filter((id) => id !== undefined);
+      left.giveUpLost(item);
+      journal.forget(item, unwanted);
       if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
-      for (const id of [draftId, replacedDraftId])
-        if (id && stage !== 'done') void drafts.deleteDraftQuietly(id);
+      for (const id of unwanted) void drafts.deleteDraftQuietly(id);
     }
     this.#saveOrderFrom(first);
   }

@@ -1,4 +1,4 @@
-import { render } from 'preact';
+import { options, render } from 'preact';
 import { fetchImageIfChanged, fetchShownImage } from './images/fetch-image.ts';
 import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
@@ -40,7 +40,9 @@ const started = controller.listenForIncomingLinks().finally(() => controller.sta
 // Until then the page itself shows the splash. Where the code doesn't come, the start may have found out why.
 const { stage: lastStage } = controller.lastVisit;
 const found = started.then(() => preloadScreen(controller.stage.peek()));
-const ready = Promise.race(lastStage ? [preloadScreen(lastStage).then(waitForAnswers), found] : [found]);
+const ready = Promise.race(lastStage ? [preloadScreen(lastStage), found] : [found]);
+// It begins unseen, before the service has answered. Its effects would hold up the frame that shows it.
+holdEffects(Promise.race([started, new Promise((resolve) => setTimeout(resolve, 500))]));
 const place = document.getElementById('app')!;
 const drawn = ready
   .catch(() => {})
@@ -52,9 +54,9 @@ void (lastStage ? Promise.resolve() : drawn)
   .then(() => document.fonts.load("1em 'Inter Variable'"))
   .catch(() => {});
 
-/** Mostly they are there by then, or nearly: a screen that begins without them is drawn twice. */
-function waitForAnswers(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, 60));
+function holdEffects(end: Promise<unknown>): void {
+  options.requestAnimationFrame = (run) => void end.then(() => requestAnimationFrame(() => setTimeout(run)));
+  void end.finally(() => delete options.requestAnimationFrame);
 }
 
 /** With the newer build that the host has. */

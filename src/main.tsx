@@ -41,7 +41,8 @@ const started = controller.listenForIncomingLinks().finally(() => controller.sta
 const { stage: lastStage } = controller.lastVisit;
 const found = started.then(() => preloadScreen(controller.stage.peek()));
 const ready = Promise.race(lastStage ? [preloadScreen(lastStage), found] : [found]);
-// It begins unseen, before the service has answered. Its effects would hold up the frame that shows it.
+// The main screen is drawn unseen while the service answers. Its effects wait for the frame that shows it, or until the
+// splash has come.
 holdEffects(Promise.race([started, new Promise((resolve) => setTimeout(resolve, 500))]));
 const place = document.getElementById('app')!;
 const drawn = ready
@@ -55,8 +56,17 @@ void (lastStage ? Promise.resolve() : drawn)
   .catch(() => {});
 
 function holdEffects(end: Promise<unknown>): void {
-  options.requestAnimationFrame = (run) => void end.then(() => requestAnimationFrame(() => setTimeout(run)));
-  void end.finally(() => delete options.requestAnimationFrame);
+  const afterFrame = (run: () => void) => {
+    // In a hidden window there are no frames.
+    const timer = setTimeout(run, 100);
+    requestAnimationFrame(() => {
+      clearTimeout(timer);
+      setTimeout(run);
+    });
+  };
+  const ended = end.catch(() => {});
+  options.requestAnimationFrame = (run) => void ended.then(() => afterFrame(run));
+  void ended.then(() => delete options.requestAnimationFrame);
 }
 
 /** With the newer build that the host has. */

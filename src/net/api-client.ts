@@ -54,7 +54,7 @@ const refreshPath = '/api/app/v1/auth/refresh';
 export class ApiClient {
   readonly #options: ApiClientOptions;
   readonly #timeoutMs: number;
-  /** The screen's that asks before it is shown: until then no failure of its requests ends the session. */
+  /** Of a screen that asks before it is shown: until its turn comes, no failed request ends the session. */
   readonly turn: Turn;
 
   constructor(options: ApiClientOptions) {

@@ -231,6 +231,20 @@ test('only GET goes out without a session, and "clear" can be turned off', async
   expect(await signedIn.tokens.read()).toBeUndefined();
 });
 
+test('a user who signs out in one window while another renews the tokens is signed out at the next start', async () => {
+  const { tokens, phone } = await testClient();
+  const answer = deferred<ReturnType<typeof testTokens>>();
+  const renewing = tokens.refresh(
+    () => answer.promise,
+    (failure: unknown) => Promise.reject(failure),
+  );
+  await new Promise((resolve) => setTimeout(resolve));
+  await new TokenStore(phone.storage).clear();
+  answer.resolve(testTokens(phone, 'fresh'));
+  await expect(renewing).rejects.toThrow();
+  expect(await new TokenStore(phone.storage).read()).toBeUndefined();
+});
+
 test('a window does not bring back the session that its user has ended in another one', async () => {
   const { phone, client } = await testClient(() => renewed('back'));
   await new TokenStore(phone.storage).clear();

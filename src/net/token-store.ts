@@ -27,6 +27,8 @@ export class TokenStore {
   /** An old refresh token that the phone was told to forget: where it can't, it says nothing about this session. */
   #spent: string | undefined;
   #endReason: ApiError | undefined;
+  /** The present tokens are being replaced. */
+  #change: Promise<unknown> = Promise.resolve();
   /** What a request hears whose session is over. */
   readonly #lateAnswer = () => this.#endReason ?? connectionFailed();
   #session = new Session(this.#lateAnswer);
@@ -101,8 +103,17 @@ export class TokenStore {
   async end(reason?: ApiError): Promise<void> {
     const ended = this.#forget(reason);
     if (ended) await this.#deleteStored(ended);
-    // Meanwhile the app may have left it, or a new password has brought new tokens.
-    if (reason && this.#endReason === reason && !this.#current) this.#onEnd(reason);
+    void this.#change.then(() => {
+      // Meanwhile the app may have left it, or a new password has brought new tokens.
+      if (reason && this.#endReason === reason && !this.#current) this.#onEnd(reason);
+    });
+  }
+
+  /** Runs what ends the present tokens and answers with new ones: until then nobody hears of the end. */
+  replaceTokens<T>(change: () => Promise<T>): Promise<T> {
+    const result = change();
+    this.#change = result.catch(() => {});
+    return result;
   }
 
   /** Only what is written down of this session, and only while nothing newer has begun here. */
@@ -130,8 +141,8 @@ export class TokenStore {
   }
 
   /**
-   * One refresh for all who wait, whichever client asks. `failInTurn` holds a failure back for as long as it may end
-   * no session.
+   * One refresh for all who wait, whichever client asks. `failInTurn` passes a failure on only once it may end a
+   * session: not before the screen that asked is shown.
    */
   refresh(
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
@@ -186,7 +197,11 @@ export class TokenStore {
       return { former };
     }
     try {
+      const wasKept = this.#isKept;
       const fresh = await request(former);
+      // Meanwhile the user may have signed out in another window.
+      const isStillThere = () => this.#storage.read(storageKey).then(Boolean, () => true);
+      if (wasKept && !(await isStillThere())) return { former, failure: loginRequired() };
       // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
       if (this.#current === former) await this.renew(fresh);
       return { former };

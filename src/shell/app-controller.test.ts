@@ -1,5 +1,6 @@
 import { effect } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
+import { SettingsApi } from '../account/settings/settings-api.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
@@ -215,6 +216,25 @@ test('the next start knows how the user has arranged the navigation, and after s
   expect(known()).toBeDefined();
   await controller.adoptSignIn({ nextPath: '/' });
   expect(known()).toBeUndefined();
+});
+
+test('a new password keeps its user signed in, though another request hears first that the old tokens are gone', async () => {
+  const changed = deferred<TestAnswer>();
+  const refusal = { status: 401, json: { ok: false, code: 'session_revoked', message: '请重新登录' } };
+  const answers: Record<string, TestAnswer | Promise<TestAnswer>> = {
+    '/api/app/v1/bootstrap': bootstrap(),
+    '/api/app/v1/settings/password': changed.promise,
+  };
+  const { controller } = app(({ url }) => answers[url.pathname] ?? refusal, { signedIn: true });
+  await controller.start();
+  const changing = new SettingsApi(controller.api).changePassword('old', 'new');
+  await expect(controller.api.requestJson('GET', '/api/badge')).rejects.toThrow();
+  await new Promise((resolve) => setTimeout(resolve));
+  const tokens = { access_token: 'n', refresh_token: 'r', expires_in: 3600, access_expires_in: 3600 };
+  changed.resolve({ json: { ok: true, tokens: { ...tokens, session_id: 1 } } });
+  await changing;
+  await new Promise((resolve) => setTimeout(resolve));
+  expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['main', true]);
 });
 
 test('a main screen that begins anew takes over no request of the one that was dropped', async () => {

@@ -90,7 +90,8 @@ export class AppController {
   /** Nothing reaches the service before the user has agreed. Whoever tries again comes here too. */
   async start(): Promise<void> {
     const { secureStorage } = this.deps;
-    // Who has been told a configuration before has agreed before. Asked first of all, it may be there already.
+    // Who has been told a configuration before has agreed before. As the first request of each start it may have been
+    // sent by the start page already.
     const config = this.lastVisit.recall('config') && this.#askForConfig();
     // The phone looks for all of it at once.
     const user = this.#findOutWhoIsThere();

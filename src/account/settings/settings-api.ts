@@ -208,7 +208,11 @@ export class SettingsApi {
   }
 
   /** A reply without usable tokens leaves the session as it is, and so does one that its user no longer waits for. */
-  async #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
+  #adoptReturnedTokens(change: () => Promise<JsonObject>): Promise<void> {
+    return this.#client.tokens.replaceTokens(() => this.#adopt(change));
+  }
+
+  async #adopt(change: () => Promise<JsonObject>): Promise<void> {
     const { clock, tokens: store } = this.#client;
     const { session } = store;
     const { tokens } = await change();

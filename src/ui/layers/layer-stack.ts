@@ -12,7 +12,7 @@ export interface LayerOptions {
   readonly label?: string;
   /** False: only its own buttons close it. 'back': back does too, a tap beside or a swipe does not. */
   readonly dismissible?: boolean | 'back';
-  /** It comes with the first thing that shows: there is nothing yet to move over. */
+  /** For a page that is the first thing to show: there is nothing yet to move over. */
   readonly atOnce?: boolean;
 }
 

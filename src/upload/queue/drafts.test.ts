@@ -211,6 +211,18 @@ test('a picture is not cut while its diagram, which only the service has, is out
   expect(await item!.now.lighting?.picture.text()).toBe('lamp');
 });
 
+test('a photo that is removed while the service says what it has does not go out', async () => {
+  const { queue, service } = await testUploads();
+  const list = deferred<undefined>();
+  service.trouble = (what) => (what === 'GET /api/upload-drafts' ? list.promise : undefined);
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => service.requests.includes('GET /api/upload-drafts'));
+  queue.removeItem(item!);
+  list.resolve(undefined);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(service.requests).not.toContain('POST /api/upload-drafts');
+});
+
 test('a draft that was damaged before its diagram came is stored anew by the next try, and goes', async () => {
   const { queue, service } = await testUploads();
   const lighting = { picture: testPhoto('', 70).blob, fileName: 'lamp.jpg' };

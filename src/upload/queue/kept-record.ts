@@ -1,4 +1,3 @@
-import type { LostFile } from './stored-drafts.ts';
 import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
 /** These begin anew with the next run, or are stored apart. */
@@ -72,11 +71,7 @@ export interface KeptWork {
   readonly uploads: readonly KeptUpload[];
   /** Drafts that the service may still have although they were removed here. */
   readonly deletions: readonly string[];
-  /** It may get drafts of these that nobody wants any more. */
-  readonly givenUp: readonly LostFile[];
 }
-
-export const givenUpKey = 'lost/files';
 
 /** Reads signals: whoever writes it down writes each change down. */
 export function recordOf({ fields, tags }: UploadQueueItem, order: number): StoredRecord {
@@ -94,9 +89,7 @@ const idOf = (key: string) => key.slice(key.indexOf('/') + 1);
 
 /** The app may have ended between a deletion and a last write: what belongs to no picture. */
 export const strayKeys = (entries: ReadonlyMap<string, unknown>): readonly string[] =>
-  [...entries.keys()].filter(
-    (key) => !key.startsWith('delete/') && key !== givenUpKey && !entries.has(`item/${idOf(key)}`),
-  );
+  [...entries.keys()].filter((key) => !key.startsWith('delete/') && !entries.has(`item/${idOf(key)}`));
 
 export function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
   const uploads: KeptUpload[] = [];
@@ -116,6 +109,5 @@ export function readKept(entries: ReadonlyMap<string, unknown>): KeptWork {
     const isAhead = file && fields.draftId && record.size !== file.size;
     uploads.push({ ...record, id, fields, file: isAhead ? undefined : file, lighting });
   }
-  const givenUp = (entries.get(givenUpKey) ?? []) as readonly LostFile[];
-  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions, givenUp };
+  return { uploads: uploads.sort((a, b) => a.order - b.order), deletions };
 }

@@ -37,7 +37,7 @@ export class LeftUploads {
   #unsettled: readonly KeptUpload[] = [];
   /** These wait for the user. */
   #offered: readonly LeftUpload[] = [];
-  /** The service may have drafts of these that nobody wants. The next start looks for them too. */
+  /** The service may have drafts of these that nobody wants. */
   #givenUp: readonly LostFile[] = [];
   #isLoaded = false;
   #settling: Promise<void> | undefined;
@@ -68,16 +68,9 @@ export class LeftUploads {
 
   /** What has come of its tries without our knowing goes, as soon as the service names it. */
   giveUp(file: LostFile): void {
-    this.#keepGivenUp([...this.#givenUp, file]);
+    this.#givenUp = [...this.#givenUp, file];
     const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
     this.#context.session.untilAnswered(() => this.listDrafts()).then(drop, () => {});
-  }
-
-  /** Some have come in or have gone, never both. */
-  #keepGivenUp(files: readonly LostFile[]): void {
-    if (files.length === this.#givenUp.length) return;
-    this.#givenUp = files;
-    this.#context.journal.keepGivenUp(files);
   }
 
   /** The picture is removed, or has become another one: what still arrives of its tries is nobody's. */
@@ -94,7 +87,6 @@ export class LeftUploads {
       // With some the user goes on already: another window took over after they had been offered here.
       const inQueue = new Set(batch.items.peek().map(({ keptId }) => keptId));
       this.#unsettled = former.uploads.filter(({ id }) => !inQueue.has(id));
-      this.#keepGivenUp([...former.givenUp, ...this.#givenUp]);
       for (const draftId of former.deletions) void drafts.deleteDraftQuietly(draftId);
     }
     if (this.#unsettled.length + this.#givenUp.length === 0) return;
@@ -108,7 +100,7 @@ export class LeftUploads {
       });
       this.#unsettled = open;
       const published = asked.filter((kept) => kept.fields.draftsBefore && !open.includes(kept));
-      this.#keepGivenUp([...this.#givenUp, ...published.map(fileOf)]);
+      this.#givenUp = [...this.#givenUp, ...published.map(fileOf)];
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
@@ -147,7 +139,7 @@ export class LeftUploads {
     const { api, session } = this.#context;
     const listed = entries.map(({ draftId }) => draftId);
     for (const { fields, file } of open) {
-      const { draftId } = fields;
+      const draftId = fields.draftId ?? fields.replacedDraftId;
       if (!file || !draftId || listed.includes(draftId)) continue;
       try {
         await api.fetchDraftFile(draftId, session.scope);
@@ -173,10 +165,12 @@ export class LeftUploads {
         if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
-        return [new LeftUpload(this.#context, { kept: { ...kept, fields }, draft })];
+        // It may have been cut since it was sent.
+        const file = draftId || kept.file?.size === draft.sizeBytes ? kept.file : undefined;
+        return [new LeftUpload(this.#context, { kept: { ...kept, file, fields }, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
-      const isUnreadable = draftId !== undefined && unreadable.has(draftId);
+      const isUnreadable = unreadable.has(draftId ?? replacedDraftId ?? '');
       if (kept.file && (!draftId || isUnreadable)) {
         const again = { ...kept, fields: { ...kept.fields, ...withNextDraft(kept.fields) } };
         return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
@@ -197,11 +191,12 @@ export class LeftUploads {
   /** Each picture has its draft by now: what else has come of its tries is one too many. */
   #dropOthers(files: readonly LostFile[], listed: readonly DraftEntry[]): void {
     const { drafts } = this.#context;
-    this.#keepGivenUp(this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file)));
+    this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
     const known = this.#knownDraftIds;
+    // One that somebody has described came from another phone.
     for (const file of files.filter((one) => !drafts.expectsOneLike(one)))
-      for (const { draftId } of drafts.findLost(file, listed))
-        if (!known.includes(draftId)) void drafts.deleteDraftQuietly(draftId);
+      for (const { draftId, draftEdited } of drafts.findLost(file, listed))
+        if (!known.includes(draftId) && !draftEdited) void drafts.deleteDraftQuietly(draftId);
   }
 
   /**
@@ -256,8 +251,8 @@ export class LeftUploads {
     if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);
     else for (const id of ids) await api.deleteDraft(id, session.scope).catch(ignoreMissing);
     for (const id of ids) drafts.markGone(id);
-    for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
     for (const { keptId } of shown) if (keptId) journal.forgetKept(keptId);
     this.#forget(shown);
+    for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
   }
 }

@@ -62,7 +62,6 @@ export async function replaceWithPieces(
   }
   const { draftId, replacedDraftId } = item.now;
   const whole = draftId ?? replacedDraftId;
-  left.giveUpLost(item);
   if (isSafe) {
     parts[0]!.change({ replacedDraftId: whole });
     // Before anything else is written about them.
@@ -70,6 +69,7 @@ export async function replaceWithPieces(
   }
   // Without a copy of every part the whole stays with the service, and is offered again.
   else journal.forget(item);
+  left.giveUpLost(item);
   lighting.collect(pieces);
   work.insert(parts, item);
   if (!isSafe && whole) void dropOnceStored(work, whole, parts);

@@ -592,30 +592,8 @@ test.each<[string, (queue: UploadQueue, first: UploadQueueItem) => unknown, stri
   },
 );
 
-test.each<[string, (queue: UploadQueue, item: UploadQueueItem) => unknown, string[]]>([
-  ['removed', (queue, item) => queue.removeItem(item), []],
-  ['cut', (queue, item) => queue.replaceItemImage(item, testPhoto('', 90).blob, 'a.png'), ['a.png']],
-])(
-  'a photo that was %s while nobody knew whether it had arrived does not come back after the restart',
-  async (_, act, left) => {
-    const run = await testUploads();
-    run.service.trouble = (what) => {
-      if (what === 'POST /api/upload-drafts') run.service.trouble = () => 'cut';
-      return what === 'POST /api/upload-drafts' ? 'lost' : undefined;
-    };
-    const [item] = await addPhotos(run.queue, 'a.jpg');
-    await act(run.queue, item!);
-    await vi.advanceTimersByTimeAsync(100);
-    const next = await restart(run);
-    next.service.trouble = () => undefined;
-    expect(namesOf(await resume(next))).toEqual(left);
-    await until(() => next.service.drafts.size === left.length);
-  },
-);
-
-test('a photo that was removed here stays where another phone has described the same one', async () => {
-  const run = await testUploads();
-  const { queue, service } = run;
+test('a photo whose answer was lost goes with its removal, but not the same one that another phone has described', async () => {
+  const { queue, service } = await testUploads();
   service.trouble = (what) => {
     if (what !== 'POST /api/upload-drafts') return undefined;
     service.trouble = () => 'cut';
@@ -623,14 +601,26 @@ test('a photo that was removed here stays where another phone has described the 
   };
   const [item] = await addPhotos(queue, 'a.jpg');
   queue.removeItem(item!);
-  await vi.advanceTimersByTimeAsync(100);
   const [lost] = service.drafts.values();
   service.drafts.set('other', { ...lost!, fields: { draft_edited: true } });
-  const next = await restart(run);
   service.trouble = () => undefined;
-  await resume(next);
   await until(() => service.drafts.size === 1);
   expect([...service.drafts.keys()]).toEqual(['other']);
+});
+
+test('closed after a photo was cut whose answer had been lost: what the phone shows is what the service has', async () => {
+  const run = await testUploads();
+  run.service.trouble = (what) => {
+    if (what !== 'POST /api/upload-drafts') return undefined;
+    run.service.trouble = () => 'cut';
+    return 'lost';
+  };
+  const [item] = await addPhotos(run.queue, 'a.jpg');
+  await run.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a.png');
+  const next = await restart(run);
+  next.service.trouble = () => undefined;
+  const [offered] = await resume(next);
+  expect(await (await next.queue.readFile(offered!)).text()).toBe('photo');
 });
 
 test('closed while a part of a collage was being answered: it stays as the whole was described', async () => {

@@ -42,6 +42,7 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
       const file = await files.readFile(item);
       if (await isDamaged(context, item, file)) return messages.failItem(item, unreadableFile(), false);
       const draft = await storeFile(context, item, file);
+      if (!draft) return;
       if (!batch.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
       atOnce(() => takeDraft(context, item, draft));
     }
@@ -75,11 +76,17 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
   }
 }
 
-async function storeFile(context: StagingContext, item: UploadQueueItem, file: Blob): Promise<ArrivedDraft> {
+/** Nothing for one that was removed before it went out. */
+async function storeFile(
+  context: StagingContext,
+  item: UploadQueueItem,
+  file: Blob,
+): Promise<ArrivedDraft | undefined> {
   const { batch, drafts, journal, left, session } = context;
   // How often it was tried before now, nobody knows.
   let tries = item.now.draftsBefore ? 2 : 0;
   const { source, draftsBefore = await drafts.idsNow() } = item.now;
+  if (!batch.holds(item)) return undefined;
   const lost: LostFile = { name: source.name, size: file.size, draftsBefore };
   if (tries === 0) {
     item.change({ draftsBefore });

@@ -97,7 +97,7 @@ export class StoredDrafts {
 
   /**
    * Drafts of this file that the service made without its answer reaching us. One that was there before the file
-   * first went out is another picture, however alike, and one whose tags were chosen another phone's.
+   * first went out is another picture, however alike.
    */
   findLost({ name, size, draftsBefore }: LostFile, listed: readonly DraftEntry[]): readonly DraftEntry[] {
     if (!draftsBefore) return [];
@@ -106,7 +106,6 @@ export class StoredDrafts {
     return listed.filter(
       (draft) =>
         !draftsBefore.includes(draft.draftId) &&
-        !draft.draftEdited &&
         !held.has(draft.draftId) &&
         !this.#gone.has(draft.draftId) &&
         draft.sizeBytes === size &&

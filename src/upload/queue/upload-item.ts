@@ -68,7 +68,7 @@ export interface UploadItemFields {
   readonly draftId: string | undefined;
   /** The drafts that the service had before this file first went out: a new one may be the answer that got lost. */
   readonly draftsBefore: readonly string[] | undefined;
-  /** Has the picture as it was before it was cut; it goes when the new one is safe. */
+  /** Has the picture as it was before it was cut, or can't be read any more; it goes when the next one is stored. */
   readonly replacedDraftId: string | undefined;
   /** The service knows all that the user has decided about the draft. */
   readonly isDraftSaved: boolean;

@@ -1,14 +1,6 @@
 import { computed, effect } from '@preact/signals';
 import { type Journal, JournalError, type OpenJournal } from '../../platform/journal.ts';
-import {
-  givenUpKey,
-  type KeptWork,
-  readKept,
-  recordOf,
-  type StoredRecord,
-  strayKeys,
-} from './kept-record.ts';
-import type { LostFile } from './stored-drafts.ts';
+import { type KeptWork, readKept, recordOf, type StoredRecord, strayKeys } from './kept-record.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import { type UploadSession, unreadableFile } from './upload-session.ts';
 
@@ -183,11 +175,6 @@ export class UploadJournal {
 
   deletionDone(draftId: string): void {
     void this.#delete([`delete/${draftId}`]);
-  }
-
-  keepGivenUp(files: readonly LostFile[]): void {
-    if (files.length > 0) void this.#write(givenUpKey, files).catch(() => {});
-    else void this.#delete([givenUpKey]);
   }
 
   #write(key: string, value: unknown, options?: { outlivesPhone: boolean }): Promise<void> {

@@ -68,17 +68,18 @@ export class UploadSession {
   }
 
   /**
-   * Asks again when no answer comes: at once, then after longer and longer pauses. What fails while nobody looks at the app, or
-   * without a network, doesn't count. Fails whenever the session is over.
+   * Asks again when no answer comes, or after the failures that `asksAgainAfter` names: at once, then after longer and
+   * longer pauses. What fails while nobody looks at the app, or without a network, doesn't count. Fails whenever the
+   * session is over.
    */
-  async untilAnswered<T>(request: () => Promise<T>, isOpen = isUnanswered): Promise<T> {
+  async untilAnswered<T>(request: () => Promise<T>, asksAgainAfter = isUnanswered): Promise<T> {
     for (let failures = 0; ; ) {
       try {
         const answer = await request();
         this.scope.signal.throwIfAborted();
         return answer;
       } catch (error) {
-        if (this.isOver || !isOpen(error)) throw error;
+        if (this.isOver || !asksAgainAfter(error)) throw error;
         const pauseMs = this.#isAwake ? pausesMs[failures++] : 0;
         if (pauseMs === undefined) throw error;
         await this.pause(pauseMs);

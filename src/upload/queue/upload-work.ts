@@ -138,8 +138,8 @@ export class UploadWork {
     for (const item of removed) {
       const { draftId, replacedDraftId, sent, stage } = item.now;
       const unwanted = stage === 'done' ? [] : [draftId, replacedDraftId].filter((id) => id !== undefined);
-      left.giveUpLost(item);
       journal.forget(item, unwanted);
+      left.giveUpLost(item);
       if (sent.length > 0 && stage !== 'done') void this.#tellIfPublished(item);
       for (const id of unwanted) void drafts.deleteDraftQuietly(id);
     }

@@ -196,7 +196,8 @@ export class ApiClient {
     await this.tokens.clear();
     if (!tokens) return;
     const body = { refresh_token: tokens.refreshToken };
-    this.sendJson('POST', '/api/app/v1/auth/logout', { body }).catch(() => {});
+    // It arrives although the window closes.
+    this.sendJson('POST', '/api/app/v1/auth/logout', { body, keepalive: true }).catch(() => {});
   }
 }
 

@@ -231,7 +231,10 @@ test('only GET goes out without a session, and "clear" can be turned off', async
   expect(await signedIn.tokens.read()).toBeUndefined();
 });
 
-test('a user who signs out in one window while another renews the tokens is signed out at the next start', async () => {
+test.each([
+  ['is signed out at the next start', undefined],
+  ['stays who signed in there', 'second'],
+])('who signs out in one window while another renews the tokens %s', async (_, next) => {
   const { tokens, phone } = await testClient();
   const answer = deferred<ReturnType<typeof testTokens>>();
   const renewing = tokens.refresh(
@@ -239,10 +242,12 @@ test('a user who signs out in one window while another renews the tokens is sign
     (failure: unknown) => Promise.reject(failure),
   );
   await new Promise((resolve) => setTimeout(resolve));
-  await new TokenStore(phone.storage).clear();
+  const otherWindow = new TokenStore(phone.storage);
+  await otherWindow.clear();
+  if (next) await otherWindow.startSession({ ...testTokens(phone, next), sessionId: 2 });
   answer.resolve(testTokens(phone, 'fresh'));
   await expect(renewing).rejects.toThrow();
-  expect(await new TokenStore(phone.storage).read()).toBeUndefined();
+  expect((await new TokenStore(phone.storage).read())?.accessToken).toBe(next && `access-${next}`);
 });
 
 test('a window does not bring back the session that its user has ended in another one', async () => {

@@ -185,28 +185,32 @@ export class TokenStore {
     request: (tokens: SessionTokens) => Promise<SessionTokens>,
   ): Promise<{ readonly former: SessionTokens; readonly failure?: unknown }> {
     const former = await this.read();
-    const stored = parseStoredTokens(await this.#storage.read(storageKey));
+    const before = former && (await this.#changeElsewhere(former));
     // A refresh token counts once: the new session's must not be spent for the former one.
     session.throwIfOver();
     if (!former) throw this.#endReason ?? loginRequired();
-    if (!stored && this.#isKept) return { former, failure: loginRequired() };
-    if (stored && ![former.refreshToken, this.#spent].includes(stored.refreshToken)) {
-      // Another window of the app has signed in anew, maybe as someone else, or has renewed these tokens.
-      if (!isSameSession(stored, former)) return { former, failure: loginRequired() };
-      this.#current = stored;
-      return { former };
-    }
+    if (before) return { former, ...before };
     try {
-      const wasKept = this.#isKept;
       const fresh = await request(former);
-      // Meanwhile the user may have signed out in another window.
-      const isStillThere = () => this.#storage.read(storageKey).then(Boolean, () => true);
-      if (wasKept && !(await isStillThere())) return { former, failure: loginRequired() };
+      const meanwhile = await this.#changeElsewhere(former).catch(() => undefined);
+      if (meanwhile) return { former, ...meanwhile };
       // A new password has brought new tokens meanwhile: what the old ones lead to no longer counts.
       if (this.#current === former) await this.renew(fresh);
       return { former };
     } catch (failure) {
       return { former, failure };
     }
+  }
+
+  /** What another window has done to the tokens that the phone had stored; nothing while they are as they were. */
+  async #changeElsewhere(former: SessionTokens): Promise<{ readonly failure?: unknown } | undefined> {
+    const stored = parseStoredTokens(await this.#storage.read(storageKey));
+    if (this.#current !== former) return undefined;
+    if (!stored) return this.#isKept ? { failure: loginRequired() } : undefined;
+    if ([former.refreshToken, this.#spent].includes(stored.refreshToken)) return undefined;
+    // It has signed in anew, maybe as someone else, or has renewed them.
+    if (!isSameSession(stored, former)) return { failure: loginRequired() };
+    this.#current = stored;
+    return {};
   }
 }

@@ -22,6 +22,10 @@ function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   };
 }
 
+/** What nobody has described since it arrived. Another phone may have sent the same photo, and gone on with it. */
+const isUntouched = ({ draftEdited, hasLighting, pose, rotationDegrees, selectedTagIds }: DraftEntry) =>
+  !draftEdited && !hasLighting && !pose && rotationDegrees === 0 && selectedTagIds.length === 0;
+
 interface PendingUploads {
   readonly uploads: readonly LeftUpload[];
   readonly unavailableCount: number;
@@ -193,10 +197,10 @@ export class LeftUploads {
     const { drafts } = this.#context;
     this.#givenUp = this.#givenUp.filter((file) => !files.includes(file) || drafts.expectsOneLike(file));
     const known = this.#knownDraftIds;
-    // One that somebody has described came from another phone.
     for (const file of files.filter((one) => !drafts.expectsOneLike(one)))
-      for (const { draftId, draftEdited } of drafts.findLost(file, listed))
-        if (!known.includes(draftId) && !draftEdited) void drafts.deleteDraftQuietly(draftId);
+      for (const draft of drafts.findLost(file, listed))
+        if (!known.includes(draft.draftId) && isUntouched(draft))
+          void drafts.deleteDraftQuietly(draft.draftId);
   }
 
   /**

@@ -602,7 +602,7 @@ test('a photo whose answer was lost goes with its removal, but not the same one 
   const [item] = await addPhotos(queue, 'a.jpg');
   queue.removeItem(item!);
   const [lost] = service.drafts.values();
-  service.drafts.set('other', { ...lost!, fields: { draft_edited: true } });
+  service.drafts.set('other', { ...lost!, fields: { rotation_degrees: 90 } });
   service.trouble = () => undefined;
   await until(() => service.drafts.size === 1);
   expect([...service.drafts.keys()]).toEqual(['other']);

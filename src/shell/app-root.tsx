@@ -72,7 +72,9 @@ function StageView({ controller }: { controller: AppController }) {
   const next = isStarting ? controller.lastVisit.stage : stage;
   const isThere = useScreenCode(screenFor(next));
   const isWaiting = isStarting || !isThere;
-  useChangeUnderFinger(isWaiting || stage);
+  // Before the splash has come only white lies there, which nobody taps.
+  const isBlank = document.documentElement.classList.contains('quick-start');
+  useChangeUnderFinger(isBlank ? undefined : isWaiting || stage);
   const isMain = stage === 'main' || (isStarting && controller.beginsUnseen.value);
   return (
     <>

@@ -11,8 +11,10 @@ const photos = 50;
 export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-photos-'));
   const files = await takePhotos(folder, photos, 6000, 4000);
-  // Before the app starts: half a minute later the browser tidies up the memory of any page, even an empty one, in one step.
   const page = await openSignedIn({ slowdown: 1 });
+  // What the start still does is over by then. Half a minute after it the browser tidies up the memory of any page,
+  // even of an empty one, in one long step: the photos are there before.
+  await page.waitForTimeout(4000);
   const memory = await watchMemory(page, 'renderer');
   try {
     const adding = await longestStep(page, () => addPhotos(page, files));

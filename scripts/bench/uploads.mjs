@@ -12,8 +12,8 @@ export async function measure({ openSignedIn, report }) {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-photos-'));
   const files = await takePhotos(folder, photos, 6000, 4000);
   const page = await openSignedIn({ slowdown: 1 });
-  // What the start still does is over by then. Half a minute after it the browser tidies up the memory of any page,
-  // even of an empty one, in one long step: the photos are there before.
+  // What the start still does is over by then. Half a minute after it the browser tidies up the memory of any page in
+  // one long step: the photos are there before.
   await page.waitForTimeout(4000);
   const memory = await watchMemory(page, 'renderer');
   try {

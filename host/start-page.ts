@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { firstRequestKey } from '../src/platform/first-request.ts';
 import type { HostSettings } from '../src/platform/host-settings.ts';
 import { startNoteKey } from '../src/platform/start-note.ts';
+import { splashAfterMs } from '../src/platform/start-page.ts';
 import { consentKey } from '../src/shell/startup/last-visit.ts';
 
 /**
@@ -17,7 +18,7 @@ const askAhead = `try {
     reply.catch(() => {});
     window.askedAhead = { request, reply, abort };
     document.documentElement.classList.add('quick-start');
-    setTimeout(() => document.documentElement.classList.remove('quick-start'), 500);
+    setTimeout(() => document.documentElement.classList.remove('quick-start'), ${splashAfterMs});
   }
 } catch {}`;
 

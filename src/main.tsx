@@ -4,7 +4,7 @@ import { ImageLoader } from './images/image-loader.ts';
 import { createChromiumPhone } from './platform/chromium-phone.ts';
 import { forgetFailedScripts } from './platform/failed-scripts.ts';
 import { whenIdle } from './platform/phone-events.ts';
-import { renewStartPage } from './platform/start-page.ts';
+import { renewStartPage, splashAfterMs } from './platform/start-page.ts';
 import { AppController } from './shell/app-controller.ts';
 import { AppRoot, isScreenThere, preloadScreen } from './shell/app-root.tsx';
 // They belong into the first file: whichever screen comes first needs them.
@@ -12,6 +12,7 @@ import './account/auth/auth-pages.tsx';
 import './ui/inputs/choices.tsx';
 import './ui/inputs/text-inputs.tsx';
 import { BrandSplash } from './ui/look/brand-splash.tsx';
+import { afterFrame } from './ui/pages/use-drawing-steps.ts';
 import { connectImages } from './ui/pictures/images.tsx';
 
 forgetFailedScripts();
@@ -43,7 +44,7 @@ const found = started.then(() => preloadScreen(controller.stage.peek()));
 const ready = Promise.race(lastStage ? [preloadScreen(lastStage), found] : [found]);
 // The main screen is drawn unseen while the service answers. Its effects wait for the frame that shows it, or until the
 // splash has come.
-holdEffects(Promise.race([started, new Promise((resolve) => setTimeout(resolve, 500))]));
+holdEffects(Promise.race([started, new Promise((resolve) => setTimeout(resolve, splashAfterMs))]));
 const place = document.getElementById('app')!;
 const drawn = ready
   .catch(() => {})
@@ -56,16 +57,10 @@ void (lastStage ? Promise.resolve() : drawn)
   .catch(() => {});
 
 function holdEffects(end: Promise<unknown>): void {
-  const afterFrame = (run: () => void) => {
-    // In a hidden window there are no frames.
-    const timer = setTimeout(run, 100);
-    requestAnimationFrame(() => {
-      clearTimeout(timer);
-      setTimeout(run);
-    });
-  };
   const ended = end.catch(() => {});
-  options.requestAnimationFrame = (run) => void ended.then(() => afterFrame(run));
+  // In a hidden window there are no frames.
+  const release = (run: () => void) => (document.hidden ? run() : afterFrame(run));
+  options.requestAnimationFrame = (run) => void ended.then(() => release(run));
   void ended.then(() => delete options.requestAnimationFrame);
 }
 

@@ -1,3 +1,6 @@
+/** Where a screen comes sooner, the splash would be but a flash: the page stays white until then. */
+export const splashAfterMs = 500;
+
 /** The host's start page as it is now; nothing when it can't be reached, or only on a network that stands still. */
 export async function fetchStartPage(
   longestMs = 10_000,

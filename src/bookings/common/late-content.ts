@@ -1,6 +1,7 @@
 import { effect, type ReadonlySignal, signal } from '@preact/signals';
 import type { RefObject } from 'preact';
 import { useEffect, useRef, useState } from 'preact/hooks';
+import { afterFrame } from '../../ui/pages/use-drawing-steps.ts';
 
 /** Someone who taps several times in a row must not wait for what nobody sees. */
 const quietMs = 500;
@@ -51,7 +52,7 @@ export function useLateValue<T>(
       if (source.value === shown.current) return;
       if (!isNear) drawWhenIdle(draw);
       else if (element.contains(document.activeElement)) draw();
-      else requestAnimationFrame(() => setTimeout(draw));
+      else afterFrame(draw);
     });
     const follow = (event: Event) => {
       isNear = !(event as ContentVisibilityAutoStateChangeEvent).skipped;

@@ -3,7 +3,6 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { useLoadedState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
-import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox, InfoCard } from '../../ui/pages/cards.tsx';
@@ -55,11 +54,9 @@ export function ReferenceQueueListScreen() {
 }
 
 function NewQueueForm({ form }: { form: NewQueueState }) {
-  const box = useRef<HTMLDivElement>(null);
-  useBorrowedFocus(() => box.current!.querySelector('input'));
   return (
     <CardBox testId="rq-create-form">
-      <div ref={box} class={css.form}>
+      <div class={css.form}>
         <QueueNameField
           name={form.name}
           hint="不超过 20 个字符"

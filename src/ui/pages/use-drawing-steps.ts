@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'preact/hooks';
 
 /** Once the next frame is shown; returns the undo. */
-function afterFrame(action: () => void): () => void {
+export function afterFrame(action: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>;
   const frame = requestAnimationFrame(() => {
     timer = setTimeout(action);

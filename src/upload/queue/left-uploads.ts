@@ -169,7 +169,7 @@ export class LeftUploads {
         if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
-        // It may have been cut since it was sent.
+        // Closed while it was being cut, the phone has its next version already: what was sent is what was described.
         const file = draftId || kept.file?.size === draft.sizeBytes ? kept.file : undefined;
         return [new LeftUpload(this.#context, { kept: { ...kept, file, fields }, draft })];
       }

@@ -1,11 +1,37 @@
-const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
+import { mergeRows } from './merge-rows.ts';
+
+const plain = (value: unknown) => (value instanceof Set ? [...value].sort() : value);
+const isSame = (a: unknown, b: unknown) => a === b || JSON.stringify(plain(a)) === JSON.stringify(plain(b));
+
+/** What one field becomes that was changed here: lists and sets keep what else was changed in them. */
+function mergeField(typed: unknown, shown: unknown, now: unknown): unknown {
+  if (typed instanceof Set && shown instanceof Set && now instanceof Set) {
+    const kept = [...now].filter((member) => typed.has(member) || !shown.has(member));
+    return new Set([...kept, ...[...typed].filter((member) => !shown.has(member))]);
+  }
+  if (Array.isArray(typed) && Array.isArray(shown) && Array.isArray(now)) return mergeRows(shown, typed, now);
+  return typed;
+}
 
 /**
  * A record as it is to be saved: the fields that the user has changed since it was `shown`, and what the
- * service has `now` in all others, which may have been changed elsewhere.
+ * service has `now` in all others, which may have been changed elsewhere. Lists merge row by row, but for those
+ * in `whole`, whose rows mean something only together.
  */
-export function mergeChanges<T extends object>(typed: T, shown: T, now: T): T {
+export function mergeChanges<T extends object>(
+  typed: T,
+  shown: T,
+  now: T,
+  whole: readonly (keyof T)[] = [],
+): T {
   const before = new Map<string, unknown>(Object.entries(shown));
-  const changed = Object.entries(typed).filter(([key, value]) => !isSame(value, before.get(key)));
+  const there = new Map<string, unknown>(Object.entries(now));
+  const isWhole = new Set<PropertyKey>(whole);
+  const changed = Object.entries(typed)
+    .filter(([key, value]) => !isSame(value, before.get(key)))
+    .map(([key, value]) => [
+      key,
+      isWhole.has(key) ? value : mergeField(value, before.get(key), there.get(key)),
+    ]);
   return { ...now, ...Object.fromEntries(changed) };
 }

@@ -5,7 +5,6 @@ import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd, isDay } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
 import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
@@ -21,7 +20,14 @@ import { bodyOf, findEqualOrders } from './equal-orders.ts';
 import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
-import { type OrderFields, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
+import {
+  mergeOrder,
+  type OrderFields,
+  readDraft,
+  readOrder,
+  writeDraft,
+  writeOrder,
+} from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
 import { addMinutesToTimeText, isClockTime } from './times.ts';
@@ -167,7 +173,7 @@ export class BookingEditorState extends ScreenState {
   /** Shows the order around what was typed into the form since it was shown last. */
   #show(options: FormOptions, order: JsonObject, draft: JsonObject | undefined): void {
     const fields = readOrder(order);
-    const merged = mergeChanges(this.form.all.value, this.#kept, fields);
+    const merged = mergeOrder(this.form.all.value, this.#kept, fields);
     batch(() => {
       this.#loadError.value = '';
       this.#options.value = options;
@@ -245,7 +251,7 @@ export class BookingEditorState extends ScreenState {
     }
     // Another phone may have changed it since it was shown here.
     const now = readOrder(await this.#api.fetchOrder(id));
-    const merged = mergeChanges(typed, this.#kept, now);
+    const merged = mergeOrder(typed, this.#kept, now);
     await this.#settle(await this.#firstSave.change(id, bodyOf(writeOrder(merged))), typed, merged);
   }
 
@@ -257,7 +263,7 @@ export class BookingEditorState extends ScreenState {
       this.#id.value = id;
       this.#order.value = { ...this.#order.value, ...order };
       if (isNew) this.images.show(order, this.#options.value.mostImages);
-      if (sent !== typed) this.form.load(mergeChanges(this.form.all.value, typed, sent), { exists: true });
+      if (sent !== typed) this.form.load(mergeOrder(this.form.all.value, typed, sent), { exists: true });
     });
     this.#kept = sent;
     await this.#draft.settle(writeDraft(sent), id ?? 0, textOrEmpty(order.updated_at));

@@ -1,5 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
 
@@ -139,3 +140,7 @@ export function readDraft(draft: JsonObject): OrderFields {
   const texts = typedNumbers.filter((key) => key in asTyped).map((key) => [key, textOrEmpty(asTyped[key])]);
   return { ...readOrder(draft), ...Object.fromEntries(texts) };
 }
+
+/** What was typed into the order that was `shown`, over the order as it is `now`. */
+export const mergeOrder = (typed: OrderFields, shown: OrderFields, now: OrderFields): OrderFields =>
+  mergeChanges(typed, shown, now, ['character_path']);

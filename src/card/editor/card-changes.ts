@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
-import { isSameValue, mergeRows } from './merge-rows.ts';
+import { isSameValue, mergeRows } from '../../state/merge-rows.ts';
 
 /** One setting as the user wants it. */
 export interface Change {

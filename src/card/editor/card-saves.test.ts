@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import { BlockEditorState } from './blocks/block-editor-state.ts';
-import { isSameValue } from './merge-rows.ts';
 import { openService } from './test-card.ts';
 
 beforeEach(() => void vi.useFakeTimers());

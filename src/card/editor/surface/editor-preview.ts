@@ -1,12 +1,12 @@
 import { computed, type ReadonlySignal } from '@preact/signals';
 import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMap } from '../../../net/json.ts';
+import { isSameValue } from '../../../state/merge-rows.ts';
 import { CardView } from '../../model/card-view.ts';
 import { cardPages } from '../../model/read-card.ts';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { EditorCardBlock } from '../editor-data.ts';
 import { keepEqual } from '../keep-equal.ts';
-import { isSameValue } from '../merge-rows.ts';
 import { blockSummaryLine } from '../sheets/block-summary.ts';
 import { buildEditorPreviewCard, pageMarksForCard } from './preview-card.ts';
 

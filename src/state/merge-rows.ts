@@ -1,4 +1,4 @@
-import { isJsonObject } from '../../net/json.ts';
+import { isJsonObject } from '../net/json.ts';
 
 // A list is saved as a whole, but changed row by row, and perhaps on two devices. What was changed here is
 // carried over to the list that the service has now.
@@ -13,25 +13,25 @@ const sign = (value: unknown): string =>
 /** Alike but for blanks around texts and the order of keys. */
 export const isSameValue = (a: unknown, b: unknown): boolean => a === b || sign(a) === sign(b);
 
-interface FollowedRows {
+interface FollowedRows<Row> {
   /** What became of each row; nothing where it went. */
-  readonly rows: readonly ({ readonly value: unknown } | undefined)[];
+  readonly rows: readonly ({ readonly value: Row } | undefined)[];
   /** New rows, by the number of old rows before them. */
-  readonly added: readonly (readonly unknown[])[];
+  readonly added: readonly (readonly Row[])[];
 }
 
 /** Which row of `next` is which of `before`: equal ones first, and those between them by their place. */
-function followRows(before: readonly unknown[], next: readonly unknown[]): FollowedRows {
-  const rows: ({ value: unknown } | undefined)[] = before.map(() => undefined);
-  const added: unknown[][] = Array.from({ length: before.length + 1 }, () => []);
+function followRows<Row>(before: readonly Row[], next: readonly Row[]): FollowedRows<Row> {
+  const rows: ({ value: Row } | undefined)[] = before.map(() => undefined);
+  const added: Row[][] = Array.from({ length: before.length + 1 }, () => []);
   let [old, now] = [0, 0];
   for (const [oldMatch, nowMatch] of [
     ...longestCommon(before, next),
     [before.length, next.length] as const,
   ]) {
-    for (; old < oldMatch && now < nowMatch; old++, now++) rows[old] = { value: next[now] };
-    for (; now < nowMatch; now++) added[old]!.push(next[now]);
-    if (oldMatch < before.length) rows[oldMatch] = { value: next[nowMatch] };
+    for (; old < oldMatch && now < nowMatch; old++, now++) rows[old] = { value: next[now]! };
+    for (; now < nowMatch; now++) added[old]!.push(next[now]!);
+    if (oldMatch < before.length) rows[oldMatch] = { value: next[nowMatch]! };
     [old, now] = [oldMatch + 1, nowMatch + 1];
   }
   return { rows, added };
@@ -59,7 +59,7 @@ function longestCommon(a: readonly unknown[], b: readonly unknown[]): (readonly 
 }
 
 /** A row changed in both places keeps the fields that only they have changed. */
-function mergeRow(before: unknown, mine: unknown, theirs: unknown): unknown {
+function mergeRow<Row>(before: Row | undefined, mine: Row, theirs: Row): Row {
   if (!isJsonObject(before) || !isJsonObject(mine) || !isJsonObject(theirs)) {
     return isSameValue(before, mine) ? theirs : mine;
   }
@@ -71,14 +71,14 @@ function mergeRow(before: unknown, mine: unknown, theirs: unknown): unknown {
  * The list as the service has it now (`theirs`), with what the user has made of `before`. A row that is gone
  * there and was changed here stays: words go before order.
  */
-export function mergeRows(
-  before: readonly unknown[],
-  mine: readonly unknown[],
-  theirs: readonly unknown[],
-): readonly unknown[] {
+export function mergeRows<Row>(
+  before: readonly Row[],
+  mine: readonly Row[],
+  theirs: readonly Row[],
+): readonly Row[] {
   if (isSameValue(before, theirs) || isSameValue(mine, theirs)) return mine;
   const [here, there] = [followRows(before, mine), followRows(before, theirs)];
-  const merged: unknown[] = [];
+  const merged: Row[] = [];
   for (let place = 0; place <= before.length; place++) {
     const known = there.added[place]!;
     // Both have it when an answer was lost.

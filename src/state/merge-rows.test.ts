@@ -15,5 +15,5 @@ test.each([
   ['new rows in both', [a], [a, b], [a, c], [a, c, b]],
   ['texts', ['x', 'y'], ['x', 'y', 'z'], ['y'], ['y', 'z']],
 ])('%s', (_name, before, mine, theirs, merged) => {
-  expect(mergeRows(before, mine, theirs)).toEqual(merged);
+  expect(mergeRows<unknown>(before, mine, theirs)).toEqual(merged);
 });

@@ -58,9 +58,10 @@ export async function writeFrames(
   signal: AbortSignal,
 ): Promise<void> {
   const wanted = samples.map((sample) => `eq(n,${sample})`).join('+');
-  // The chosen ones follow one another: else gaps would be filled with copies.
-  const filter = `${steady},select='${wanted}',setpts=N/FRAME_RATE/TB`;
-  const count = String(samples.length);
-  const pictures = ['-frames:v', count, '-q:v', '2', '-f', 'image2', join(folder, '%d.jpg')];
-  await run([...film(path), '-vf', filter, ...pictures], signal);
+  // The chosen ones follow one another: else gaps would be filled with copies. Newer versions of ffmpeg no longer
+  // know the pace behind a choice, so it is named, for the output too.
+  const filter = `${steady},select='${wanted}',setpts=N/${framesPerSecond}/TB`;
+  const count = ['-r', String(framesPerSecond), '-frames:v', String(samples.length)];
+  const pictures = ['-q:v', '2', '-f', 'image2', join(folder, '%d.jpg')];
+  await run([...film(path), '-vf', filter, ...count, ...pictures], signal);
 }

@@ -172,9 +172,11 @@ export async function signIn(page: Page, account: string = demoAccount.account):
   await page.getByTestId('login-password').fill(demoAccount.password);
   await page.getByTestId('login-submit').click();
   const agree = page.getByTestId('login-agree-continue');
-  await agree.or(page.getByTestId('main-shell')).first().waitFor();
+  // The service may ask some for something before the app begins.
+  const isIn = page.getByTestId(/^(main-shell|consent-update-page|profile-setup-page)$/);
+  await agree.or(isIn).first().waitFor();
   if (await agree.isVisible()) await agree.click();
-  await page.getByTestId('main-shell').waitFor();
+  await isIn.first().waitFor();
 }
 
 /** The same over what a guest was doing. */

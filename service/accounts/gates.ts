@@ -19,7 +19,8 @@ export function openStep(account: Account): Step | undefined {
     };
   }
   if (openAgreements(account.agreed).length > 0) {
-    const path = '/account/consent?next=%2F';
+    const next = account.profileDone ? '/' : '/register/profile';
+    const path = `/account/consent?next=${encodeURIComponent(next)}`;
     return {
       code: 'consent_required',
       message: '协议有更新，请阅读并同意后继续使用。',

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { startService } from '../test-service.ts';
+import { newAccount } from './account.ts';
+import { openStep } from './gates.ts';
 
 let service: Awaited<ReturnType<typeof startService>>;
 beforeEach(async () => {
@@ -77,6 +79,11 @@ test.each([
   expect(next_url).toBe(path);
   const refused = await service.call('GET', '/api/user/devices', { token: access_token });
   expect([refused.status, refused.json.code]).toEqual([403, code]);
+});
+
+test('new terms lead on to the profile where both are open', () => {
+  const account = { ...newAccount(1, 0, { profileDone: false }), agreed: {} };
+  expect(openStep(account)?.path).toBe('/account/consent?next=%2Fregister%2Fprofile');
 });
 
 test('a banned account gets no session but the way to its appeal', async () => {

@@ -13,6 +13,7 @@ import type { AppDependencies } from '../platform/dependencies.ts';
 import { dropDraftsOfOthers, rememberDraftOwner } from '../state/draft-store.ts';
 import { AccountState } from './account-state.ts';
 import { KeptLink } from './navigation/kept-link.ts';
+import { isAccountStep } from './navigation/links.ts';
 import { consentKey, LastVisit, type NextStage } from './startup/last-visit.ts';
 
 export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'updateRequired' | 'login' | 'main';
@@ -26,6 +27,12 @@ export interface PathOpener {
   /** Back, where nothing above the main screen took it. */
   back(): void;
 }
+
+/**
+ * Leads whoever has just signed in through what the service asks for before anything else. Gives where they go on;
+ * nothing when they have left a step open.
+ */
+type GoThroughSteps = (path: string) => Promise<string | undefined>;
 
 const lowDataKey = 'low_data_v1';
 
@@ -68,6 +75,8 @@ export class AppController {
   #pendingPath: string | undefined;
   readonly #link: KeptLink;
   #resumesHomeOnce = false;
+  #isInSteps = false;
+  #hasOpenStep = false;
   #wasUpdateOffered = false;
   #areCookiesCleared = true;
   #clearing: Promise<void> | undefined;
@@ -285,16 +294,33 @@ export class AppController {
     }
   }
 
-  async adoptSignIn({ account, nextPath }: SignInResult): Promise<void> {
+  /** The app is the user's once they have been through what the service asks for first: till then nothing loads. */
+  async adoptSignIn({ account, nextPath }: SignInResult, goThroughSteps?: GoThroughSteps): Promise<void> {
     this.#signOutNotice = '';
-    this.#pendingPath = nextPath === '/' ? undefined : nextPath;
     const { session } = this.api.tokens;
     await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
     await this.clearWebCookies();
     // Meanwhile the user may have gone on as a guest.
     if (session.over.aborted) return;
+    this.#isInSteps = true;
+    // Pages that can't be loaded now open with the main screen.
+    const next = goThroughSteps ? await goThroughSteps(nextPath).catch(() => nextPath) : nextPath;
+    this.#isInSteps = false;
+    if (session.over.aborted) return;
+    this.#pendingPath = next === '/' ? undefined : next;
+    this.#hasOpenStep = next === undefined || isAccountStep(next);
     this.#enterSession('main', account);
+  }
+
+  /** Somebody has signed in, but the app isn't theirs yet. */
+  get isInSteps(): boolean {
+    return this.#isInSteps;
+  }
+
+  /** What the user wants to do would be refused: the service asks for something else first. */
+  get hasOpenStep(): boolean {
+    return this.#hasOpenStep;
   }
 
   #enterSession(stage: NextStage, account?: AccountSummary): void {
@@ -321,7 +347,8 @@ export class AppController {
   /** The service ended the session, and says why. */
   async endSessionWithMessage(message: string): Promise<void> {
     // Several requests may hear of the same end; its notice shows once, and never to who is signing out.
-    if (this.#isLeaving || this.#stage.value === 'login') return;
+    if (this.#isLeaving || (this.#stage.value === 'login' && !this.#isInSteps)) return;
+    this.#isInSteps = false;
     this.#signOutNotice = message.trim() ? message : '';
     this.#link.sessionEnded();
     await this.#leave(() => this.api.tokens.end());

@@ -131,14 +131,16 @@ function LoginStage({ controller }: { controller: AppController }) {
 
 /** What a change of stage brings with it: pages close, and a notice waits for the sign-in page. */
 function followStages(controller: AppController, images: ImageLoader): () => void {
-  let last: AppStage | undefined;
+  let last: string | undefined;
   return effect(() => {
     images.lowDataMode = controller.lowDataMode.value;
     const stage = controller.stage.value;
-    if (stage === last) return;
+    // A session may also end while its user is still on the way from the sign-in page into the app.
+    const place = stage === 'login' ? `${stage} ${controller.session.value}` : stage;
+    if (place === last) return;
     // What is open with the first screen belongs to it, as the page of a link.
     if (last) layers.closeAll();
-    last = stage;
+    last = place;
     if (stage === 'login') void images.clearAll();
     if (stage === 'login' || stage === 'main') void showNotices(controller);
   });

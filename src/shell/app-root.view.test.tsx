@@ -146,3 +146,47 @@ test('a finger that pulls the menu out finds it filled, however busy the phone i
   await dragFinger([5, 400], [65, 400], 100);
   expect(find('drawer-settings')).not.toBe(null);
 });
+
+/** At the sign-in page, from which somebody signs in whom the service asks for two things first. */
+async function signInWithSteps(answerStep: (path: string) => TestAnswer) {
+  const session = { ok: true, access_token: 'a', refresh_token: 'r' };
+  const phone = new TestPhone(({ url, method }) => {
+    if (url.pathname === '/api/app/v1/auth/login') {
+      return { json: { ...session, next_url: '/account/consent?next=%2Fregister%2Fprofile' } };
+    }
+    if (!url.pathname.startsWith('/api/app/v1/account/')) return config({ native_account: true });
+    return method === 'GET' ? answerStep(url.pathname) : { json: { ok: true } };
+  });
+  phone.storage.values.set('privacy_consent_v1', '1');
+  const controller = new AppController(phone.deps);
+  const images = new ImageLoader(async () => new Uint8Array([1]));
+  const place = showView(<AppRoot controller={controller} images={images} />);
+  const find = (id: string) => place.querySelector(`[data-testid="${id}"]`);
+  await controller.start();
+  await page.getByTestId('login-account').fill('13800138000');
+  await page.getByTestId('login-password').fill('geheim');
+  await page.getByTestId('login-agree').click();
+  await page.getByTestId('login-submit').click();
+  return { controller, find };
+}
+
+test('the app begins once the new terms are agreed to and the profile is filled in', async () => {
+  const { controller, find } = await signInWithSteps(() => ({ json: { ok: true, required: true } }));
+  await page.getByTestId('consent-agree').click();
+  await page.getByTestId('consent-accept').click();
+  await page.getByTestId('setup-nickname').fill('小满');
+  expect([controller.stage.value, find('main-shell')]).toEqual(['login', null]);
+  await page.getByTestId('setup-submit').click();
+  await expect.poll(() => find('main-shell'), { timeout: 10_000 }).not.toBe(null);
+  await expect.poll(() => find('profile-setup-page')).toBe(null);
+});
+
+test('a session that ends on the way into the app leads back to the sign-in page, and says why', async () => {
+  const { controller, find } = await signInWithSteps(() => ({
+    status: 401,
+    json: { ok: false, code: 'session_revoked', message: '在别处登录了' },
+  }));
+  await page.getByText('在别处登录了').first().click({ trial: true });
+  expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['login', false]);
+  await expect.poll(() => find('consent-update-page')).toBe(null);
+});

@@ -2,6 +2,7 @@ import type { AppScope } from '../app-scope.ts';
 import type { ImageLoader } from '../images/image-loader.ts';
 import type { AppController } from './app-controller.ts';
 import { recoverFromError } from './error-recovery.ts';
+import { isAccountStep } from './navigation/links.ts';
 import { openGuestLogin, requireSignedIn } from './sign-in-flow.tsx';
 
 /** The app as every screen sees it: the controller, and the questions that the shell asks for them. */
@@ -26,7 +27,12 @@ export function createAppScope(controller: AppController, images: ImageLoader): 
     requireSignedIn: (action) => requireSignedIn(controller, action),
     openGuestLogin: () => openGuestLogin(controller),
     handleApiErrorWithRecovery: (error, options) => recoverFromError(controller, error, options?.returnTo),
-    adoptSignIn: (result) => controller.adoptSignIn(result),
+    adoptSignIn: (result) =>
+      controller.adoptSignIn(result, async (path) => {
+        if (!isAccountStep(path)) return path;
+        const { goThroughAccountSteps } = await import('./account-steps.tsx');
+        return goThroughAccountSteps(controller, path);
+      }),
     requireUpdate: (downloadUrl) => controller.requireUpdate(downloadUrl),
     browseAsGuest: () => controller.browseAsGuest(),
     endSessionWithMessage: (message) => controller.endSessionWithMessage(message),

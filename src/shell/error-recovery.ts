@@ -16,7 +16,8 @@ export async function recoverFromError(
     case 'notice':
       return false;
     case 'session':
-      if (!controller.isGuest.value) await controller.endSessionWithMessage(action.message);
+      if (!controller.isGuest.value || controller.isInSteps)
+        await controller.endSessionWithMessage(action.message);
       else await askGuest(controller);
       return true;
     case 'update':

@@ -28,7 +28,10 @@ const once = (ask: () => Promise<boolean>): Promise<boolean> => {
   return running;
 };
 
-/** Asks a guest to sign in; true when the user is signed in and the one who asked can go on. */
+/**
+ * Asks a guest to sign in; true when the user is signed in and the one who asked can go on. Whoever has left open what
+ * the service asks for first can't.
+ */
 export function requireSignedIn(controller: AppController, action: GuestAction): Promise<boolean> {
   if (!controller.isGuest.value) return Promise.resolve(true);
   return once(async () => {
@@ -63,5 +66,5 @@ async function signInOver(controller: AppController, asker: number | undefined):
   layers.closeAbove(asker);
   // First the shell takes the new user in: it drops what a guest has left behind, not what the asker opens.
   await new Promise((resolve) => setTimeout(resolve));
-  return true;
+  return !controller.hasOpenStep;
 }

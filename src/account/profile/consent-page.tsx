@@ -25,7 +25,8 @@ export function ConsentPage({ next, onClose }: ConsentPageProps) {
   const app = useAppScope();
   const goOn = () => {
     onClose(true);
-    if (next && next !== '/account/consent') app.openRoute(next);
+    // What lies beneath is where the user was, or the start page.
+    if (next && next !== '/' && next !== '/account/consent') app.openRoute(next);
   };
   const state = useLoadedState(() => new ConsentState(app, goOn));
   const requirement = state.requirement.value;

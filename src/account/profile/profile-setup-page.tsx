@@ -16,15 +16,14 @@ import type { ProfileSetupRequirement } from './account-steps-api.ts';
 import css from './profile-setup-page.module.css';
 import { ProfileSetupState } from './profile-setup-state.ts';
 
-/** Asks a new user for a name, a gender and what they do; then the app begins. */
-export function ProfileSetupPage({ onClose }: { onClose: () => void }) {
+/** Asks a new user for a name, a gender and what they do; then they are where they were. */
+export function ProfileSetupPage({ onClose }: { onClose: (isDone?: boolean) => void }) {
   const app = useAppScope();
-  const openHome = () => {
-    onClose();
-    app.openRoute('/');
-  };
-  const state = useLoadedState(() => new ProfileSetupState(app, openHome));
-  useUnsavedInput(() => state.isBegun, onClose);
+  const state = useLoadedState(() => new ProfileSetupState(app, () => onClose(true)));
+  useUnsavedInput(
+    () => state.isBegun,
+    () => onClose(),
+  );
   const requirement = state.requirement.value;
   const error = state.errorText.value;
   return (

@@ -27,6 +27,10 @@ export function parseRouteLink(text: string): RouteLink {
 /** The link's path alone: no query, no "/" at its end. */
 export const normalizedRoutePath = (text: string): string => parseRouteLink(text).path;
 
+/** What the service may ask of an account before it can go on with anything else. */
+export const isAccountStep = (path: string): boolean =>
+  ['/register/profile', '/account/consent', '/account/deletion'].includes(normalizedRoutePath(path));
+
 /** The path itself, or anything below it. */
 export const isUnder = (path: string, parent: string): boolean =>
   path === parent || path.startsWith(`${parent}/`);

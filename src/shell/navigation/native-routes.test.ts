@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parseRouteLink } from './links.ts';
-import { nativePageForLink, nativeRootForLink } from './native-routes.ts';
+import { isForUsers, nativePageForLink, nativeRootForLink } from './native-routes.ts';
 import { isMiniAppsSectionPath, parentRoutePath, sectionTitleForPath } from './section-paths.ts';
 
 const rootFor = (link: string, { off = '', missing = '' } = {}) =>
@@ -43,6 +43,12 @@ test.each([
 ])('%s opens the page %s', (link, page) => {
   const all = { isOn: () => true, has: () => true };
   expect(nativePageForLink(parseRouteLink(link), all)).toBe(page);
+});
+
+test('a guest signs in before what belongs to a user: the code of a card style opens the editor of their own card', () => {
+  const all = { isOn: () => true, has: () => true };
+  const links = ['/style/TV-ABCD', '/creator/home', '/u/anna', '/artwork/7'];
+  expect(links.map((link) => isForUsers(parseRouteLink(link), all))).toEqual([true, true, false, false]);
 });
 
 test.each([

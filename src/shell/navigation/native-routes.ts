@@ -183,6 +183,7 @@ const ofUsers: ReadonlySet<NativeRoot | NativePage> = new Set([
   ...bookingRules.map(([, screen]) => screen),
   'billing',
   'cardHome',
+  'cardStyle',
   'following',
   'library',
   'moderation',

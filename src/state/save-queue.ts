@@ -29,7 +29,7 @@ interface Waiting<Value> {
 export class SaveQueue<Key, Value> {
   readonly #options: SaveQueueOptions<Key, Value>;
   readonly #waiting = new Map<Key, Waiting<Value>>();
-  readonly #sending = new Map<Key, Promise<void>>();
+  readonly #sending = new Set<Key>();
   #isStopped = false;
   readonly #timers = new Map<Key, ReturnType<typeof setTimeout>>();
   readonly #state = signal<SaveState>('');
@@ -51,7 +51,7 @@ export class SaveQueue<Key, Value> {
     this.#sendIn(this.#options.pauseMs ?? pauseMs, key);
   }
 
-  /** Sends at once what waits, and ends when it has been answered. */
+  /** Sends at once what waits. */
   async flush(): Promise<void> {
     await Promise.all([...this.#waiting.keys()].map((key) => this.#send(key)));
   }
@@ -72,24 +72,17 @@ export class SaveQueue<Key, Value> {
   }
 
   async #send(key: Key, retryMs = firstRetryMs): Promise<void> {
-    const { isFit, isSignedIn } = this.#options;
+    const { isFit, isSignedIn, save } = this.#options;
     const mine = this.#waiting.get(key);
     clearTimeout(this.#timers.get(key));
     // A save under way sends a newer value when it has ended.
-    const running = this.#sending.get(key);
-    if (running) return running;
-    if (!mine || isFit?.(mine.value) === false || !isSignedIn()) return;
-    const sending = this.#save(key, mine, retryMs);
-    this.#sending.set(key, sending);
-    return sending;
-  }
-
-  async #save(key: Key, mine: Waiting<Value>, retryMs: number): Promise<void> {
+    if (!mine || this.#sending.has(key) || isFit?.(mine.value) === false || !isSignedIn()) return;
+    this.#sending.add(key);
     this.#state.value = 'saving';
     const isNewest = () => this.#waiting.get(key) === mine;
     let error: unknown;
     try {
-      await this.#options.save(key, mine.value);
+      await save(key, mine.value);
       if (isNewest()) this.#waiting.delete(key);
     } catch (failure) {
       error = failure;

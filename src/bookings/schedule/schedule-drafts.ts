@@ -15,12 +15,16 @@ export class ScheduleDrafts {
   readonly #queue: SaveQueue<string, ScheduleDraft>;
   /** Each day as it was before the changes that wait. */
   readonly #shown = new Map<string, DayPlan>();
+  #saving: Promise<void> = Promise.resolve();
 
   constructor(api: ScheduleApi, eventId: number, isSignedIn: () => boolean) {
     this.#api = api;
     this.#eventId = eventId;
     this.#queue = new SaveQueue({
-      save: (_date, draft) => this.#save(draft),
+      save: (_date, draft) => {
+        this.#saving = this.#save(draft);
+        return this.#saving;
+      },
       isFit: (draft) => slotsAreValid(draft.slots),
       isSignedIn,
     });
@@ -44,10 +48,13 @@ export class ScheduleDrafts {
   /** Sends what waits, and gives the day as another phone has left it since, if one has. */
   async follow(date: string, closed: AbortSignal): Promise<JsonObject | undefined> {
     await this.#queue.flush();
-    const draft = await this.#fetch(date, closed);
+    await this.#saving.catch(() => {});
     const shown = this.#shown.get(date);
+    const draft = await this.#fetch(date, closed);
+    // What was changed here meanwhile is newer.
+    if (this.#queue.waiting(date) || this.#shown.get(date) !== shown) return undefined;
     const isNews = draft.saved === true && shown !== undefined && !isSamePlan(planOf(draft), shown);
-    return isNews && !this.#queue.waiting(date) ? draft : undefined;
+    return isNews ? draft : undefined;
   }
 
   async #fetch(date: string, closed?: AbortSignal): Promise<JsonObject> {

@@ -165,9 +165,11 @@ test('of slots that both have moved the later phone keeps its own; a plan is ask
   expect(stored.get(days[0]!)).toMatchObject({ slots: mine, choices: { 1: [1], 2: [0, 1] } });
 
   stored.set(days[0]!, { slots: mine, choices: { 2: [1] } });
+  const shown = state.plan.guests.value;
   await state.runPreview();
   expect(sent('preview')[0]).toMatchObject({ slots: mine, choices: { 2: [1] } });
-  expect(state.plan.guests.value.map(({ included }) => included.value)).toEqual([false, true]);
+  // Their boxes stay, and show them from now on.
+  expect(shown.map(({ included }) => included.value)).toEqual([false, true]);
 });
 
 const arrangement = {

@@ -5,6 +5,7 @@ import type { Ledger, Ledgers } from './ledger.ts';
 import {
   type BookingEvent,
   type EventFields,
+  emptyEvent,
   eventKinds,
   type Order,
   orderStatus,
@@ -179,16 +180,6 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
     return { text: sheetText(ledger, event, call.query.get('date') ?? '', call.query.get('mode') ?? 'busy') };
   }),
 ];
-
-const emptyEvent: EventFields = {
-  title: '',
-  kind: 1,
-  start_date: '',
-  end_date: '',
-  city: '',
-  venue: '',
-  note: '',
-};
 
 const byStart = (a: BookingEvent, b: BookingEvent) =>
   a.start_date < b.start_date ? -1 : a.start_date > b.start_date ? 1 : a.event_id - b.event_id;

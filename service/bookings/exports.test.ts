@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -37,6 +39,22 @@ test('the workbook holds every record, and what clients write is never a formula
   expect(orders).toContain('>2027-05-01</t>');
   expect(orders).toContain('>响铃<');
   expect(orders).not.toContain('<f>');
+});
+
+test('records of an older version have what records have learnt since', async () => {
+  const event_id = await ledger.addEvent({ title: '漫展', start_date: today });
+  await ledger.addOrder({ event_id, client_cn: '老客人' });
+  const { dataFolder } = ledger.service;
+  await ledger.service.close({ keepData: true });
+  const file = join(dataFolder, 'service.json');
+  const older = readFileSync(file, 'utf8').replace('"costume":"",', '').replace('"venue":"",', '');
+  writeFileSync(file, older.replace('"scheduleDrafts":{},', ''));
+
+  ledger = await openLedger(newcomer, { dataFolder });
+  const { type } = await ledger.bytes('/api/bookings/export.xlsx');
+  expect(type).toContain('spreadsheetml.sheet');
+  const draft = await ledger.get(`/api/app/v1/bookings/events/${event_id}/auto-schedule/draft?date=${today}`);
+  expect(draft).toMatchObject({ status: 200, draft: { saved: false } });
 });
 
 test('pictures have the size that their list names', async () => {

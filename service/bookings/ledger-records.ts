@@ -111,6 +111,16 @@ export interface EventFields {
   note: string;
 }
 
+export const emptyEvent: EventFields = {
+  title: '',
+  kind: 1,
+  start_date: '',
+  end_date: '',
+  city: '',
+  venue: '',
+  note: '',
+};
+
 export interface BookingEvent extends EventFields {
   readonly event_id: number;
   archived_at: string | null;
@@ -126,6 +136,15 @@ export interface PresetFields {
   deliver_days: number | null;
 }
 
+export const emptyPreset: PresetFields = {
+  name: '',
+  people: 1,
+  photo_count: 0,
+  price: 0,
+  deposit_ratio: 0,
+  deliver_days: null,
+};
+
 export interface Preset extends PresetFields {
   readonly preset_id: number;
 }
@@ -138,6 +157,8 @@ export interface ExpenseFields {
   note: string;
 }
 
+export const emptyExpense: ExpenseFields = { event_id: null, category: 1, amount: 0, date: '', note: '' };
+
 export interface Expense extends ExpenseFields {
   readonly expense_id: number;
 }
@@ -149,6 +170,8 @@ export interface TodoFields {
   due_at: string | null;
   booking_id: number | null;
 }
+
+export const emptyTodo: TodoFields = { title: '', note: '', due_at: null, booking_id: null };
 
 export interface Todo extends TodoFields {
   readonly todo_id: number;
@@ -225,3 +248,19 @@ export const emptyLedger = (): LedgerData => ({
   feedToken: '',
   introSeen: false,
 });
+
+/** Data written by an older version may lack what ledgers have learnt since. */
+export function fillLedger(data: LedgerData): void {
+  const empty = emptyLedger();
+  fill(data, empty);
+  fill(data.autoDays, empty.autoDays);
+  fill(data.calendar, empty.calendar);
+  for (const order of data.orders) fill(order, { ...emptyOrder, images: [], updated_at: '' });
+  for (const event of data.events) fill(event, { ...emptyEvent, archived_at: null, updated_at: '' });
+  for (const preset of data.presets) fill(preset, emptyPreset);
+  for (const expense of data.expenses) fill(expense, emptyExpense);
+  for (const todo of data.todos) fill(todo, { ...emptyTodo, done: false });
+}
+
+const fill = (record: object, beginning: object): void =>
+  void Object.assign(record, { ...beginning, ...record });

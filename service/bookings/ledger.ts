@@ -16,6 +16,7 @@ import {
   type BookingEvent,
   type Expense,
   emptyLedger,
+  fillLedger,
   type LedgerData,
   type Order,
   type Preset,
@@ -107,6 +108,7 @@ export class Ledgers {
     this.#accounts = new AccountBook(context);
     this.#queues = new QueueBook(context);
     this.#cards = new CardBook(context);
+    for (const data of Object.values(this.#all)) fillLedger(data);
   }
 
   of(userId: number): Ledger {

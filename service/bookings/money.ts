@@ -2,7 +2,13 @@ import { badRequest, get, type Json, post, put, type Route, remove } from '../co
 import { chinaDay, readCode, readDay, readOptional, readText, readWhole } from '../core/read-fields.ts';
 import { isLive } from './events.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { type Expense, type ExpenseFields, expenseCategories, type Order } from './ledger-records.ts';
+import {
+  type Expense,
+  type ExpenseFields,
+  emptyExpense,
+  expenseCategories,
+  type Order,
+} from './ledger-records.ts';
 
 export interface Amounts {
   income: number;
@@ -111,13 +117,7 @@ export const moneyRoutes = (ledgers: Ledgers): Route[] => [
   post('/api/bookings/expenses', (call) =>
     ledgers.once(call, () => {
       const ledger = ledgers.of(call.userId);
-      const empty = {
-        event_id: null,
-        category: 1,
-        amount: 0,
-        date: chinaDay(ledgers.context.now()),
-        note: '',
-      };
+      const empty = { ...emptyExpense, date: chinaDay(ledgers.context.now()) };
       ledger.expenses.add(readExpense(ledger, empty, call.body));
       return {};
     }),

@@ -3,7 +3,7 @@ import { badRequest, get, type Json, post, put, type Route, remove } from '../co
 import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import { type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
+import { emptyPreset, type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
 
 /** The share of the price, in whole yuan and never above the price. */
 export function depositOf(price: number, ratio: number): number {
@@ -15,15 +15,6 @@ export const describePreset = (preset: Preset): Json => ({
   ...preset,
   deposit: depositOf(preset.price, preset.deposit_ratio),
 });
-
-const emptyPreset: PresetFields = {
-  name: '',
-  people: 1,
-  photo_count: 0,
-  price: 0,
-  deposit_ratio: 0,
-  deliver_days: null,
-};
 
 function readPreset(held: PresetFields, body: Json): PresetFields {
   const given: Json = { ...held, ...body };

@@ -3,9 +3,7 @@ import { badRequest, type Json, post, put, type Route, remove } from '../core/ar
 import { readOptional, readText } from '../core/read-fields.ts';
 import { isClock } from '../core/times.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
-import type { Todo, TodoFields } from './ledger-records.ts';
-
-const emptyTodo: TodoFields = { title: '', note: '', due_at: null, booking_id: null };
+import { emptyTodo, type Todo, type TodoFields } from './ledger-records.ts';
 
 export function describeTodo(ledger: Ledger, todo: Todo): Json {
   const { todo_id, title, note, due_at, booking_id } = todo;

@@ -1,6 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
+import { SettingsApi } from '../settings/settings-api.ts';
 import { GenderEditorState, IdentityEditorState } from './choice-editor-state.ts';
 import css from './editors.module.css';
 import { OptionList } from './option-list.tsx';
@@ -39,16 +40,19 @@ export function GenderEditorPage(props: ChoiceEditorProps<string | undefined, st
 }
 
 export function IdentityEditorPage(props: ChoiceEditorProps<readonly string[], readonly string[]>) {
-  const { current, save, onClose } = props;
+  const { current, save, onClose: onDone } = props;
   const app = useAppScope();
-  const state = useScreenState(() => new IdentityEditorState(app, current, onClose));
+  const state = useScreenState(() => {
+    const api = new SettingsApi(app.api);
+    return new IdentityEditorState(app, { api, current, save, onDone });
+  });
   const chosen = state.chosen.value;
   const isBusy = state.busy.value;
   return (
     <EditPageFrame
       title="身份"
-      onBack={onClose}
-      onSave={() => void state.runProfileEditorSave(() => save(chosen))}
+      onBack={onDone}
+      onSave={() => void state.save()}
       busy={isBusy}
       errorText={state.errorText.value}
       testId="edit-identities"

@@ -1,4 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { saveChanges } from '../../state/save-changes.ts';
+import type { SettingsApi } from '../settings/settings-api.ts';
 import type { SettingsFormApp } from '../settings/settings-form-state.ts';
 import { identityCatalog } from './profile-choices.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
@@ -18,23 +20,45 @@ export class GenderEditorState extends ProfileEditorState {
   }
 }
 
+interface IdentityEditorOptions {
+  readonly api: SettingsApi;
+  readonly current: readonly string[];
+  readonly save: (chosen: readonly string[]) => Promise<void>;
+  readonly onDone: () => void;
+}
+
+const inOrder = (isChosen: (identity: string) => boolean) => [...identityCatalog.keys()].filter(isChosen);
+
 /** Any number of identities. */
 export class IdentityEditorState extends ProfileEditorState {
+  readonly #app: SettingsFormApp;
+  readonly #options: IdentityEditorOptions;
   readonly #chosen = signal<readonly string[]>([]);
   /** In the order of the catalogue; what that does not know is left out. */
   readonly chosen: ReadonlySignal<readonly string[]> = this.#chosen;
 
-  constructor(app: SettingsFormApp, current: readonly string[], onDone: () => void) {
-    super(app, onDone);
-    this.#choose((identity) => current.includes(identity));
+  constructor(app: SettingsFormApp, options: IdentityEditorOptions) {
+    super(app, options.onDone);
+    this.#app = app;
+    this.#options = options;
+    this.#chosen.value = inOrder((identity) => options.current.includes(identity));
   }
 
   toggle(changed: string): void {
     const before = this.#chosen.value;
-    this.#choose((identity) => before.includes(identity) !== (identity === changed));
+    this.#chosen.value = inOrder((identity) => before.includes(identity) !== (identity === changed));
   }
 
-  #choose(isChosen: (identity: string) => boolean): void {
-    this.#chosen.value = [...identityCatalog.keys()].filter(isChosen);
+  save(): Promise<void> {
+    const { api, current, save } = this.#options;
+    return this.runProfileEditorSave(() =>
+      saveChanges({
+        client: this.#app.api,
+        typed: { chosen: new Set(this.#chosen.value) },
+        shown: { chosen: new Set(current) },
+        read: async () => ({ chosen: new Set((await api.fetchProfileSettings()).identities) }),
+        write: ({ chosen }) => save(inOrder((identity) => chosen.has(identity))),
+      }),
+    );
   }
 }

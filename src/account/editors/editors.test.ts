@@ -92,20 +92,28 @@ test('a handle loses its "@" before it is compared, is asked about, and a refusa
   expect(editor.errorText.value).toBe('每个月只能改一次。下次可修改：2026-03-06');
 });
 
-test('identities are saved in the order of the catalogue, without unknown ones', async () => {
-  const { app } = await testSettingsApp();
-  const editor = new IdentityEditorState(app, ['model', 'drone', 'photographer'], () => {});
+test('identities are saved in the order of the catalogue, without unknown ones, over those of now', async () => {
+  // The other phone has added one and taken one out.
+  const identities = ['other', 'photographer', 'drone'];
+  const { app } = await testSettingsApp(() => ({ json: { ok: true, settings: { identities } } }));
+  const save = vi.fn(async () => {});
+  const current = ['model', 'drone', 'photographer'];
+  const api = new SettingsApi(app.api);
+  const editor = new IdentityEditorState(app, { api, current, save, onDone: () => {} });
   expect(editor.chosen.value).toEqual(['photographer', 'model']);
   editor.toggle('cosplayer');
-  editor.toggle('model');
-  expect(editor.chosen.value).toEqual(['photographer', 'cosplayer']);
+  await editor.save();
+  expect(save).toHaveBeenCalledWith(['photographer', 'cosplayer', 'other']);
 });
 
 const region = (code: string, name: string, parent_name = '') => ({ code, name, parent_name });
 const cities = [region('1', '杭州市', '浙江省'), region('2', '香港特别行政区'), region('3', '市')];
 
 async function regionEditor(reply: object, pick: readonly string[] = []) {
+  const stored = { regions: cities, public: false };
+  const save = vi.fn(async (_codes: readonly string[], _isPublic: boolean) => {});
   const service = await testSettingsApp(({ url }) => {
+    if (url.pathname === '/api/settings/active-regions') return { json: { ok: true, ...stored } };
     const query = url.searchParams.get('q');
     if (query === 'fail') return refused('busy', '搜索太忙。', 503);
     if (query) return { json: { ok: true, items: Array(9).fill(region(query, query)) } };
@@ -117,11 +125,17 @@ async function regionEditor(reply: object, pick: readonly string[] = []) {
     api: new SettingsApi(service.app.api),
     findRegions: (text, signal) => new ContentApi(service.app.api).fetchRegions(text, signal),
     settings: parseRegionSettings({ regions: cities, ...reply } as never),
-    save: async () => {},
+    save,
     onDone: () => {},
     pickOption: async () => picks.shift(),
   });
-  return { ...service, editor, names: () => activeRegionsText({ regions: editor.regions.value } as never) };
+  return {
+    ...service,
+    stored,
+    save,
+    editor,
+    names: () => activeRegionsText({ regions: editor.regions.value } as never),
+  };
 }
 
 test('cities change places, and a full list takes no more until one is removed', async () => {
@@ -137,6 +151,21 @@ test('cities change places, and a full list takes no more until one is removed',
   editor.addRegion(other);
   editor.addRegion(other);
   expect(names()).toBe('香港 · 杭州 · 苏州');
+});
+
+test('the cities of both phones are saved; too many are shown to choose from', async () => {
+  const { editor, names, stored, save } = await regionEditor({ max: 3 });
+  stored.regions = [region('3', '市'), region('4', '苏州市', '江苏省')];
+  stored.public = true;
+  editor.removeRegion(editor.regions.value[1]!);
+  editor.addRegion({ code: '5', name: '无锡市', shortName: '', parentName: '' });
+  save.mockRejectedValueOnce(new ApiError(400, 'bad_request', '最多添加 3 个城市。'));
+  stored.regions = [region('1', '杭州'), ...stored.regions];
+  await editor.save();
+  expect([names(), editor.errorText.value]).toEqual(['杭州 · 市 · 苏州 · 无锡', '最多添加 3 个城市。']);
+  editor.removeRegion(editor.regions.value[1]!);
+  await editor.save();
+  expect(save).toHaveBeenLastCalledWith(['1', '4', '5'], true);
 });
 
 test('only the answer to the present text shows, eight cities at most', async () => {

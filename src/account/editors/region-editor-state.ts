@@ -1,6 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
+import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
 import { LiveSearch } from '../../state/live-search.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
 import type { SettingsApi } from '../settings/settings-api.ts';
 import type { SettingsFormApp } from '../settings/settings-form-state.ts';
@@ -9,7 +11,7 @@ import type { Region, RegionSettings } from './regions.ts';
 
 interface RegionEditorOptions {
   readonly api: SettingsApi;
-  readonly findRegions: (text: string, signal: AbortSignal) => Promise<readonly Region[]>;
+  readonly findRegions: (text: string, signal?: AbortSignal) => Promise<readonly Region[]>;
   readonly settings: RegionSettings;
   readonly save: (codes: readonly string[], isPublic: boolean) => Promise<void>;
   readonly onDone: () => void;
@@ -20,9 +22,17 @@ interface RegionEditorOptions {
 const mostResults = 8;
 const overseas = 'overseas';
 
+const withCodes = ({ regions, isPublic }: Pick<RegionSettings, 'regions' | 'isPublic'>) => ({
+  codes: codesOf(regions),
+  isPublic,
+});
+
 /** The cities where the user works. Nothing reaches the service before "保存". */
 export class RegionEditorState extends ProfileEditorState {
+  readonly #app: SettingsFormApp;
   readonly #options: RegionEditorOptions;
+  /** What the editor began with. */
+  #shown: ReturnType<typeof withCodes>;
   readonly #regions = signal<readonly Region[]>([]);
   readonly #search: LiveSearch<Region>;
   readonly #isPicking = signal(false);
@@ -41,7 +51,9 @@ export class RegionEditorState extends ProfileEditorState {
 
   constructor(app: SettingsFormApp, options: RegionEditorOptions) {
     super(app, options.onDone);
+    this.#app = app;
     this.#options = options;
+    this.#shown = withCodes(options.settings);
     this.#regions.value = options.settings.regions;
     this.isPublic.value = options.settings.isPublic;
     this.#search = new LiveSearch({
@@ -54,10 +66,12 @@ export class RegionEditorState extends ProfileEditorState {
     this.register(() => this.#search.close());
   }
 
+  get #chosen() {
+    return withCodes({ regions: this.#regions.value, isPublic: this.isPublic.value });
+  }
+
   get isChanged(): boolean {
-    const { regions, isPublic } = this.#options.settings;
-    const codesOf = (list: readonly Region[]) => list.map(({ code }) => code).join();
-    return isPublic !== this.isPublic.value || codesOf(regions) !== codesOf(this.#regions.value);
+    return JSON.stringify(this.#chosen) !== JSON.stringify(this.#shown);
   }
 
   get editsText(): string {
@@ -119,8 +133,32 @@ export class RegionEditorState extends ProfileEditorState {
   }
 
   save(): Promise<void> {
-    const codes = this.#regions.value.map(({ code }) => code);
-    return this.runProfileEditorSave(() => this.#options.save(codes, this.isPublic.value), '活动城市已保存');
+    return this.runProfileEditorSave(async () => {
+      const city = await typedCity(this.query.peek(), this.#options.findRegions);
+      if (city) this.addRegion(city);
+      await this.#saveRegions();
+    }, '活动城市已保存');
+  }
+
+  #saveRegions(): Promise<void> {
+    let known = this.#regions.value;
+    return saveChanges({
+      client: this.#app.api,
+      typed: this.#chosen,
+      shown: this.#shown,
+      read: async () => {
+        const now = await this.#options.api.fetchActiveRegions();
+        known = [...known, ...now.regions];
+        return withCodes(now);
+      },
+      write: ({ codes, isPublic }, now) => {
+        // Shown at once: together they may be more cities than the service takes.
+        this.#shown = now;
+        this.#regions.value = citiesOf(codes, known);
+        this.isPublic.value = isPublic;
+        return this.#options.save(codesOf(this.#regions.value), isPublic);
+      },
+    });
   }
 }
 

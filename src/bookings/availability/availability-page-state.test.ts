@@ -82,6 +82,29 @@ test('picked days are marked together, in order; days picked meanwhile wait', as
   expect(sent()[1]).toEqual({ ...mark, days: [day(12)], state: 0, city: '' });
 });
 
+test('one day keeps what the other phone has said of it since; several take what the form says', async () => {
+  const { page, sent, service } = await openAvailability();
+  const { selection } = page;
+  const mark = { day: day(8), state: 3, manual: true, city: '杭州', slot_note: '上午' };
+  page.tapDay(day(8));
+  selection.note.value = '下午';
+  service.reply = { ...service.reply, days: [mark, { ...mark, day: day(9) }] };
+  await selection.applyToSelection();
+  expect(sent()[0]).toMatchObject({ days: [day(8)], state: 3, city: '杭州', slot_note: '下午' });
+  expect(said).toEqual(['已设为“已满”']);
+
+  // The form is still filled with the day before: what it says is meant for this one too.
+  page.tapDay(day(9));
+  await selection.applyToSelection();
+  expect(sent()[1]).toMatchObject({ days: [day(9)], state: 2, slot_note: '下午' });
+
+  page.tapDay(day(8));
+  page.tapDay(day(9));
+  selection.pickState(1);
+  await selection.applyToSelection();
+  expect(sent()[2]).toMatchObject({ days: [day(8), day(9)], state: 1 });
+});
+
 test('a refused mark says why and keeps the days', async () => {
   const { page, service } = await openAvailability();
   page.tapDay(day(9));

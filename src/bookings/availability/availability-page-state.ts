@@ -43,7 +43,7 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
   constructor(app: LedgerScope) {
     super(app);
     this.#api = new AvailabilityApi(app.api);
-    this.selection = new DaySelection((mark) => this.#api.saveAvailabilityDays(mark, this.today));
+    this.selection = new DaySelection(this.#api, () => this.today);
     this.register(() => this.selection.close());
   }
 

@@ -1,18 +1,20 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
-import type { DayMark } from './availability-api.ts';
+import { type AvailabilityApi, type DayMark, readDayMark } from './availability-api.ts';
 import { dayStates } from './day-states.ts';
 
 interface DayRange {
   readonly start: string;
   readonly end: string;
 }
+
+const nothingSaid: DayMark = { state: 0, city: '', slot_note: '' };
 
 /** The days that are picked, and what is to be said of them. */
 export class DaySelection extends ScreenState {
@@ -23,14 +25,18 @@ export class DaySelection extends ScreenState {
   readonly days: ReadonlySignal<ReadonlySet<string>> = this.#days;
   readonly #state = signal(1);
   readonly state: ReadonlySignal<number> = this.#state;
-  readonly #send: (mark: DayMark) => Promise<unknown>;
+  readonly #api: AvailabilityApi;
+  readonly #today: () => string;
   readonly #picked = new Map<string, ReadonlySignal<boolean>>();
   /** The first day of a stretch, after a long press. */
   #anchor: string | undefined;
+  /** The day that was picked alone, and what was said of it then. */
+  #shown: { readonly day: string; readonly mark: DayMark } | undefined;
 
-  constructor(send: (mark: DayMark) => Promise<unknown>) {
+  constructor(api: AvailabilityApi, today: () => string) {
     super();
-    this.#send = send;
+    this.#api = api;
+    this.#today = today;
   }
 
   /** Of one day alone: a tap redraws its cell, not the half year. */
@@ -61,10 +67,13 @@ export class DaySelection extends ScreenState {
     if (!days.delete(day)) days.add(day);
     batch(() => {
       this.#days.value = days;
-      if (!record || days.size !== 1 || !days.has(day)) return;
-      this.#state.value = jsonIntOrNull(record.state) ?? 1;
-      this.city.value = textOrEmpty(record.city);
-      this.note.value = textOrEmpty(record.slot_note);
+      if (days.size !== 1 || !days.has(day)) return;
+      const mark = record ? readDayMark(record) : nothingSaid;
+      this.#shown = { day, mark };
+      if (!record) return;
+      this.#state.value = mark.state;
+      this.city.value = mark.city;
+      this.note.value = mark.slot_note;
     });
   }
 
@@ -86,17 +95,38 @@ export class DaySelection extends ScreenState {
 
   async applyToSelection(): Promise<void> {
     if (this.#days.value.size === 0) return;
-    const state = this.#state.value;
     const days = [...this.#days.value].sort();
+    const typed = {
+      state: this.#state.value,
+      city: this.city.value.trim(),
+      slot_note: this.note.value.trim(),
+    };
+    let { state } = typed;
     const isDone = await this.run(async () => {
-      const city = state === 0 ? '' : this.city.value.trim();
-      const slot_note = state === 0 ? '' : this.note.value.trim();
-      await sendChange(this, () => this.#send({ days, state, city, slot_note }));
+      state = await sendChange(this, () => this.#save(days, typed));
       tellLedgerChanged();
     });
     if (!isDone) return;
     showSnackMessage(state === 0 ? '已清除' : `已设为“${dayStates.get(state)?.label}”`);
     // Days picked meanwhile wait for their own mark.
     this.#days.value = new Set([...this.#days.value].filter((day) => !days.includes(day)));
+  }
+
+  /** Several days become what the form says. A single one keeps what another phone has said of it since. */
+  #save(days: readonly string[], typed: DayMark): Promise<number> {
+    const [day = '', ...others] = days;
+    const shown = this.#shown;
+    const write = async (mark: DayMark) => {
+      await this.#api.saveAvailabilityDays(days, mark.state === 0 ? nothingSaid : mark, this.#today());
+      return mark.state;
+    };
+    if (others.length > 0 || shown?.day !== day) return write(typed);
+    return saveChanges({
+      client: this.#api.client,
+      typed,
+      shown: shown.mark,
+      read: () => this.#api.fetchDayMark(day, this.#today()),
+      write,
+    });
   }
 }

@@ -1,7 +1,12 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
 import { BookingEventPageState, timeOfDayBucket } from './event-page-state.ts';
+
+const said = vi.hoisted((): string[] => []);
+vi.mock('../../ui/layers/messages.tsx', () => ({
+  showSnackMessage: (text: string) => void (text && said.push(text)),
+}));
 
 const order = (booking_id: number, date: string | null) => ({ booking_id, date });
 const twoDays = ['2026-05-02', '2026-05-03'];
@@ -71,6 +76,25 @@ test('ticked orders take a status together; a failure leaves them ticked', async
   await page.setStatusForSelection(3);
   expect([page.bulkMode.value, page.selectedIds.value.size]).toEqual([false, 0]);
   expect(phone.requests.findLast(({ method }) => method === 'POST')?.json).toEqual({ ids: [2], status: 3 });
+});
+
+test('an order whose status the other phone has changed since it was ticked keeps it', async () => {
+  const bookings = [1, 2, 3, 4].map((booking_id) => ({ booking_id, status: 1 }));
+  const { open, phone } = await openEvent(bookings);
+  const page = await open();
+  page.toggleBulkMode();
+  for (const one of bookings) page.setOrderSelected(one, true);
+  // Cancelled, shot already, and deleted.
+  bookings[1]!.status = 8;
+  bookings[2]!.status = 2;
+  bookings.pop();
+  await page.load();
+  await page.setStatusForSelection(2);
+  expect(phone.requests.findLast(({ method }) => method === 'POST')?.json).toEqual({
+    ids: [1, 3],
+    status: 2,
+  });
+  expect(said.at(-1)).toBe('已改 2 单；2 单状态刚有变化，没有改');
 });
 
 test('archiving follows what the event is now', async () => {

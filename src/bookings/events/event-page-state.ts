@@ -5,14 +5,12 @@ import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } fr
 import { formatMonthDayWeekday } from '../../state/days.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { EventsApi } from './events-api.ts';
+import { EventsApi, orderIdOf } from './events-api.ts';
 
 type DayFilters = ReadonlyMap<number, string>;
 
 /** The day last chosen on each event's page. */
 const rememberedEventDayFilters = new SessionMemory<DayFilters>(new Map());
-
-export const orderIdOf = (order: JsonObject): number => jsonIntOrNull(order.booking_id) ?? 0;
 
 /** One event with its orders, some of which may be ticked to change their status together. */
 export class BookingEventPageState extends LedgerPageState<JsonObject> {
@@ -22,8 +20,9 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
   readonly #dayFilter = signal('all');
   readonly #bulkMode = signal(false);
   readonly bulkMode: ReadonlySignal<boolean> = this.#bulkMode;
-  readonly #selectedIds = signal<ReadonlySet<number>>(new Set());
-  readonly selectedIds: ReadonlySignal<ReadonlySet<number>> = this.#selectedIds;
+  /** The ticked orders, each with the status that it had then. */
+  readonly #ticked = signal<ReadonlyMap<number, number | undefined>>(new Map());
+  readonly selectedIds = computed((): ReadonlySet<number> => new Set(this.#ticked.value.keys()));
 
   readonly event = computed(() => this.reply.value && asJsonMap(this.reply.value.event));
   readonly orders = computed(() => asJsonMapList(this.reply.value?.bookings));
@@ -100,15 +99,15 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
   #setBulkMode(isOn: boolean): void {
     batch(() => {
       this.#bulkMode.value = isOn;
-      this.#selectedIds.value = new Set();
+      this.#ticked.value = new Map();
     });
   }
 
   setOrderSelected(order: JsonObject, selected: boolean): void {
-    const ids = new Set(this.#selectedIds.value);
-    if (selected) ids.add(orderIdOf(order));
-    else ids.delete(orderIdOf(order));
-    this.#selectedIds.value = ids;
+    const ticked = new Map(this.#ticked.value);
+    if (selected) ticked.set(orderIdOf(order), jsonIntOrNull(order.status));
+    else ticked.delete(orderIdOf(order));
+    this.#ticked.value = ticked;
   }
 
   toggleArchive(): Promise<boolean> {
@@ -119,14 +118,27 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
     });
   }
 
-  /** Gives all ticked orders one status; the ticks stay when that fails. */
+  /**
+   * Gives the ticked orders one status; the ticks stay when that fails. An order keeps another one that it was given
+   * elsewhere since it was ticked.
+   */
   async setStatusForSelection(status: number): Promise<void> {
-    const ids = [...this.#selectedIds.value];
-    if (ids.length === 0) return;
+    const ticked = this.#ticked.value;
+    if (ticked.size === 0) return;
     const isDone = await this.change(async () => {
-      const reply = await this.#api.setOrdersStatus(ids, status);
+      const now = await this.#api.fetchOrderStatuses(this.eventId, [...ticked.keys()], this.today);
+      // Those that have the wanted one already may have it from an attempt whose answer was lost.
+      const ids = [...ticked]
+        .filter(([id, before]) => now.has(id) && [before, status].includes(now.get(id)))
+        .map(([id]) => id);
+      const reply = ids.length > 0 ? await this.#api.setOrdersStatus(ids, status) : {};
       const [updated, skipped] = [reply.updated, reply.skipped].map((list) => asStringList(list).length);
-      return `已改 ${updated} 单${skipped ? `；${skipped} 单不需要修图，没有改` : ''}`;
+      const changed = ticked.size - ids.length;
+      return [
+        `已改 ${updated} 单`,
+        ...(skipped ? [`${skipped} 单不需要修图，没有改`] : []),
+        ...(changed ? [`${changed} 单状态刚有变化，没有改`] : []),
+      ].join('；');
     });
     if (isDone) this.leaveBulkMode();
   }

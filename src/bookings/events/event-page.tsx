@@ -18,8 +18,9 @@ import { useLedgerOnReturn } from '../frame/use-ledger-on-return.ts';
 import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
 import { eventKinds } from './event-labels.ts';
 import css from './event-page.module.css';
-import { BookingEventPageState, orderIdOf, timeOfDayBucket, timesOfDay } from './event-page-state.ts';
+import { BookingEventPageState, timeOfDayBucket, timesOfDay } from './event-page-state.ts';
 import { describeEventPlace } from './event-row.tsx';
+import { orderIdOf } from './events-api.ts';
 import { BookingOrderRow, orderHeight } from './order-row.tsx';
 import { openSheetExport } from './sheet-export.tsx';
 

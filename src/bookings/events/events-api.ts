@@ -1,6 +1,9 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
+
+export const orderIdOf = (order: JsonObject): number => jsonIntOrNull(order.booking_id) ?? 0;
 
 const root = '/api/bookings';
 
@@ -40,6 +43,17 @@ export class EventsApi {
 
   deleteEvent(eventId: number): Promise<JsonObject> {
     return this.#client.requestJson('DELETE', `${root}/events/${eventId}`);
+  }
+
+  /** The status of each order of the event, once what is being saved of these has arrived. */
+  async fetchOrderStatuses(
+    eventId: number,
+    ids: readonly number[],
+    today: string,
+  ): Promise<ReadonlyMap<number, number | undefined>> {
+    await savesEnded(this.#client, 'order', ids);
+    const { bookings } = await this.fetchEvent(eventId, today);
+    return new Map(asJsonMapList(bookings).map((order) => [orderIdOf(order), jsonIntOrNull(order.status)]));
   }
 
   /** The orders that took the status, and those that cannot have it. */

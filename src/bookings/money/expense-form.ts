@@ -5,10 +5,10 @@ import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { mergeRecord } from '../common/merge-record.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { MoneyApi } from './money-api.ts';
 
@@ -127,9 +127,14 @@ export class ExpenseForm extends ScreenState {
     return isDone;
   }
 
-  async #change(id: number, typed: JsonObject): Promise<unknown> {
-    const now = (await this.#fetchExpenses()).find((expense) => expenseIdOf(expense) === id) ?? {};
-    return this.#firstSave.change(id, mergeRecord(typed, this.#shown, now));
+  #change(id: number, typed: JsonObject): Promise<unknown> {
+    return saveChanges({
+      client: this.#api.client,
+      typed,
+      shown: this.#shown,
+      read: async () => (await this.#fetchExpenses()).find((expense) => expenseIdOf(expense) === id),
+      write: (merged) => this.#firstSave.change(id, merged),
+    });
   }
 
   async #fetchExpenses(): Promise<readonly JsonObject[]> {

@@ -2,8 +2,8 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
-import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { notACount, parseCount } from '../../state/typed-count.ts';
@@ -136,10 +136,16 @@ export class PresetForm extends ScreenState {
     }, this.#recover);
   }
 
-  /** Another phone may have changed the preset since it was opened here. */
-  async #change(id: number, typed: PresetFields): Promise<JsonObject> {
-    const now = (await this.#api.fetchPresets()).find((preset) => preset.id === id);
-    const fields = now ? mergeChanges(typed, this.#shown, fieldsOf(now)) : typed;
-    return this.#firstSave.change(id, bodyOf(fields));
+  #change(id: number, typed: PresetFields): Promise<JsonObject> {
+    return saveChanges({
+      client: this.#api.client,
+      typed,
+      shown: this.#shown,
+      read: async () => {
+        const now = (await this.#api.fetchPresets()).find((preset) => preset.id === id);
+        return now && fieldsOf(now);
+      },
+      write: (merged) => this.#firstSave.change(id, bodyOf(merged)),
+    });
   }
 }

@@ -135,6 +135,43 @@ test('slots that overlap wait until they are put right, also when the sheet was 
   expect([next.saveState.value, sent('draft').length]).toEqual(['saved', 1]);
 });
 
+const slot = (start: string, end: string) => ({ start, end });
+
+test('a day that two phones plan keeps the changes of both, and each pick its slot', async () => {
+  const { state, stored } = await openSheet();
+  state.plan.addSlot();
+  await settle(600);
+  // The other phone takes out the first slot, adds an early one, and leaves the second guest out.
+  const [, second, third] = state.plan.slots.value;
+  stored.set(days[0]!, { slots: [slot('09:00', '09:30'), second, third], choices: { 1: [0, 1, 2], 7: [2] } });
+  state.plan.toggleSlot(state.plan.guests.value[0]!, 2);
+  state.plan.addSlot();
+  await settle(600);
+  const [early, ...others] = stored.get(days[0]!)!.slots as object[];
+  expect([early, others]).toEqual([slot('09:00', '09:30'), [second, third, slot('11:00', '11:20')]]);
+  expect(stored.get(days[0]!)!.choices).toEqual({ 1: [0, 1, 3], 7: [2] });
+});
+
+test('of slots that both have moved the later phone keeps its own; a plan is asked for as it is now', async () => {
+  const { state, stored, sent } = await openSheet({
+    'POST preview': () => ({ json: { ok: true, ...arrangement } }),
+  });
+  state.plan.toggleSlot(state.plan.guests.value[0]!, 0);
+  await settle(600);
+  stored.set(days[0]!, { slots: [slots[0], slot('10:20', '10:50')], choices: { 1: [1], 2: [0, 1] } });
+  state.plan.editSlotTime(1, 'end', '10:45');
+  await settle(600);
+  const mine = [slots[0], slot('10:20', '10:45')];
+  expect(stored.get(days[0]!)).toMatchObject({ slots: mine, choices: { 1: [1], 2: [0, 1] } });
+
+  stored.set(days[0]!, { slots: mine, choices: { 2: [1] } });
+  const shown = state.plan.guests.value;
+  await state.runPreview();
+  expect(sent('preview')[0]).toMatchObject({ slots: mine, choices: { 2: [1] } });
+  // Their boxes stay, and show them from now on.
+  expect(shown.map(({ included }) => included.value)).toEqual([false, true]);
+});
+
 const arrangement = {
   ok_assign: true,
   date: days[0],

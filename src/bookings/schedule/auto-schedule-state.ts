@@ -97,11 +97,8 @@ export class AutoScheduleState extends ScreenState {
     try {
       const draft = await this.newest('draft', (signal) => this.#options.drafts.load(day, signal));
       if (!draft) return;
-      const slots = readSlots(draft.slots);
-      const choices = draft.saved === true ? asJsonMap(draft.choices) : undefined;
-      const guests = this.ordersForDay.map((order) => guestOf(order, slots.length, choices));
       batch(() => {
-        this.plan.open(slots, guests);
+        this.#open(draft);
         this.#loading.value = false;
       });
     } catch (error) {
@@ -109,6 +106,14 @@ export class AutoScheduleState extends ScreenState {
       this.#loadError.value = isExpected ? error.message : generalFailure;
       if (!isExpected) throw error;
     }
+  }
+
+  #open(draft: JsonObject): void {
+    const slots = readSlots(draft.slots);
+    const choices = draft.saved === true ? asJsonMap(draft.choices) : undefined;
+    const guests = this.ordersForDay.map((order) => guestOf(order, slots.length, choices));
+    this.plan.open(slots, guests);
+    this.#options.drafts.show(this.#draft());
   }
 
   changeDay(day: string): void {
@@ -137,17 +142,30 @@ export class AutoScheduleState extends ScreenState {
 
   /** Asks for an arrangement, or for another one than is shown. */
   async runPreview(another = false): Promise<void> {
-    const shown = this.#preview.value;
-    const avoid = another && shown?.ok_assign === true ? slotsByGuest(shown) : undefined;
-    const seed = another ? this.#variant + 1 : 0;
-    const request = { ...this.#draft(), seed, ...(avoid && { avoid }) };
     await this.#act('preview', async () => {
+      await this.#followDay();
+      if (this.#loading.peek()) return;
+      const shown = this.#preview.value;
+      const avoid = another && shown?.ok_assign === true ? slotsByGuest(shown) : undefined;
+      const seed = another ? this.#variant + 1 : 0;
+      const request = { ...this.#draft(), seed, ...(avoid && { avoid }) };
       const reply = await this.newest('preview', (signal) =>
         this.#options.api.previewAutoSchedule(eventIdOfItem(this.#options.event), request, signal),
       );
       if (!reply) return;
       this.#variant = seed;
       this.#preview.value = reply;
+    });
+  }
+
+  /** An arrangement is made of what the day holds now: another phone may have changed it. */
+  async #followDay(): Promise<void> {
+    const { drafts } = this.#options;
+    const draft = await this.newest('draft', (signal) => drafts.follow(this.#selectedDay.peek(), signal));
+    if (!draft) return;
+    batch(() => {
+      this.#dropPreview();
+      this.#open(draft);
     });
   }
 

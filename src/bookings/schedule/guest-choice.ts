@@ -23,6 +23,13 @@ export class GuestChoice {
     this.#picks.value = picks;
   }
 
+  /** Takes over what another reading of the same guest says: whoever shows this one goes on. */
+  follow({ included, picks }: GuestChoice): this {
+    this.#included.value = included.peek();
+    this.#picks.value = picks.peek();
+    return this;
+  }
+
   include(included: boolean): void {
     this.#included.value = included;
   }

@@ -38,11 +38,12 @@ export class SlotPlan {
     return Object.fromEntries(included.map((guest) => [guest.key, guest.picks.value]));
   }
 
-  /** Shows another day. */
+  /** Shows another day, or the same as it is now. */
   open(slots: readonly ClockSlot[], guests: readonly GuestChoice[]): void {
     batch(() => {
+      const known = new Map(this.#guests.peek().map((guest) => [guest.key, guest]));
       this.#slots.value = slots;
-      this.#guests.value = guests;
+      this.#guests.value = guests.map((guest) => known.get(guest.key)?.follow(guest) ?? guest);
       if (!this.#genTouched) this.#resetGenerator();
     });
   }

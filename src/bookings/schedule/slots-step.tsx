@@ -63,6 +63,10 @@ function keepInPlace(buttons: HTMLElement, change: () => void): void {
 function SlotRow({ plan, index }: { plan: SlotPlan; index: number }) {
   const slot = useComputed(() => plan.slots.value[index]).value;
   if (!slot) return null;
+  const edit = (edge: 'start' | 'end') => (time: string) => {
+    // While the time was picked, another phone's slots may have come into their places.
+    if (plan.slots.peek()[index] === slot) plan.editSlotTime(index, edge, time);
+  };
   return (
     <li class={css.slot} data-testid={`as-slot-${index}`}>
       <span class={css.number}>{index + 1}</span>
@@ -70,7 +74,7 @@ function SlotRow({ plan, index }: { plan: SlotPlan; index: number }) {
         value={slot.start}
         label={`第 ${index + 1} 档开始`}
         testId={`as-slot-start-${index}`}
-        onPick={(time) => plan.editSlotTime(index, 'start', time)}
+        onPick={edit('start')}
       />
       –
       <TimeBox
@@ -78,7 +82,7 @@ function SlotRow({ plan, index }: { plan: SlotPlan; index: number }) {
         label={`第 ${index + 1} 档结束`}
         isEnd
         testId={`as-slot-end-${index}`}
-        onPick={(time) => plan.editSlotTime(index, 'end', time)}
+        onPick={edit('end')}
       />
       <button
         type="button"

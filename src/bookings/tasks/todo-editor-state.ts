@@ -3,13 +3,13 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
 import { isCancelled } from '../calendar/calendar-entries.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { mergeRecord } from '../common/merge-record.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
 import { dueAt, todoForEditor } from './todo-record.ts';
@@ -130,9 +130,14 @@ export class TodoEditorState extends ScreenState {
     );
   }
 
-  async #change(id: number, typed: JsonObject): Promise<JsonObject> {
-    const now = (await this.#fetchTodos()).find((todo) => jsonIntOrNull(todo.todo_id) === id) ?? {};
-    return this.#firstSave.change(id, mergeRecord(typed, this.#before, now));
+  #change(id: number, typed: JsonObject): Promise<JsonObject> {
+    return saveChanges({
+      client: this.#options.tasks.client,
+      typed,
+      shown: this.#before,
+      read: async () => (await this.#fetchTodos()).find((todo) => jsonIntOrNull(todo.todo_id) === id),
+      write: (merged) => this.#firstSave.change(id, merged),
+    });
   }
 
   /** All that are not done. */

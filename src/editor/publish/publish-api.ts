@@ -16,41 +16,41 @@ const focusPath = '/api/publish-caption/focus';
 
 /** The requests of the publishing assistant and its editor. */
 export class PublishApi implements WorkAccess {
-  readonly #client: ApiClient;
+  readonly client: ApiClient;
 
   constructor(client: ApiClient) {
-    this.#client = client;
+    this.client = client;
   }
 
   fetchPublishConfig(signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', '/api/app/v1/publish/config', { signal });
+    return this.client.requestJson('GET', '/api/app/v1/publish/config', { signal });
   }
 
   async fetchWorkDetail(workId: string): Promise<JsonObject> {
-    await new ArtworkApi(this.#client).fetchImageDetail(workId);
-    return worksOf(this.#client).ofId(workId).json.peek();
+    await new ArtworkApi(this.client).fetchImageDetail(workId);
+    return worksOf(this.client).ofId(workId).json.peek();
   }
 
   /** Straight from the service: no picture of the editor is stored on the phone. */
   fetchBytes(link: string): Promise<Uint8Array<ArrayBuffer>> {
-    return fetchLinkedImageBytes(this.#client, link);
+    return fetchLinkedImageBytes(this.client, link);
   }
 
   /** The user's public works. */
   async fetchProfileWorks(cursor?: string, signal?: AbortSignal): Promise<ListPage<Work>> {
     const options = { query: { limit: '60' }, signal };
-    return listPageOf(await fetchImagePage(this.#client, '/api/profile/works', cursor, options));
+    return listPageOf(await fetchImagePage(this.client, '/api/profile/works', cursor, options));
   }
 
   /** What a text by the AI costs at most, and what the user has. */
   fetchAiEstimate(signal?: AbortSignal): Promise<JsonObject> {
     const query = { task: 'publish_caption' };
-    return this.#client.requestJson('GET', '/api/billing/ai/estimate', { query, signal });
+    return this.client.requestJson('GET', '/api/billing/ai/estimate', { query, signal });
   }
 
   /** Only the AI costs credits. The key lets a service that knows it answer a repeated request as the first. */
   generate({ isAi, body }: CaptionRequest, key: string): Promise<JsonObject> {
-    const client = isAi ? this.#client.withTimeout(aiPatienceMs) : this.#client;
+    const client = isAi ? this.client.withTimeout(aiPatienceMs) : this.client;
     const path = isAi ? '/api/publish-caption' : '/api/publish-assist';
     const extraHeaders = { 'X-Tavlo-Idempotency-Key': key };
     return client.withSession((token) => client.sendJson('POST', path, { body, token, extraHeaders }));
@@ -59,20 +59,20 @@ export class PublishApi implements WorkAccess {
   /** The tags of works, and whether they agree. */
   publishAssistTags(imageIds: readonly string[], signal?: AbortSignal): Promise<JsonObject> {
     const body = { image_ids: imageIds, lang: 'zh' };
-    return this.#client.requestJson('POST', '/api/publish-assist/tags', { body, signal });
+    return this.client.requestJson('POST', '/api/publish-assist/tags', { body, signal });
   }
 
   fetchFocusConfig(signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', focusPath, { signal });
+    return this.client.requestJson('GET', focusPath, { signal });
   }
 
   saveFocus(focus: FocusLevels, preset: string): Promise<JsonObject> {
     const body = { focus, ...(preset && { focus_preset: preset }) };
-    return this.#client.requestJson('POST', focusPath, { body });
+    return this.client.requestJson('POST', focusPath, { body });
   }
 
   async fetchCaptionHistory(signal?: AbortSignal): Promise<readonly JsonObject[]> {
-    const reply = await this.#client.requestJson('GET', '/api/publish-caption/history', { signal });
+    const reply = await this.client.requestJson('GET', '/api/publish-caption/history', { signal });
     return asJsonMapList(reply.items);
   }
 }

@@ -57,7 +57,7 @@ export class PhotoAlertsApi {
     return readAlertOptions(await this.#client.requestJson('GET', `${root}/options`, { signal }));
   }
 
-  async fetchSubscription(signal: AbortSignal): Promise<AlertSubscription> {
+  async fetchSubscription(signal?: AbortSignal): Promise<AlertSubscription> {
     return readAlertSubscription(await this.#client.requestJson('GET', `${root}/subscription`, { signal }));
   }
 
@@ -75,7 +75,7 @@ export class PhotoAlertsApi {
     return readAlertSubscription(await this.#client.requestJson('DELETE', `${root}/subscription`));
   }
 
-  async searchCities(q: string, signal: AbortSignal): Promise<AlertCity[]> {
+  async searchCities(q: string, signal?: AbortSignal): Promise<AlertCity[]> {
     const { items } = await this.#client.requestJson('GET', '/api/regions', { query: { q }, signal });
     return asJsonMapList(items)
       .filter(({ level }) => jsonIntOrNull(level) === cityLevel)

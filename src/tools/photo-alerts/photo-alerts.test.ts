@@ -64,10 +64,18 @@ test('pages come without a double, and nothing of one choice stands under anothe
 
 /** Keeps what is saved, and leaves out the cities that it doesn't know. */
 function subscriptionService() {
-  const store = { cities: ['330100'], types: ['3', 3, 'x', 5] as unknown[], isLost: false };
+  const store = { cities: ['330100'], types: ['3', 3, 'x', 5] as unknown[], isLost: false, most: 9 };
   const answer: TestService = ({ url, method, json }) => {
+    const name = url.searchParams.get('q');
+    if (name) {
+      const found = ['杭州市', '湖州市'].filter((one) => name === 'hz' || one.startsWith(name));
+      return { json: { ok: true, items: found.map((one) => ({ code: one, name: one, level: 2 })) } };
+    }
     if (!url.pathname.endsWith('/subscription')) return pages({ url } as never);
     const body = json as { city_codes: string[]; type_codes: number[] };
+    if (method === 'PUT' && body.city_codes.length > store.most) {
+      return { status: 400, json: { ok: false, message: '最多三个' } };
+    }
     if (method === 'PUT') {
       store.cities = body.city_codes.filter((code) => code !== 'old');
       store.types = body.type_codes;
@@ -111,6 +119,54 @@ test('only what is stored reads as saved, and the list follows at once', async (
   await editor.cancelSubscription();
   expect([codes(), editor.savedText.value]).toEqual([[], '已取消订阅']);
   list.close();
+});
+
+test('both phones keep their cities and types; more than the service takes are shown to choose from', async () => {
+  const { store, answer } = subscriptionService();
+  const { app } = await testApp(answer);
+  const editor = new SubscriptionEditorState(app);
+  await editor.load();
+  const codes = () => editor.choices.value.cities.map(({ code }) => code);
+  Object.assign(store, { cities: ['330100', '310100'], types: [5, 9] });
+  editor.toggleType(2);
+  editor.addCity(city('110100'));
+  await editor.save();
+  expect([store.cities, store.types]).toEqual([
+    ['330100', '310100', '110100'],
+    [2, 5, 9],
+  ]);
+
+  // The other phone has ended it: what stands here is meant.
+  store.cities = [];
+  editor.removeCity('310100');
+  await editor.save();
+  expect(store.cities).toEqual(['330100', '110100']);
+
+  store.cities = ['330100', '110100', '440100'];
+  store.most = 3;
+  editor.addCity(city('320100'));
+  await editor.save();
+  expect([codes().length, editor.errorText.value]).toEqual([4, '最多三个']);
+  editor.removeCity('440100');
+  await editor.save();
+  expect(store.cities).toEqual(['330100', '110100', '320100']);
+});
+
+test('a city that was typed and not picked is subscribed too, when it can only be one', async () => {
+  const { store, answer } = subscriptionService();
+  const { app } = await testApp(answer);
+  const editor = new SubscriptionEditorState(app);
+  await editor.load();
+  for (const [typed, problem] of [
+    ['hz', '“hz”不止一个城市，请在搜索结果里选一个。'],
+    ['杭洲', '没有找到“杭洲”，请换个名称，或清空后再保存。'],
+    [' 杭州 ', ''],
+  ] as const) {
+    editor.searchCity(typed);
+    await editor.save();
+    expect([editor.errorText.value, editor.cityName.value]).toEqual([problem, problem && typed]);
+  }
+  expect([store.cities, editor.savedText.value]).toEqual([['330100', '杭州市'], '已保存']);
 });
 
 test('an alert that the list has handed over stays, whatever comes of loading it again', async () => {

@@ -1,7 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import type { AlertChoices, AlertCity, AlertOptions, AlertSubscription } from './photo-alert.ts';
 import { PhotoAlertsApi } from './photo-alerts-api.ts';
@@ -9,14 +11,19 @@ import { tellAlertsChanged } from './subscription-news.ts';
 
 const nothing: AlertChoices = { cities: [], types: new Set(), radiusKm: 0 };
 
+const withCodes = ({ cities, ...others }: AlertChoices) => ({ ...others, cities: codesOf(cities) });
+
 /** Of what the user wants to hear. While it is being saved nothing can be changed. */
 export class SubscriptionEditorState extends PageState<AlertSubscription> {
+  readonly #client: AppScope['api'];
   readonly #api: PhotoAlertsApi;
   readonly #options = signal<AlertOptions | undefined>(undefined);
   /** Nothing until the subscription has loaded. */
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
   readonly #choices = signal(nothing);
   readonly choices: ReadonlySignal<AlertChoices> = this.#choices;
+  /** What they were before the user changed them. */
+  #shown = withCodes(nothing);
   readonly #savedText = signal('');
   /** What came of saving, until something is changed again. */
   readonly savedText: ReadonlySignal<string> = this.#savedText;
@@ -27,6 +34,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
     super(handleMiniAppApiError(app));
+    this.#client = app.api;
     this.#api = new PhotoAlertsApi(app.api);
     this.#search = new LiveSearch<AlertCity>({
       find: (name, signal) => this.#api.searchCities(name, signal),
@@ -42,6 +50,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
 
   protected override accept({ choices, options }: AlertSubscription): void {
     this.#choices.value = choices;
+    this.#shown = withCodes(choices);
     this.#options.value = options;
   }
 
@@ -86,8 +95,40 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   save(): Promise<void> {
+    return this.#submit(async () => {
+      await this.#addTypedCity();
+      return this.#saveChoices();
+    }, '已保存');
+  }
+
+  async #addTypedCity(): Promise<void> {
+    const city = await typedCity(this.#cityName.peek(), (name) => this.#api.searchCities(name));
+    if (!city) return;
+    const cities = [...this.#choices.peek().cities, city];
+    this.searchCity('');
+    this.#change({ cities: citiesOf(codesOf(cities), cities) });
+  }
+
+  #saveChoices(): Promise<AlertSubscription> {
     const choices = this.#choices.peek();
-    return this.#submit(() => this.#api.saveSubscription(choices), '已保存');
+    let known = choices.cities;
+    return saveChanges({
+      client: this.#client,
+      typed: withCodes(choices),
+      shown: this.#shown,
+      read: async () => {
+        const { choices: now } = await this.#api.fetchSubscription();
+        known = [...known, ...now.cities];
+        // Without a city nothing is subscribed.
+        return now.cities.length > 0 ? withCodes(now) : undefined;
+      },
+      write: (merged, now) => {
+        // Shown at once: together they may be more cities than the service takes.
+        this.#shown = now;
+        this.#choices.value = { ...merged, cities: citiesOf(merged.cities, known) };
+        return this.#api.saveSubscription(this.#choices.peek());
+      },
+    });
   }
 
   cancelSubscription(): Promise<void> {

@@ -1,14 +1,17 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../../net/api-error.ts';
 import { textOrEmpty } from '../../../net/json.ts';
+import { saveChanges } from '../../../state/save-changes.ts';
 import { SaveQueue } from '../../../state/save-queue.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
 import type { PublishApi } from '../publish-api.ts';
-import { type FocusLevels, matchingFocusPreset, savedFocusLevels } from './focus-levels.ts';
+import { type FocusLevels, matchingFocusPreset, readFocusLevels, savedFocusLevels } from './focus-levels.ts';
+
+type FocusApi = Pick<PublishApi, 'client' | 'fetchFocusConfig' | 'saveFocus'>;
 
 /** What the AI's texts dwell on. The service keeps it; without an answer from there nothing is offered. */
 export class FocusChoice extends ScreenState {
-  readonly #api: Pick<PublishApi, 'fetchFocusConfig' | 'saveFocus'>;
+  readonly #api: FocusApi;
   readonly #config = signal<JsonObject | undefined>(undefined);
   readonly config: ReadonlySignal<JsonObject | undefined> = this.#config;
   readonly #levels = signal<FocusLevels>({});
@@ -18,12 +21,14 @@ export class FocusChoice extends ScreenState {
   readonly #isOpen = signal(false);
   /** Each aspect can be set by itself. */
   readonly isOpen: ReadonlySignal<boolean> = this.#isOpen;
-  readonly #saves: SaveQueue<'focus', readonly [FocusLevels, string]>;
+  readonly #saves: SaveQueue<'focus', FocusLevels>;
+  /** The levels before the changes that wait. */
+  #shown: FocusLevels = {};
 
-  constructor(api: Pick<PublishApi, 'fetchFocusConfig' | 'saveFocus'>, isSignedIn: () => boolean) {
+  constructor(api: FocusApi, isSignedIn: () => boolean) {
     super();
     this.#api = api;
-    this.#saves = new SaveQueue({ save: (_key, choice) => api.saveFocus(...choice), isSignedIn });
+    this.#saves = new SaveQueue({ save: (_key, levels) => this.#send(levels), isSignedIn });
   }
 
   async load(): Promise<void> {
@@ -33,6 +38,7 @@ export class FocusChoice extends ScreenState {
     batch(() => {
       this.#config.value = config;
       this.#levels.value = savedFocusLevels(config);
+      this.#shown = this.#levels.value;
     });
   }
 
@@ -40,12 +46,32 @@ export class FocusChoice extends ScreenState {
     this.#isOpen.value = !this.#isOpen.peek();
   }
 
-  save(levels: FocusLevels): void {
-    this.#levels.value = levels;
-    this.#saves.saveSoon('focus', [levels, this.presetCode.peek()]);
+  /** Takes over a preset: it says something of every aspect. */
+  choose(levels: FocusLevels): void {
+    this.#shown = {};
+    this.#save(levels);
   }
 
   setLevel(aspect: string, level: number): void {
-    this.save({ ...this.#levels.peek(), [aspect]: level });
+    this.#save({ ...this.#levels.peek(), [aspect]: level });
+  }
+
+  #save(levels: FocusLevels): void {
+    this.#levels.value = levels;
+    this.#saves.saveSoon('focus', levels);
+  }
+
+  async #send(typed: FocusLevels): Promise<void> {
+    await saveChanges({
+      client: this.#api.client,
+      typed,
+      shown: this.#shown,
+      read: async () => readFocusLevels((await this.#api.fetchFocusConfig()).focus),
+      write: (levels) => {
+        const preset = matchingFocusPreset(this.#config.peek() ?? {}, levels);
+        return this.#api.saveFocus(levels, textOrEmpty(preset?.code));
+      },
+    });
+    this.#shown = typed;
   }
 }

@@ -13,7 +13,7 @@ export function FocusSection({ focus, config }: { focus: FocusChoice; config: Js
   const isOpen = focus.isOpen.value;
   const presets = asJsonMapList(config.presets);
   const choose = (code: string) =>
-    focus.save(readFocusLevels(presets.find((preset) => textOrEmpty(preset.code) === code)?.focus));
+    focus.choose(readFocusLevels(presets.find((preset) => textOrEmpty(preset.code) === code)?.focus));
   return (
     <section class={css.focus} data-testid="pc-focus">
       <button

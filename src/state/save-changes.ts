@@ -1,0 +1,39 @@
+import { mergeChanges } from './merge-changes.ts';
+import type { SignedInClient } from './per-session.ts';
+
+interface ChangedRecord<T extends object, Saved> {
+  readonly client: SignedInClient;
+  readonly typed: T;
+  /** What `typed` began with. */
+  readonly shown: T;
+  /** The record as the service has it; nothing where it has none: then all that was typed is saved. */
+  readonly read: () => Promise<Partial<T> | undefined>;
+  /** Sends the whole record. A form that shows it as it is sent goes on from `now`. */
+  readonly write: (merged: T, now: T) => Promise<Saved>;
+}
+
+/**
+ * Saves a record that the service takes as a whole. Another phone may have changed it since it was shown here: it
+ * is read anew first, and only what was changed here goes over it.
+ */
+export async function saveChanges<T extends object, Saved>({
+  client,
+  typed,
+  shown,
+  read,
+  write,
+}: ChangedRecord<T, Saved>): Promise<Saved> {
+  const { session } = client.tokens;
+  const record = await read();
+  // Somebody else may have signed in since: it is no record of theirs.
+  session.throwIfOver();
+  if (!record) return write(typed, shown);
+  const now = fieldsOf(record, typed);
+  return write(mergeChanges(typed, shown, now), now);
+}
+
+/** The fields of the form alone. What the record does not tell stays as it is there. */
+function fieldsOf<T extends object>(record: Partial<T>, typed: T): T {
+  const told = Object.entries(record).filter(([key]) => key in typed);
+  return { ...typed, ...Object.fromEntries(told) };
+}

@@ -152,6 +152,26 @@ test('an order whose answer was lost is the one that is paid, after a restart to
   expect(waits).toEqual([2000, 4000]);
 });
 
+test('ten minutes after a lost answer the next tap leads to the same order', async () => {
+  const { opened, own, payments } = await openWindow();
+  shop.faults.order = [lost];
+  await payments.startCheckout(credits);
+  own.advance(10 * 60_000);
+  await payments.startCheckout(credits);
+  expect([shop.orders.length, opened]).toEqual([1, ['https://pay.example/1']]);
+});
+
+test.each([
+  ['amount', { tier: 1200 }],
+  ['way to pay', { provider: 'alipay' }],
+])('another %s gets an order of its own, though one stands open', async (_, change) => {
+  const { opened, payments } = await openWindow();
+  await payments.startCheckout(credits);
+  await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, ...change } });
+  expect(shop.orders[1]?.body).toMatchObject(change);
+  expect(opened).toEqual(['https://pay.example/1', 'https://pay.example/2']);
+});
+
 test('a purchase of another kind never goes by the name of the first', async () => {
   const { payments } = await openWindow();
   shop.faults.order = [lost];

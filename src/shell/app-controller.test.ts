@@ -145,7 +145,7 @@ test.each([
   ['the service has ended', '在别处登录了', () => {}],
   [
     'its user has ended in another window',
-    '请先登录。',
+    '已退出登录，请重新登录。',
     (phone: TestPhone) => {
       phone.storage.values.delete('app_tokens_production');
       phone.advance(3_600_000);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
+import { deferred, type TestAnswer, type TestPhone } from '../platform/test-dependencies.ts';
 import { ApiClient } from './api-client.ts';
 import type { ApiError } from './api-error.ts';
 import { testClient, testTokens } from './test-client.ts';
@@ -159,6 +159,13 @@ test.each([
   expect((await new TokenStore(phone.storage).read())?.accessToken).toBe('access-other');
 });
 
+/** Another window of the same phone. */
+const openWindow = (phone: TestPhone, { clock, hosts }: ApiClient) =>
+  new ApiClient({
+    ...{ clock, hosts, httpClient: phone.deps.httpClient },
+    tokens: new TokenStore(phone.storage),
+  });
+
 test.each([
   ['lets several run', undefined],
   ['ends the former one', 'session_replaced'],
@@ -173,9 +180,7 @@ test.each([
     const tokens = { access_token: `access-${newest}`, refresh_token: `refresh-${newest}` };
     return { json: { ok: true, ...tokens, session_id: sessionId } };
   });
-  const { clock, hosts } = client;
-  const { httpClient } = phone.deps;
-  const other = new ApiClient({ clock, hosts, httpClient, tokens: new TokenStore(phone.storage) });
+  const other = openWindow(phone, client);
   for (const { tokens } of [client, other, client, other]) {
     newest = `${++sessionId}`;
     await tokens.startSession({ ...testTokens(phone, newest), sessionId, userId: 7 });
@@ -185,6 +190,20 @@ test.each([
     }
   }
   expect(await client.tokens.read()).toEqual(await other.tokens.read());
+});
+
+test('a new password in one window leaves the other one signed in, though both were signed in by hand', async () => {
+  const { phone, client, tokens } = await testClient(({ headers }) =>
+    headers.authorization === 'Bearer access-changed' ? ok : refused('session_revoked'),
+  );
+  const other = openWindow(phone, client);
+  await other.tokens.startSession({ ...testTokens(phone, 'there'), sessionId: 2, userId: 7 });
+  await tokens.startSession({ ...testTokens(phone, 'here'), userId: 7 });
+  // Another request hears first that the old tokens are gone.
+  await client.requestJson('GET', '/api/badge').catch(() => {});
+  await tokens.renew(testTokens(phone, 'changed'));
+  await other.requestJson('POST', '/api/x');
+  expect((await other.tokens.read())?.accessToken).toBe('access-changed');
 });
 
 test('a session that an earlier version has stored goes on, in two windows too', async () => {

@@ -23,6 +23,7 @@ class Shop {
   payUrl = 'https://pay.example/';
   price = 600;
   membership: JsonObject = {};
+  contract: JsonObject = {};
 
   readonly answer: TestService = ({ url, json }) => {
     const [kind, answer] = this.#carryOut(url.pathname, json as JsonObject);
@@ -53,7 +54,7 @@ class Shop {
       ];
     }
     const order = this.orders.find(({ id }) => path.startsWith(`/api/billing/orders/${id}/`));
-    if (!order) return ['other', {}];
+    if (!order) return ['other', path === '/api/billing/auto-renew' ? this.contract : {}];
     if (path.endsWith('/simulate')) order.status = String(body.state);
     return ['sync', { status: order.status }];
   }
@@ -250,6 +251,15 @@ test.each<[string, (first: Window) => Promise<void>, ((first: Window) => Promise
   // Who wants to prolong it all the same can.
   await first.payments.startCheckout(month);
   expect(shop.orders.at(-1)?.body.plan).toBe('month');
+});
+
+test('a month that has begun to be charged by itself is not ordered besides', async () => {
+  const { documents, payments, text } = await openWindow();
+  await documents.load();
+  // The cancellation came too late for it.
+  shop.contract = { status: 'CANCELLED', charging: true };
+  await payments.startCheckout(month);
+  expect([shop.orders, text.value]).toEqual([[], '你的会员状态刚有变化，请核对后再付款。']);
 });
 
 test('no membership is ordered while nobody can tell how it stands; credits are', async () => {

@@ -37,13 +37,6 @@ export class BillingDocuments extends PageState<BillingOverview> {
     await Promise.all([this.follow(), this.loadContract(), this.#loadQueueCounts()]);
   }
 
-  /** Loads what tells whether somebody may pay; false when a part of it can't be told just now. */
-  async loadStanding(): Promise<boolean> {
-    const before = this.reply.peek();
-    const [contract] = await Promise.all([this.loadContract(), super.load()]);
-    return contract !== undefined && this.reply.peek() !== before;
-  }
-
   /** Gives the contract as it is now; nothing when that can't be told. */
   async loadContract(): Promise<AutoRenewContract | undefined> {
     try {
@@ -69,10 +62,20 @@ export class BillingDocuments extends PageState<BillingOverview> {
     if (counts) this.#queueCounts.value = counts;
   }
 
-  /** Changes when a membership or a contract begins, is prolonged or charged. */
+  /** The membership as far as it is known here. */
   get standing(): string {
-    const { isVip, expires } = this.reply.peek()?.membership ?? {};
-    const { isActive, charging } = this.#contract.peek() ?? {};
-    return JSON.stringify([isVip === true, expires ?? 0, isActive === true, charging === true]);
+    return standingOf(this.reply.peek(), this.#contract.peek());
   }
+
+  /** The same as it is now, whatever the pages show. Fails when a part of it can't be told. */
+  async fetchStanding(): Promise<string> {
+    return standingOf(...(await Promise.all([this.#api.fetchOverview(), this.#api.fetchAutoRenew()])));
+  }
+}
+
+/** Changes when a membership or a contract begins, is prolonged or charged. */
+function standingOf(overview: BillingOverview | undefined, contract: AutoRenewContract | undefined): string {
+  const { isVip, expires } = overview?.membership ?? {};
+  const { isActive, charging } = contract ?? {};
+  return JSON.stringify([isVip === true, expires ?? 0, isActive === true, charging === true]);
 }

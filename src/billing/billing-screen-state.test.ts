@@ -90,6 +90,23 @@ test('a link to the checkout shows the comparison to whoever is charged by a con
   expect(state.isCheckoutOpen.value).toBe(false);
 });
 
+test('a membership that begins elsewhere while the checkout is open is told before it is paid again', async () => {
+  const state = new BillingScreenState(billing, { tab: 'vip', opensCheckout: true });
+  await state.load();
+  state.setAgreed(true);
+  overview.membership = { is_vip: true, expires: 5 };
+  // The user has come back from where it was paid.
+  await billing.documents.refresh();
+  await state.buyPlan();
+  expect([billing.message.text.value, sent()]).toEqual(['你的会员状态刚有变化，请核对后再付款。', []]);
+  // The comparison tells until when it lasts.
+  expect(state.isCheckoutOpen.value).toBe(false);
+  state.openCheckout(true);
+  expect(billing.message.text.value).toBe('');
+  await state.buyPlan();
+  expect(sent()).toMatchObject([{ plan: 'month' }]);
+});
+
 test('a message goes with the next tab, and links lead to tabs or out of the pages', async () => {
   const state = new BillingScreenState(billing);
   await state.buyPlan();

@@ -39,6 +39,8 @@ export class BillingScreenState extends ScreenState {
   readonly #tab: Signal<BillingTab>;
   readonly tab: ReadonlySignal<BillingTab>;
   readonly #wantsCheckout: Signal<boolean>;
+  /** The checkout doesn't show how the user's membership stands: they know it from before it was opened. */
+  #seenStanding: string | undefined;
   readonly #planId = signal<string | undefined>(undefined);
   readonly planId: ReadonlySignal<string | undefined> = this.#planId;
   readonly #tier = signal<number | undefined>(undefined);
@@ -76,13 +78,20 @@ export class BillingScreenState extends ScreenState {
     this.tab = this.#tab;
     this.#wantsCheckout = signal(opensCheckout);
     this.register(billing.documents.reply.subscribe((overview) => overview && this.#keepChoices(overview)));
-    this.register(billing.payments.ended.listen(({ isPaid }) => isPaid && this.#showRecords()));
+    this.register(
+      billing.payments.ended.listen((result) => {
+        if (result === 'paid') this.#showRecords();
+        // The comparison tells until when the membership lasts.
+        if (result === 'changed') this.openCheckout(false);
+      }),
+    );
     // It was about what was done here: the next screen begins without it.
     this.register(() => billing.message.show(''));
   }
 
   /** What is no longer offered gives way to the first that is. */
   #keepChoices({ pay, topup, vipCheckout }: BillingOverview): void {
+    this.#seenStanding ??= this.billing.documents.standing;
     const keep = <T>(choice: Signal<T | undefined>, offered: readonly T[]) => {
       if (!offered.some((one) => one === choice.peek())) choice.value = offered[0];
     };
@@ -137,6 +146,11 @@ export class BillingScreenState extends ScreenState {
   }
 
   openCheckout(isOpen: boolean): void {
+    if (isOpen) {
+      this.#seenStanding = this.billing.documents.standing;
+      // Whoever goes on to pay has read what it said.
+      this.billing.message.show('');
+    }
     this.#wantsCheckout.value = isOpen;
   }
 
@@ -183,9 +197,10 @@ export class BillingScreenState extends ScreenState {
     const { message, payments } = this.billing;
     const provider = this.#provider.peek();
     const terms = this.#agreedTerms.peek();
+    const standing = this.#seenStanding;
     if (!this.agreed.peek() || terms === undefined) {
       message.show('请先阅读并勾选同意《高级会员与积分服务规则》', { isError: true });
     } else if (!provider) message.show('请选择支付方式。', { isError: true });
-    else await payments.startCheckout({ purchase: { ...item, provider, terms }, label, price });
+    else await payments.startCheckout({ purchase: { ...item, provider, terms }, label, price, standing });
   }
 }

@@ -168,11 +168,12 @@ export class ApiClient {
       const isExpired =
         error instanceof ApiError && error.status === 401 && error.code === 'app_token_expired';
       if (!(error instanceof ApiError) || !(isExpired || error.isSessionEnded)) throw error;
+      const current = await (isExpired ? store.read() : store.readAgain());
       // The answer concerns a session that is no longer this one.
       session.throwIfOver();
-      const current = await store.read();
-      // The token was renewed while the request was under way.
-      if (current && current.accessToken !== tokens.accessToken) return request(current.accessToken);
+      // New ones have come while the request was under way, here or in another window.
+      if (current && current.accessToken !== tokens.accessToken)
+        return isExpired ? request(current.accessToken) : this.withSession(request, options);
       if (isExpired) return request((await this.#sharedSessionRefresh()).accessToken);
       if (options.clearSessionOnEnd !== false) await store.end(error);
       throw error;

@@ -74,6 +74,9 @@ export const fateOf = (error: unknown): Fate => (error instanceof ApiError ? err
 
 export const loginRequired = () => new ApiError(401, 'login_required', '请先登录。');
 
+/** The user has done so in another window. */
+export const signedOut = () => new ApiError(401, 'login_required', '已退出登录，请重新登录。');
+
 export const unreadableReply = (status: number) =>
   new ApiError(status === 200 ? 502 : status, unreadableCode, 'Tavlo 暂时无法访问，请稍后重试。');
 

@@ -7,6 +7,8 @@ export interface SessionTokens {
   /** Milliseconds since 1970. */
   readonly accessExpiresAt: number;
   readonly sessionId?: number;
+  /** Whose session it is, as far as the service has told. */
+  readonly userId?: number;
 }
 
 const refreshMarginMs = 60_000;
@@ -30,6 +32,7 @@ export function parseSessionTokens(reply: JsonObject, now: number): SessionToken
     refreshToken,
     accessExpiresAt: now + lifetime * 1000,
     sessionId: numberOrNone(reply.session_id),
+    userId: numberOrNone(asJsonMap(reply.user).user_id),
   };
 }
 
@@ -42,7 +45,11 @@ export function parseStoredTokens(text: string | undefined): SessionTokens | und
   const accessExpiresAt =
     typeof expiry === 'string' && isoTime.test(expiry) ? Date.parse(expiry) : Number.NaN;
   if (Number.isNaN(accessExpiresAt)) return undefined;
-  return { accessToken, refreshToken, accessExpiresAt, sessionId: numberOrNone(stored.session_id) };
+  return {
+    ...{ accessToken, refreshToken, accessExpiresAt },
+    sessionId: numberOrNone(stored.session_id),
+    userId: numberOrNone(stored.user_id),
+  };
 }
 
 export const storedForm = (tokens: SessionTokens): string =>
@@ -51,4 +58,5 @@ export const storedForm = (tokens: SessionTokens): string =>
     refresh_token: tokens.refreshToken,
     access_expires_at: new Date(tokens.accessExpiresAt).toISOString(),
     session_id: tokens.sessionId ?? null,
+    user_id: tokens.userId ?? null,
   });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { deferred, type TestAnswer } from '../platform/test-dependencies.ts';
+import { deferred, type TestAnswer, type TestPhone } from '../platform/test-dependencies.ts';
+import { ApiClient } from './api-client.ts';
 import type { ApiError } from './api-error.ts';
 import { testClient, testTokens } from './test-client.ts';
 import { TokenStore } from './token-store.ts';
@@ -144,13 +145,90 @@ test.each([
   expect(phone.storage.values.get('app_tokens_production')).toContain('refresh-changed');
 });
 
-test('a window never goes on as the user who has signed in in another one', async () => {
-  const { phone, client } = await testClient(() => renewed('spent'));
+test.each([
+  ['of whom only the session is known', { sessionId: 2 }],
+  ['of a service that names no sessions', { sessionId: undefined, userId: 8 }],
+])('a window never goes on as the user who has signed in in another one, %s', async (_, other) => {
+  const { phone, client, tokens } = await testClient(() => renewed('spent'));
+  await tokens.startSession({ ...testTokens(phone, 'first'), userId: 7 });
   const otherWindow = new TokenStore(phone.storage);
-  await otherWindow.startSession({ ...testTokens(phone, 'other'), sessionId: 2 });
+  await otherWindow.startSession({ ...testTokens(phone, 'other'), ...other });
   phone.advance(3_600_000);
   await expect(client.requestJson('POST', '/api/x')).rejects.toMatchObject({ isSessionEnded: true });
   expect(phone.requests).toEqual([]);
+  expect((await new TokenStore(phone.storage).read())?.accessToken).toBe('access-other');
+});
+
+/** Another window of the same phone. */
+const openWindow = (phone: TestPhone, { clock, hosts }: ApiClient) =>
+  new ApiClient({
+    ...{ clock, hosts, httpClient: phone.deps.httpClient },
+    tokens: new TokenStore(phone.storage),
+  });
+
+test.each([
+  ['lets several run', undefined],
+  ['ends the former one', 'session_replaced'],
+])('two windows signed in by hand stay so, hour after hour, where the service %s', async (_, ends) => {
+  let newest = '';
+  let sessionId = 0;
+  const { phone, client } = await testClient(({ url, headers }) => {
+    if (url.pathname !== refreshPath) {
+      return ends && headers.authorization !== `Bearer access-${newest}` ? refused(ends) : ok;
+    }
+    newest += ' renewed';
+    const tokens = { access_token: `access-${newest}`, refresh_token: `refresh-${newest}` };
+    return { json: { ok: true, ...tokens, session_id: sessionId } };
+  });
+  const other = openWindow(phone, client);
+  for (const { tokens } of [client, other, client, other]) {
+    newest = `${++sessionId}`;
+    await tokens.startSession({ ...testTokens(phone, newest), sessionId, userId: 7 });
+    for (const minutes of [1, 60]) {
+      phone.advance(minutes * 60_000);
+      for (const window of [other, client]) await window.requestJson('POST', '/api/x');
+    }
+  }
+  expect(await client.tokens.read()).toEqual(await other.tokens.read());
+});
+
+test('a new password in one window leaves the other one signed in, though both were signed in by hand', async () => {
+  const { phone, client, tokens } = await testClient(({ headers }) =>
+    headers.authorization === 'Bearer access-changed' ? ok : refused('session_revoked'),
+  );
+  const other = openWindow(phone, client);
+  await other.tokens.startSession({ ...testTokens(phone, 'there'), sessionId: 2, userId: 7 });
+  await tokens.startSession({ ...testTokens(phone, 'here'), userId: 7 });
+  // Another request hears first that the old tokens are gone.
+  await client.requestJson('GET', '/api/badge').catch(() => {});
+  await tokens.renew(testTokens(phone, 'changed'));
+  await other.requestJson('POST', '/api/x');
+  expect((await other.tokens.read())?.accessToken).toBe('access-changed');
+});
+
+test('a session that an earlier version has stored goes on, in two windows too', async () => {
+  const { phone, client, tokens } = await testClient(undefined, { signedIn: false });
+  const stored = { access_token: 'a', refresh_token: 'r', session_id: 5 };
+  const access_expires_at = '2026-05-01T03:00:00.000Z';
+  phone.storage.values.set('app_tokens_production', JSON.stringify({ ...stored, access_expires_at }));
+  await client.requestJson('POST', '/api/x');
+  const otherWindow = new TokenStore(phone.storage);
+  await otherWindow.read();
+  await otherWindow.renew({ ...testTokens(phone, 'renewed', 7_200_000), sessionId: 5 });
+  phone.advance(3_600_000);
+  await client.requestJson('POST', '/api/x');
+  expect(phone.requests.map(({ headers }) => headers.authorization)).toEqual([
+    'Bearer a',
+    'Bearer access-renewed',
+  ]);
+  expect(await tokens.read()).toEqual(await otherWindow.read());
+});
+
+test('a session that the service ended is over at once, though another window has renewed its tokens', async () => {
+  const { phone, client, tokens } = await testClient(() => refused('session_revoked'));
+  await new TokenStore(phone.storage).renew(testTokens(phone, 'fresh'));
+  await expect(client.requestJson('GET', '/api/x')).rejects.toMatchObject({ code: 'session_revoked' });
+  expect([await tokens.read(), phone.storage.values.size]).toEqual([undefined, 0]);
 });
 
 test('a session that the service ended takes no later one of another window with it', async () => {
@@ -308,7 +386,7 @@ test('another window renews the tokens while one whose refresh has failed still 
     async () => fresh,
     (failure) => Promise.reject(failure),
   );
-  expect(await renewing).toBe(fresh);
+  expect(await renewing).toEqual(fresh);
   client.turn.end(true);
   expect(await failed).toMatchObject({ status: 0 });
 });

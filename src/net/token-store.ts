@@ -1,14 +1,20 @@
 import type { SecureStorage } from '../platform/secure-storage.ts';
-import { ApiError, connectionFailed, loginRequired } from './api-error.ts';
+import { ApiError, connectionFailed, loginRequired, signedOut } from './api-error.ts';
 import { Session } from './session.ts';
 import { parseStoredTokens, type SessionTokens, storedForm } from './session-tokens.ts';
 
 const storageKey = 'app_tokens_production';
 const refreshLock = 'tavlo-session-refresh';
 
-/** The service need not name its sessions. */
+/** The service need not name its sessions, nor say whose they are. */
+const mayBeSame = (a: number | undefined, b: number | undefined) =>
+  a === undefined || b === undefined || a === b;
+
 const isSameSession = (a: SessionTokens, b: SessionTokens) =>
-  a.sessionId === undefined || b.sessionId === undefined || a.sessionId === b.sessionId;
+  mayBeSame(a.sessionId, b.sessionId) && mayBeSame(a.userId, b.userId);
+
+const isSameUser = (a: SessionTokens, b: SessionTokens) =>
+  (a.userId !== undefined && a.userId === b.userId) || isSameSession(a, b);
 
 /**
  * The tokens of the present session, shared by all clients, with the one refresh that may run. Another session
@@ -24,6 +30,8 @@ export class TokenStore {
   #refreshInFlight: { readonly session: Session; readonly result: Promise<SessionTokens> } | undefined;
   /** The phone has it written down: once it is gone there, the user has signed out in another window. */
   #isKept = false;
+  /** Who was signed in last: only the reply to a sign-in tells. */
+  #userId: number | undefined;
   /** An old refresh token that the phone was told to forget: where it can't, it says nothing about this session. */
   #spent: string | undefined;
   #endReason: ApiError | undefined;
@@ -68,19 +76,32 @@ export class TokenStore {
     // A sign-in or a clearing during the wait is newer than what was read.
     if (this.#loaded) return;
     this.#current = stored;
+    this.#userId = stored?.userId;
     this.#isKept = stored !== undefined;
     this.#loaded = true;
+  }
+
+  /** The present tokens, or those that the same user has got in another window since. */
+  async readAgain(): Promise<SessionTokens | undefined> {
+    const current = await this.read();
+    if (current) await this.#changeElsewhere(current).catch(() => {});
+    return this.#current;
   }
 
   /** Another account, or the same one signed in anew. */
   startSession(tokens: SessionTokens): Promise<void> {
     const guest = this.#current ? undefined : this.#session;
     this.#beginSession({ guest });
-    return this.renew(tokens);
+    return this.#keep(tokens);
   }
 
   /** New tokens of the account that is signed in. */
-  async renew(tokens: SessionTokens): Promise<void> {
+  renew(tokens: SessionTokens): Promise<void> {
+    return this.#keep({ ...tokens, userId: tokens.userId ?? this.#userId });
+  }
+
+  async #keep(tokens: SessionTokens): Promise<void> {
+    this.#userId = tokens.userId;
     this.#current = tokens;
     this.#loaded = true;
     // Till it is written there, that it is missing says nothing.
@@ -206,11 +227,12 @@ export class TokenStore {
   async #changeElsewhere(former: SessionTokens): Promise<{ readonly failure?: unknown } | undefined> {
     const stored = parseStoredTokens(await this.#storage.read(storageKey));
     if (this.#current !== former) return undefined;
-    if (!stored) return this.#isKept ? { failure: loginRequired() } : undefined;
+    if (!stored) return this.#isKept ? { failure: signedOut() } : undefined;
     if ([former.refreshToken, this.#spent].includes(stored.refreshToken)) return undefined;
     // It has signed in anew, maybe as someone else, or has renewed them.
-    if (!isSameSession(stored, former)) return { failure: loginRequired() };
+    if (!isSameUser(stored, former)) return { failure: signedOut() };
     this.#current = stored;
+    this.#isKept = true;
     return {};
   }
 }

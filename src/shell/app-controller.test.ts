@@ -94,15 +94,19 @@ test('a version that is too old leads to the update page', async () => {
   ]);
 });
 
-test('signing out reaches the sign-in page though cookies and service fail', async () => {
+test.each<[string, TestAnswer | Promise<TestAnswer>]>([
+  ['fails', { fault: 'socket' }],
+  ['never answers', new Promise(() => {})],
+])('signing out reaches the sign-in page though cookies fail and the service %s', async (_, answer) => {
   const { phone, controller } = app(
-    (request) => (request.url.pathname.endsWith('/logout') ? { fault: 'socket' } : bootstrap()),
+    (request) => (request.url.pathname.endsWith('/logout') ? answer : bootstrap()),
     { signedIn: true },
   );
   await controller.start();
   phone.deps.clearWebCookies = () => Promise.reject(new Error('host gone'));
-  await controller.logout();
-  expect(controller.stage.value).toBe('login');
+  const leaving = controller.logout();
+  await expect.poll(() => controller.stage.value, { timeout: 10_000 }).toBe('login');
+  await leaving;
   expect(phone.storage.values.has('app_tokens_production')).toBe(false);
   expect(await controller.ensureCookiesCleared()).toBe(false);
   phone.deps.clearWebCookies = async () => {};
@@ -141,7 +145,7 @@ test.each([
   ['the service has ended', '在别处登录了', () => {}],
   [
     'its user has ended in another window',
-    '请先登录。',
+    '已退出登录，请重新登录。',
     (phone: TestPhone) => {
       phone.storage.values.delete('app_tokens_production');
       phone.advance(3_600_000);

@@ -13,7 +13,7 @@ async function signIn(answer: TestAnswer, agrees = true) {
   const ask = vi.fn(async () => agrees);
   const offerAppeal = vi.fn(async () => {});
   const state = new SignInState({ api: client, adoptSignIn, requireUpdate }, ask, offerAppeal);
-  return { state, phone, tokens, adoptSignIn, requireUpdate, ask, offerAppeal };
+  return { state, client, phone, tokens, adoptSignIn, requireUpdate, ask, offerAppeal };
 }
 
 test('the account is trimmed, the password is not; only phone numbers take a dial code', async () => {
@@ -53,6 +53,19 @@ test.each([
   await state.submit();
   expect(phone.requests[0]?.json).toMatchObject({ email: sent });
 });
+
+test.each([{ expires_in: 3600 }, {}])(
+  'half an hour after signing in, one tap sends one request (%o)',
+  async (life) => {
+    const { state, client, phone } = await signIn({ json: { ...session, ...life } });
+    state.account.value = 'a@example.com';
+    state.password.value = 'p';
+    await state.submit();
+    phone.advance(30 * 60_000);
+    await client.requestJson('POST', '/api/tap');
+    expect(phone.requests.map(({ url }) => url.pathname)).toEqual(['/api/app/v1/auth/login', '/api/tap']);
+  },
+);
 
 test('nothing is sent without an account, a password and the agreement', async () => {
   const { state, phone } = await signIn({ json: session }, false);

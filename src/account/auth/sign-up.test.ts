@@ -66,6 +66,8 @@ test('an account is created by e-mail, with a code that had to be sent twice', a
   state.password.value = ' twelve letters ';
   state.confirm.value = ' twelve letters ';
   state.isOfAge.value = true;
+  expect(state.allowsTraining.value).toBe(true);
+  state.allowsTraining.value = false;
   await state.complete();
 
   const send = {
@@ -86,7 +88,7 @@ test('an account is created by e-mail, with a code that had to be sent twice', a
         password: ' twelve letters ',
         confirm: ' twelve letters ',
         age_confirm: true,
-        training_consent: true,
+        training_consent: false,
         device_type: 'phone',
       }),
     ],

@@ -16,9 +16,11 @@ test('a new password goes out as typed and brings the session new tokens', async
   const page = new PasswordChangeState(app, onDone);
   page.current.value = ' alt ';
   page.password.value = 'neu-2026 ';
-  page.repeated.value = 'neu-2026';
-  await page.save();
-  expect([page.errorText.value, changes()]).toEqual(['两次输入的新密码不一致。', []]);
+  for (const repeated of ['', 'neu-2026']) {
+    page.repeated.value = repeated;
+    await page.save();
+    expect([page.errorText.value, changes()]).toEqual(['两次输入的新密码不一致。', []]);
+  }
   page.repeated.value = 'neu-2026 ';
   await page.save();
   expect(changes()).toEqual([

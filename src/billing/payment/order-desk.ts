@@ -8,6 +8,8 @@ import type { BegunOrder, BegunOrders } from './begun-orders.ts';
 /** The service has not answered: whoever pays again now may pay twice. */
 export const unknownResult = '暂时查不到付款结果。如已付款，请不要重复付款。';
 
+const unknownStanding = '暂时无法确认会员状态，请稍后重试。';
+
 /** Nothing can be paid in such an order any more. */
 const isOver = (status: string) => ['FAILED', 'CANCELLED', 'EXPIRED', 'REFUNDED'].includes(status);
 
@@ -18,7 +20,10 @@ const conflictWaitsMs = [2000, 4000, 8000];
 
 export interface OrderOutcome {
   readonly order: BegunOrder;
-  /** 'open': it can be paid. 'over' carries the status that ended it. */
+  /**
+   * 'open': it can be paid. 'over' carries the status that ended it. 'changed': it is not to be paid, since the buyer
+   * may have a membership by now that they didn't have when they wanted this one.
+   */
   readonly result: 'paid' | 'open' | 'over' | 'changed';
   readonly status?: string;
 }
@@ -47,49 +52,55 @@ export class OrderDesk {
     this.#options = options;
   }
 
-  /** Nothing is ordered before the end of every earlier order is known. */
-  async order(purchase: Purchase, label: string): Promise<OrderOutcome> {
-    const { begun, clock, documents } = this.#options;
-    for (const order of await begun.all().catch(notNoted)) {
-      if (order.orderId && (await this.ask(order)).result === 'paid') return { order, result: 'paid' };
+  /**
+   * Nothing is ordered before the end of every earlier order is known. `standing` is the buyer's membership as they
+   * know it.
+   */
+  async order(purchase: Purchase, label: string, standing: string): Promise<OrderOutcome> {
+    const { begun, clock } = this.#options;
+    let changed: OrderOutcome | undefined;
+    for (const one of await begun.all().catch(notNoted)) {
+      const outcome = one.orderId ? await this.ask(one) : undefined;
+      if (outcome?.result === 'paid') return outcome;
+      if (outcome?.result === 'changed') changed = outcome;
     }
+    if (changed && purchase.plan !== undefined) return changed;
     const earlier = (await begun.all()).findLast((one) => isSamePurchase(one, purchase));
-    if (earlier?.payUrl) return this.#reopen(earlier);
-    const { standing } = documents;
-    const fresh = { ...purchase, label, standing, key: newAppRequestId(), begun: clock.now() };
-    return this.#create(earlier ?? fresh, earlier !== undefined);
+    const order = earlier ?? { ...purchase, label, standing, key: newAppRequestId(), begun: clock.now() };
+    if (await this.#isOutdated(order)) {
+      await begun.remove(order);
+      return { order, result: 'changed' };
+    }
+    if (!earlier?.payUrl) return this.#create(order, earlier !== undefined);
+    await begun.putForward(order);
+    return { order: { ...order, isGivenUp: false }, result: 'open' };
   }
 
   /** How an order stands with the service. Fails when that can't be told. */
   async ask(order: BegunOrder): Promise<OrderOutcome> {
     const { api, begun } = this.#options;
-    let status: string;
-    try {
-      status = await api.syncOrder(order.orderId ?? '');
-    } catch (error) {
+    const status = await api.syncOrder(order.orderId ?? '').catch((error: unknown) => {
       // Only these say that the service has no such order of this user.
-      if (!(error instanceof ApiError && [403, 404, 410].includes(error.status))) throw resultUnknown(error);
-      await begun.remove(order);
-      return { order, result: 'over', status: '' };
-    }
+      if (error instanceof ApiError && [403, 404, 410].includes(error.status)) return undefined;
+      throw resultUnknown(error);
+    });
     if (status === 'PAID') return { order, result: 'paid' };
-    if (!isOver(status)) return { order, result: 'open' };
+    if (status !== undefined && !isOver(status)) return { order, result: 'open' };
+    // It may have given way to one that was paid on another phone.
+    const result = (await this.#isOutdated(order)) ? 'changed' : 'over';
     await begun.remove(order);
-    return { order, result: 'over', status };
+    return { order, result, status };
   }
 
-  /** Since the order was made, a renewal may have been charged, or another device have bought the same. */
-  async #reopen(order: BegunOrder): Promise<OrderOutcome> {
-    const { begun, documents } = this.#options;
-    if (order.plan !== undefined) {
-      if (!(await documents.loadStanding())) throw resultUnknown();
-      if (documents.standing !== order.standing) {
-        await begun.remove(order);
-        return { order, result: 'changed' };
-      }
-    }
-    await begun.putForward(order);
-    return { order: { ...order, isGivenUp: false }, result: 'open' };
+  /** Since a membership was wanted, a renewal may have been charged, or another phone have bought the same. */
+  async #isOutdated({ plan, standing }: BegunOrder): Promise<boolean> {
+    if (plan === undefined) return false;
+    const now = await this.#options.documents.fetchStanding().catch((error: unknown) => {
+      // What the service refuses has its own way on.
+      if (!(error instanceof ApiError && error.mayPass)) throw error;
+      throw new ApiError(0, 'payment_unknown', unknownStanding);
+    });
+    return now !== standing;
   }
 
   async #create(order: BegunOrder, isRepeat: boolean): Promise<OrderOutcome> {
@@ -173,7 +184,7 @@ function notNoted(): never {
 }
 
 /** A session that has ended has its own way on. */
-function resultUnknown(error?: unknown): unknown {
-  if (error !== undefined && (!(error instanceof ApiError) || error.isSessionEnded)) return error;
+function resultUnknown(error: unknown): unknown {
+  if (!(error instanceof ApiError) || error.isSessionEnded) return error;
   return new ApiError(0, 'payment_unknown', unknownResult);
 }

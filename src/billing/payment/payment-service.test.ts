@@ -23,6 +23,7 @@ class Shop {
   payUrl = 'https://pay.example/';
   price = 600;
   membership: JsonObject = {};
+  contract: JsonObject = {};
 
   readonly answer: TestService = ({ url, json }) => {
     const [kind, answer] = this.#carryOut(url.pathname, json as JsonObject);
@@ -53,9 +54,15 @@ class Shop {
       ];
     }
     const order = this.orders.find(({ id }) => path.startsWith(`/api/billing/orders/${id}/`));
-    if (!order) return ['other', {}];
+    if (!order) return ['other', path === '/api/billing/auto-renew' ? this.contract : {}];
     if (path.endsWith('/simulate')) order.status = String(body.state);
     return ['sync', { status: order.status }];
+  }
+
+  /** The newest order, which is one for a membership. */
+  payMembership(): void {
+    this.orders.at(-1)!.status = 'PAID';
+    this.membership = { is_vip: true, expires: this.orders.length };
   }
 }
 
@@ -79,9 +86,9 @@ let storage: TestStorage;
 let pause: Promise<void> | undefined;
 
 /** A window of the app, or the app after a restart: what the phone keeps is the same. */
-async function openWindow() {
+async function openWindow(secureStorage = storage) {
   const { app, phone: own } = await testApp(shop.answer);
-  Object.assign(own.deps, { secureStorage: storage });
+  Object.assign(own.deps, { secureStorage });
   const opened: string[] = [];
   const sheet = { isOpen: false, result: 'PAID' as string | undefined, acceptsPrice: true };
   const sheets: PaymentSheets = {
@@ -112,14 +119,27 @@ async function openWindow() {
     },
   });
   const paid: boolean[] = [];
-  payments.ended.listen(({ isPaid }) => paid.push(isPaid));
+  payments.ended.listen((result) => paid.push(result === 'paid'));
   const comeBack = async () => {
     for (const listener of own.resumed) listener();
     await settled(() => !payments.isChecking.value);
   };
   const { account } = paying;
   const { tokens } = app.api;
-  return { account, payments, opened, sheet, text: message.text, tokens, waits, paid, comeBack, own, leave };
+  return {
+    account,
+    documents,
+    payments,
+    opened,
+    sheet,
+    text: message.text,
+    tokens,
+    waits,
+    paid,
+    comeBack,
+    own,
+    leave,
+  };
 }
 
 /** Until nothing moves any more. */
@@ -152,6 +172,26 @@ test('an order whose answer was lost is the one that is paid, after a restart to
   expect(waits).toEqual([2000, 4000]);
 });
 
+test('ten minutes after a lost answer the next tap leads to the same order', async () => {
+  const { opened, own, payments } = await openWindow();
+  shop.faults.order = [lost];
+  await payments.startCheckout(credits);
+  own.advance(10 * 60_000);
+  await payments.startCheckout(credits);
+  expect([shop.orders.length, opened]).toEqual([1, ['https://pay.example/1']]);
+});
+
+test.each([
+  ['amount', { tier: 1200 }],
+  ['way to pay', { provider: 'alipay' }],
+])('another %s gets an order of its own, though one stands open', async (_, change) => {
+  const { opened, payments } = await openWindow();
+  await payments.startCheckout(credits);
+  await payments.startCheckout({ ...credits, purchase: { ...credits.purchase, ...change } });
+  expect(shop.orders[1]?.body).toMatchObject(change);
+  expect(opened).toEqual(['https://pay.example/1', 'https://pay.example/2']);
+});
+
 test('a purchase of another kind never goes by the name of the first', async () => {
   const { payments } = await openWindow();
   shop.faults.order = [lost];
@@ -170,12 +210,65 @@ test('paying again leads to the same page while it stands open, in another windo
   // Whether a contract has begun to charge can't be told.
   shop.faults.other = [lost, lost];
   await second.payments.startCheckout(month);
-  expect([second.opened.length, second.text.value]).toEqual([1, unknownResult]);
+  expect([second.opened.length, second.text.value]).toEqual([1, '暂时无法确认会员状态，请稍后重试。']);
   // A membership that has begun since then makes the open page one too many.
   shop.membership = { is_vip: true, expires: 5 };
   await second.payments.startCheckout(month);
   expect(second.opened).toHaveLength(1);
   expect(second.text.value).toContain('会员状态');
+});
+
+type Window = Awaited<ReturnType<typeof openWindow>>;
+
+test.each<[string, (first: Window) => Promise<void>, ((first: Window) => Promise<void>)?]>([
+  ['has nothing ordered yet', async () => {}],
+  ['is at the pay page', ({ payments }) => payments.startCheckout(month), ({ comeBack }) => comeBack()],
+  ['has closed the waiting sheet', ({ payments }) => payments.startCheckout(month)],
+  [
+    'has chosen another way to pay',
+    async ({ payments }) => {
+      await payments.startCheckout(month);
+      await payments.giveUp();
+    },
+  ],
+  [
+    'has heard nothing of the order',
+    ({ payments }) => {
+      shop.faults.order = [lost];
+      return payments.startCheckout(month);
+    },
+  ],
+])('a membership paid on another phone is not paid again on one that %s', async (_, begin, goOn) => {
+  const [first, second] = [await openWindow(), await openWindow(new TestStorage())];
+  await first.documents.load();
+  await begin(first);
+  await second.payments.startCheckout({ ...month, purchase: { ...month.purchase, plan: 'year' } });
+  shop.payMembership();
+  const before = [shop.orders.length, first.opened.length];
+  await (goOn?.(first) ?? first.payments.startCheckout(month));
+  expect(first.text.value).toBe('你的会员状态刚有变化，请核对后再付款。');
+  expect([shop.orders.length, first.opened.length]).toEqual(before);
+  // Who wants to prolong it all the same can.
+  await first.payments.startCheckout(month);
+  expect(shop.orders.at(-1)?.body.plan).toBe('month');
+});
+
+test('a month that has begun to be charged by itself is not ordered besides', async () => {
+  const { documents, payments, text } = await openWindow();
+  await documents.load();
+  // The cancellation came too late for it.
+  shop.contract = { status: 'CANCELLED', charging: true };
+  await payments.startCheckout(month);
+  expect([shop.orders, text.value]).toEqual([[], '你的会员状态刚有变化，请核对后再付款。']);
+});
+
+test('no membership is ordered while nobody can tell how it stands; credits are', async () => {
+  const { payments, text } = await openWindow();
+  shop.faults.overview = Array(4).fill(lost);
+  await payments.startCheckout(month);
+  expect([shop.orders.length, text.value]).toEqual([0, '暂时无法确认会员状态，请稍后重试。']);
+  await payments.startCheckout(credits);
+  expect(shop.orders.length).toBe(1);
 });
 
 test.each(['its page open', 'something else ordered since', 'its answer lost'])(

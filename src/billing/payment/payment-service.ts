@@ -30,6 +30,8 @@ export interface Offer {
   readonly purchase: Purchase;
   readonly label: string;
   readonly price: number | undefined;
+  /** The buyer's membership as they last saw it; without it, as it is known here. */
+  readonly standing?: string;
 }
 
 type PayingApp = Pick<
@@ -57,8 +59,8 @@ export class PaymentService extends ScreenState {
   readonly #begun: BegunOrders;
   readonly #desk: OrderDesk;
   readonly #check: ResultCheck;
-  /** An order has come to its end. */
-  readonly ended = new News<{ readonly isPaid: boolean }>();
+  /** An order has come to its end, or was not made after all. */
+  readonly ended = new News<OrderOutcome['result']>();
   /** The order that the waiting sheet is about. */
   #awaited: BegunOrder | undefined;
   #closeSheet: (() => void) | undefined;
@@ -98,13 +100,14 @@ export class PaymentService extends ScreenState {
     this.#options.app.handleApiErrorWithRecovery(error, { returnTo: '/billing' });
 
   /** Orders, and leads to where it is paid. Busy from the first tap until something shows what comes next. */
-  async startCheckout({ purchase, label, price }: Offer): Promise<void> {
+  async startCheckout(offer: Offer): Promise<void> {
+    const { label, price, purchase, standing = this.#options.documents.standing } = offer;
     await this.run(async () => {
       const { app, message } = this.#options;
       this.#say('');
       // Another window may be ordering the same just now.
       const outcome = await app.deps.secureStorage.exclusive('payment', () =>
-        this.#desk.order(purchase, label),
+        this.#desk.order(purchase, label, standing),
       );
       if (outcome.result !== 'open') await this.#tellEnd(outcome);
       // Who has gone elsewhere meanwhile is not led away from there. The order waits for the next tap.
@@ -205,13 +208,15 @@ export class PaymentService extends ScreenState {
       this.#say(`${wasAwaited ? '' : `“${order.label}”`}付款成功，权益已到账。`);
       void app.refreshBillingAccount();
       await documents.refresh();
-    } else if (result === 'changed') this.#say('你的会员状态刚有变化，请核对后再付款。', true);
-    else {
+    } else if (result === 'changed') {
+      await documents.refresh();
+      this.#say('你的会员状态刚有变化，请核对后再付款。', true);
+    } else {
       if (!documents.reply.peek()) await documents.refresh();
       const label = labelOf(documents.reply.peek()?.labels.states ?? {}, status, status || '已失效');
       this.#say(`这笔订单${label}。需要时可以重新下单。`);
     }
-    this.ended.tell({ isPaid: result === 'paid' });
+    this.ended.tell(result);
     // Till now a further tap would have found it, and ordered nothing.
     await this.#begun.remove(order);
   }
@@ -236,6 +241,6 @@ export class PaymentService extends ScreenState {
     await this.#begun.remove(order);
     this.#say('已记录模拟结果。');
     await documents.refresh();
-    this.ended.tell({ isPaid: false });
+    this.ended.tell('over');
   }
 }

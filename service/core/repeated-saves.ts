@@ -17,7 +17,9 @@ export class RepeatedSaves {
     const now = performance.now();
     for (const [mark, { at }] of this.#saves) if (now - at > keptMs) this.#saves.delete(mark);
 
-    const mark = JSON.stringify([call.userId, call.sessionId, call.path, key, contentOf(call)]);
+    // A window may go on in another session of the same user before it repeats a save.
+    const session = key ? undefined : call.sessionId;
+    const mark = JSON.stringify([call.userId, session, call.path, key, contentOf(call)]);
     const earlier = this.#saves.get(mark);
     if (earlier && (key || now - earlier.at < doubleTapMs)) return earlier.reply;
     const reply = save();

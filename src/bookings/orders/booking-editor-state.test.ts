@@ -218,10 +218,12 @@ test.each([
 test('a refused save keeps the form, and is sent anew', async () => {
   const { open, phone, ledger, recovered } = await openLedger();
   const editor = await open();
-  editor.form.change('price_total', '两百');
-  await editor.save();
-  expect(editor.errorText.value).toBe('金额只能填数字。');
-  editor.form.change('price_total', '200');
+  for (const amount of ['price_total', 'deposit', 'balance'] as const) {
+    editor.form.change(amount, '12o0');
+    await editor.save();
+    expect([editor.errorText.value, editor.isFaulty(amount)]).toEqual(['金额只能填数字。', true]);
+    editor.form.change(amount, '200');
+  }
   editor.form.change('start_time', '10:30');
   editor.form.change('end_time', '10:30');
   await editor.save();

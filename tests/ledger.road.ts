@@ -215,7 +215,7 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
 });
 
 test('an order whose price one phone changes and whose deposit the other one is owed in full', async () => {
-  const { openApp, tap, write, reads, input, on, page } = await openNewEvent('春日祭');
+  const { openApp, tap, write, input, on, page } = await openNewEvent('春日祭');
   await tap('bk-event-new');
   await write('CN', '阿狸');
   await write('总价（元）', '300');

@@ -36,7 +36,7 @@ interface Sent {
   readonly knowsAll: boolean;
   /** Once it was found. */
   readonly id?: number;
-  /** What it was added with, once it was found. */
+  /** What it was added with, once it was found. Earlier drafts don't tell. */
   readonly added?: JsonObject;
 }
 
@@ -96,7 +96,7 @@ export class FirstSave<Saved> {
     const { session } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
-    const added = id === undefined ? undefined : (earlier?.added ?? earlier?.body);
+    const added = earlier?.id === id ? earlier?.added : earlier?.body;
     const known = id === undefined ? (await list(body)).map((record) => record.id) : [];
     // Somebody else may have signed in since: it is no record of theirs.
     session.throwIfOver();

@@ -149,7 +149,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   /** Shows the record around what was typed since it was shown last. */
   #show(record: JsonObject, draft: JsonObject | undefined): void {
-    const now = this.read(record);
+    // What a new record started with stays: nobody else changes it.
+    const now = (this.#id.peek() === undefined && this.#shown) || this.read(record);
     const fields = this.#shown ? this.merge(this.fields, this.#shown, now) : now;
     batch(() => {
       this.#loadError.value = '';

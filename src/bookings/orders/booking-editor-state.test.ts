@@ -27,6 +27,7 @@ async function openLedger(orders: JsonObject[] = []) {
   const ledger = {
     book,
     isReachable: true,
+    events: [event],
     /** Holds up a save before it arrives. */
     delaySave: undefined as Promise<void> | undefined,
     /** Takes the place of the answer to a save. */
@@ -36,7 +37,7 @@ async function openLedger(orders: JsonObject[] = []) {
     if (!ledger.isReachable) return { fault: 'socket' };
     const path = url.pathname.replace('/api/bookings/', '');
     const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
-    if (path === 'form-options') return { json: { ok: true, events: [event] } };
+    if (path === 'form-options') return { json: { ok: true, events: ledger.events } };
     if (path === 'home') return { json: { ok: true, standalone: [...book.values()] } };
     if (path === 'events/12') return { json: { ok: true, event, bookings: [...book.values()] } };
     if (!path.startsWith('orders')) return { json: { ok: true } };
@@ -86,6 +87,16 @@ test('a new order starts with the event, day and time of its route, as far as th
   expect(await start({ eventId: 12, date: '2026-07-01', start: '9:30' })).toEqual([12, '2026-07-01', '']);
   expect(await start({ eventId: 12, date: '1.7.', start: '09:30' })).toEqual([12, '2026-05-01', '09:30']);
   expect(await start({ eventId: 13 })).toEqual([undefined, '', '']);
+});
+
+test('a new order keeps the event that it began with, and hears of new ones', async () => {
+  const { open, ledger } = await openLedger();
+  const editor = await open({ eventId: 12 });
+  ledger.events = [{ ...event, event_id: 13 }];
+  tellLedgerChanged();
+  await vi.runAllTimersAsync();
+  expect(editor.options.value.events.map(({ id }) => id)).toEqual([13]);
+  expect(editor.form.all.value).toMatchObject({ event_id: 12, date: '2026-05-01' });
 });
 
 test('a double tap enters one order, and its event opens', async () => {

@@ -39,7 +39,7 @@ async function openNewEvent(title: string) {
   await tap('bk-home-new-event');
   await write('标题', title);
   await tap('bk-event-save');
-  return { page, faults, ...fingers };
+  return { page, faults, openApp, ...fingers };
 }
 
 /** The texts and numbers of a sheet's rows. */
@@ -212,6 +212,35 @@ test('a hurried hand on a bad network enters nothing twice and loses no word', a
   await back();
   await go('bk-drawer-money');
   await reads('bk-money', '¥500 收入 ¥200 已收 ¥300 待收');
+});
+
+test('an order whose price one phone changes and whose deposit the other one is owed in full', async () => {
+  const { openApp, tap, write, input, on, page } = await openNewEvent('春日祭');
+  await tap('bk-event-new');
+  await write('CN', '阿狸');
+  await write('总价（元）', '300');
+  await write('定金（元）', '100');
+  await tap('bk-order-save');
+  await page.getByText('阿狸').filter({ visible: true }).tap();
+  await on('bk-order-delete').waitFor();
+
+  const other = hand(await openApp({ account: newcomer }));
+  await other.tap('tab-miniApps');
+  await other.tap('more-tile-bookings');
+  await other.go('bk-nav-home');
+  await other.tap('bk-event-1');
+  await other.tap('bk-row-2');
+  await other.write('总价（元）', '400');
+  await other.tap('bk-order-save');
+  await other.reads('snack-message', '已保存');
+
+  await write('定金（元）', '150');
+  await tap('bk-order-save');
+  await expect.poll(() => input('尾款（元）').inputValue()).toBe('250');
+  await other.back();
+  await other.back();
+  await other.go('bk-drawer-money');
+  await other.reads('bk-money', '¥400 收入 ¥0 已收 ¥400 待收');
 });
 
 test("the phone's own calendar can subscribe to the address that is copied", async () => {

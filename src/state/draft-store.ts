@@ -1,5 +1,5 @@
 import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, isJsonObject, textOrEmpty } from '../net/json.ts';
 import type { AppDependencies, Lifecycle } from '../platform/dependencies.ts';
 import type { SecureStorage } from '../platform/secure-storage.ts';
 
@@ -23,9 +23,12 @@ export async function rememberDraftOwner(storage: SecureStorage, session: Promis
 /** How often the drafts of a phone went because somebody else signed in. */
 const changesOfOwner = new WeakMap<SecureStorage, number>();
 
+/** The version of a record that the service does not have yet. */
+export const newRecord = 'new';
+
 /**
- * Keeps what the user typed into a form and did not save. A draft belongs to one version of its record
- * and is offered only while that version stands.
+ * Keeps what the user typed into a form and did not save. A draft belongs to one version of its record and is
+ * offered only while that version stands, unless it tells itself `over` what it was typed.
  */
 export class MiniAppDraftStore {
   readonly #storage: SecureStorage;
@@ -41,7 +44,7 @@ export class MiniAppDraftStore {
     platform: { readonly secureStorage: SecureStorage; readonly lifecycle: Lifecycle },
     kind: string,
     id: string | number,
-    version = 'new',
+    version = newRecord,
   ) {
     this.#storage = platform.secureStorage;
     this.#kind = kind;
@@ -78,7 +81,8 @@ export class MiniAppDraftStore {
       const owner = owners.get(this.#storage);
       // Written in a window in which somebody else was still signed in.
       if (owner && stored.owner !== undefined && stored.owner !== owner) return undefined;
-      if (textOrEmpty(stored.version) === this.version) return asJsonMap(stored.data);
+      const data = asJsonMap(stored.data);
+      if (textOrEmpty(stored.version) === this.version || isJsonObject(data.over)) return data;
       await this.#storage.delete(this.#key);
     } catch {
       // an unreadable draft is none

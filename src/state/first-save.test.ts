@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { connectionFailed, type JsonObject } from '../net/api-error.ts';
 import { Session } from '../net/session.ts';
 import { FirstSave } from './first-save.ts';
@@ -24,14 +24,15 @@ class Records {
     return id;
   }
 
-  form(): FirstSave<number> {
+  form(isAnother?: () => Promise<boolean>): FirstSave<number> {
     return new FirstSave({
       client: this,
       kind: 'record',
-      findEqual: async ({ title }) => [...this.rows].flatMap(([id, name]) => (name === title ? id : [])),
+      list: async () => [...this.rows].map(([id, title]) => ({ id, body: { title } })),
       add: async (body) => this.#write(this.rows.size + 1, body),
       change: async (id, body) => this.#write(id, body),
       idOf: (id) => id,
+      isAnother,
     });
   }
 }
@@ -59,6 +60,16 @@ test('one that arrived without an answer is changed, not added again, also after
   form.restore(draft);
   expect(await form.send({ title: '小白' })).toBe(2);
   expect([...records.rows.values()]).toEqual(['空位', '小白']);
+});
+
+test('a draft that knows only the records that looked like the lost one takes no other for it', async () => {
+  const records = new Records();
+  records.rows.set(1, '别的');
+  const isAnother = vi.fn(async () => false);
+  const form = records.form(isAnother);
+  form.restore({ body: place, known: [] });
+  await form.send(place);
+  expect([[...records.rows.values()], isAnother.mock.calls]).toEqual([['别的', '空位'], []]);
 });
 
 test('an equal record that another form has added or changed meanwhile is left alone', async () => {

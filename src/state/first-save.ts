@@ -1,26 +1,43 @@
 import { ApiError, fateOf, type JsonObject } from '../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../net/json.ts';
+import { asJsonMap, isJsonObject, jsonIntOrNull } from '../net/json.ts';
+import { isSameValue } from './merge-rows.ts';
 import { perSession, type SignedInClient } from './per-session.ts';
+
+/** A record of the list in which a new one would stand. */
+export interface ListedRecord {
+  readonly id: number;
+  /** What a form would send for it, as far as the list tells. */
+  readonly body: JsonObject;
+}
 
 interface FirstSaveOptions<Saved> {
   /** Whose records they are, and which: another user may have some with the same ids. */
   readonly client: SignedInClient;
   readonly kind: string;
-  /** The ids of all records of the service that look like this one. */
-  readonly findEqual: (body: JsonObject) => Promise<readonly number[]>;
+  /** The records that the service has where this one would stand. */
+  readonly list: (body: JsonObject) => Promise<readonly ListedRecord[]>;
+  /**
+   * Where another phone may have changed the lost record: whether this new one, which looks different, is not it and
+   * another one is to be added. Nothing when the user does not say.
+   */
+  readonly isAnother?: (there: ListedRecord) => Promise<boolean | undefined>;
   readonly add: (body: JsonObject) => Promise<Saved>;
-  /** `sent` is what the record was added with, when its answer was lost. */
-  readonly change: (id: number, body: JsonObject, sent?: JsonObject) => Promise<Saved>;
+  /** Of a record whose answer was lost, `sent` is what was sent last, and `added` what it was added with. */
+  readonly change: (id: number, body: JsonObject, sent?: JsonObject, added?: JsonObject) => Promise<Saved>;
   readonly idOf: (saved: Saved) => number | undefined;
 }
 
 /** A new record that went out and was not answered. */
 interface Sent {
   readonly body: JsonObject;
-  /** The records that looked like it before: none of them can be it. */
+  /** The records that stood there before: none of them can be it. */
   readonly known: readonly number[];
+  /** Those are all. Earlier drafts know only the ones that looked like it. */
+  readonly knowsAll: boolean;
   /** Once it was found. */
   readonly id?: number;
+  /** What it was added with, once it was found. Earlier drafts don't tell. */
+  readonly added?: JsonObject;
 }
 
 /** Records whose save was answered: none of them is one whose answer was lost, however alike. */
@@ -56,11 +73,17 @@ export class FirstSave<Saved> {
   }
 
   restore(unanswered: unknown): void {
-    const { body, known, id } = asJsonMap(unanswered);
+    const { body, known, knowsAll, id, added } = asJsonMap(unanswered);
     // Without the records that stood there before, none can be told from the lost one.
     if (!Array.isArray(known)) return;
     const ids = known.flatMap((one) => jsonIntOrNull(one) ?? []);
-    this.#sent = { body: asJsonMap(body), known: ids, id: jsonIntOrNull(id) };
+    this.#sent = {
+      body: asJsonMap(body),
+      known: ids,
+      knowsAll: knowsAll === true,
+      id: jsonIntOrNull(id),
+      ...(isJsonObject(added) && { added }),
+    };
   }
 
   /** The form is for another record now. */
@@ -69,17 +92,18 @@ export class FirstSave<Saved> {
   }
 
   async send(body: JsonObject): Promise<Saved> {
-    const { add, change, client, findEqual } = this.#options;
+    const { add, change, client, list } = this.#options;
     const { session } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
-    const known = id === undefined ? await findEqual(body) : [];
+    const added = earlier?.id === id ? earlier?.added : earlier?.body;
+    const known = id === undefined ? (await list(body)).map((record) => record.id) : [];
     // Somebody else may have signed in since: it is no record of theirs.
     session.throwIfOver();
-    this.#sent = { body, known, id };
+    this.#sent = { body, known, knowsAll: true, id, ...(added && { added }) };
     this.onSending?.();
     try {
-      const saved = await (id === undefined ? add(body) : change(id, body, earlier?.body));
+      const saved = await (id === undefined ? add(body) : change(id, body, earlier?.body, added));
       this.#sent = undefined;
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
@@ -99,14 +123,26 @@ export class FirstSave<Saved> {
     return saved;
   }
 
-  async #findLost({ body, known, id }: Sent): Promise<number | undefined> {
+  async #findLost({ body, known, knowsAll, id }: Sent): Promise<number | undefined> {
     if (id !== undefined) return id;
-    const equal = await this.#options.findEqual(body);
-    const ids = equal.filter((one) => !known.includes(one) && !this.#answered.has(one));
-    return ids.length > 0 ? Math.max(...ids) : undefined;
+    const { isAnother, list } = this.#options;
+    const [likeliest] = (await list(body))
+      .filter((record) => !known.includes(record.id) && !this.#answered.has(record.id))
+      .map((record) => ({ record, differences: countDifferences(body, record.body) }))
+      .sort((a, b) => a.differences - b.differences || b.record.id - a.record.id);
+    if (!likeliest) return undefined;
+    const { differences, record } = likeliest;
+    if (differences === 0) return record.id;
+    if (!isAnother || !knowsAll) return undefined;
+    const isNew = await isAnother(record);
+    if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');
+    return isNew ? undefined : record.id;
   }
 
   #note(id: number | undefined): void {
     if (id !== undefined) this.#answered.add(id);
   }
 }
+
+const countDifferences = (sent: JsonObject, there: JsonObject): number =>
+  Object.entries(sent).filter(([key, value]) => key in there && !isSameValue(value, there[key])).length;

@@ -3,7 +3,7 @@ import type { JsonObject } from '../net/api-error.ts';
 import { isJsonObject } from '../net/json.ts';
 import type { Lifecycle } from '../platform/dependencies.ts';
 import type { SecureStorage } from '../platform/secure-storage.ts';
-import { MiniAppDraftStore } from './draft-store.ts';
+import { MiniAppDraftStore, newRecord } from './draft-store.ts';
 import type { FirstSave } from './first-save.ts';
 
 interface FormDraftOptions {
@@ -15,6 +15,11 @@ interface FormDraftOptions {
   readonly write: () => JsonObject;
   /** Fills the form with what was typed before. */
   readonly read: (draft: JsonObject) => void;
+  /**
+   * For records that may change while a draft waits: what stands in the form, with what was typed into the draft
+   * `over` an earlier state of the record. Without it a draft takes the place of all that stands there.
+   */
+  readonly merge?: (draft: JsonObject, over: JsonObject) => JsonObject;
   /** Kept with the draft: whether the record may have arrived must outlive the app. */
   readonly firstSave?: Pick<FirstSave<unknown>, 'unanswered' | 'restore' | 'onSending'>;
 }
@@ -32,20 +37,16 @@ export class FormDraft {
   readonly #offered = signal<JsonObject | undefined>(undefined);
   readonly offered: ReadonlySignal<JsonObject | undefined> = this.#offered;
   readonly isOffered: ReadonlySignal<boolean> = computed(() => this.#offered.value !== undefined);
-  readonly #stop: () => void;
+  #stop: () => void = () => {};
   readonly #store: MiniAppDraftStore;
   /** What the service has, as the form writes it. */
-  #saved: string | undefined;
+  #saved: JsonObject | undefined;
   #isOver = false;
 
   constructor(options: FormDraftOptions) {
     this.#options = options;
     this.#store = new MiniAppDraftStore(options.deps, options.kind, options.id);
     if (options.firstSave) options.firstSave.onSending = () => void this.#writeNow();
-    this.#stop = effect(() => {
-      options.write();
-      untracked(() => this.keep());
-    });
   }
 
   get #text(): string {
@@ -53,14 +54,39 @@ export class FormDraft {
   }
 
   get #isChanged(): boolean {
-    return this.#text !== this.#saved;
+    return this.#text !== JSON.stringify(this.#saved);
+  }
+
+  /** The form's words as a draft keeps them. */
+  get #words(): JsonObject {
+    return this.#overSaved(this.#options.write());
+  }
+
+  /** Says over what words were typed, where that may change. */
+  #overSaved(words: JsonObject): JsonObject {
+    const isMerged = this.#options.merge && this.#store.version !== newRecord;
+    return isMerged ? { over: this.#saved, ...words } : words;
   }
 
   get #draft(): JsonObject {
     const unanswered = this.#options.firstSave?.unanswered;
     // Who goes on typing has not answered yet whether the draft on offer may go.
     const earlier = this.#offered.peek();
-    return { ...this.#options.write(), ...(unanswered && { unanswered }), ...(earlier && { earlier }) };
+    return { ...this.#words, ...(unanswered && { unanswered }), ...(earlier && { earlier }) };
+  }
+
+  /** What would stand in the form with this draft in it. */
+  #withDraft({ unanswered: _, earlier: __, ...words }: JsonObject): JsonObject {
+    const { merge } = this.#options;
+    const { over, ...typed } = words;
+    return merge && isJsonObject(over) ? merge(typed, over) : words;
+  }
+
+  /** A draft that would change nothing is none. */
+  #dropKnown(): void {
+    let draft = this.#offered.peek();
+    while (draft && JSON.stringify(this.#withDraft(draft)) === this.#text) draft = earlierThan(draft);
+    this.#offered.value = draft;
   }
 
   /** The stored draft, if it still fits the record's version; a new record has none. */
@@ -75,16 +101,16 @@ export class FormDraft {
    */
   begin(saved: JsonObject, stored?: JsonObject): void {
     const isFirst = this.#saved === undefined;
-    this.#saved = JSON.stringify(saved);
-    if (!isFirst) {
-      this.keep();
-      return;
+    if (isFirst) {
+      this.#stop = effect(() => {
+        this.#options.write();
+        untracked(() => this.keep());
+      });
     }
-    const isKnown = ({ unanswered: _, earlier: __, ...typed }: JsonObject) =>
-      JSON.stringify(typed) === this.#saved;
-    let draft = stored;
-    while (draft && isKnown(draft)) draft = earlierThan(draft);
-    this.#offered.value = draft;
+    this.#saved = saved;
+    if (isFirst) this.#offered.value = stored && this.#overSaved(stored);
+    this.#dropKnown();
+    if (!isFirst || (stored && !this.isOffered.peek())) this.keep();
   }
 
   /** Puts a draft on offer, before one that is there. */
@@ -105,16 +131,19 @@ export class FormDraft {
   restore(): void {
     const draft = this.#offered.peek();
     if (!draft) return;
-    const { unanswered, earlier: _, ...typed } = draft;
-    this.#options.firstSave?.restore(unanswered);
+    this.#options.firstSave?.restore(draft.unanswered);
     this.#offered.value = earlierThan(draft);
+    const restored = this.#withDraft(draft);
     // The words in its way can be had back by the same button.
-    if (this.#isChanged) this.offer(this.#options.write());
-    this.#options.read(typed);
+    if (this.#isChanged) this.offer(this.#words);
+    this.#options.read(restored);
+    this.#dropKnown();
+    this.keep();
   }
 
   discard(): void {
     this.#offered.value = earlierThan(this.#offered.peek());
+    this.#dropKnown();
     this.keep();
   }
 
@@ -135,7 +164,7 @@ export class FormDraft {
    */
   async settle(sent: JsonObject, id: string | number, version: string): Promise<void> {
     this.#offered.value = undefined;
-    this.#saved = JSON.stringify(sent);
+    this.#saved = sent;
     await this.#store.moveTo(id, version);
     if (this.#isChanged) await this.#writeNow();
   }

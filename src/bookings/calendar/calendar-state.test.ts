@@ -112,7 +112,7 @@ test('only the period asked for last shows, and a known one comes back at once',
   await vi.waitFor(() => expect(ranges().at(-1)).toBe('2026-04-27 2026-06-07'));
 });
 
-test('a swipe finds the next period ready', async () => {
+test('a swipe finds the next period ready, and the month in sight keeps its entries till then', async () => {
   const { state } = await openCalendar({
     calendar: ({ url }) => {
       const date = url.searchParams.get('start');
@@ -121,6 +121,7 @@ test('a swipe finds the next period ready', async () => {
   });
   void state.reload();
   await vi.advanceTimersByTimeAsync(1000);
+  expect(state.entriesForDay('2026-04-27').todos).toHaveLength(1);
   state.shiftPeriod(1);
   expect(state.entriesForDay('2026-06-01').todos).toHaveLength(1);
 });

@@ -5,6 +5,7 @@ import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
@@ -18,6 +19,7 @@ import { eventKinds } from './event-labels.ts';
 export function EventEditorPage(route: EventRoute) {
   const app = useAppScope();
   const state = useLoadedState(() => new EventEditorState(app, route));
+  useReturn(() => void state.follow());
   return (
     <MiniAppPageBody testId="bk-event-form">
       <PageTitleRow title={state.eventId === undefined ? '新建漫展' : '编辑漫展'} />

@@ -130,10 +130,11 @@ test('words typed after a lost answer are offered next time, around what was cha
   await vi.advanceTimersByTimeAsync(1000);
   expect([editor.note.value, editor.city.value]).toEqual(['三号馆门口', '上海']);
   editor.close();
+  service.events.set(4, { ...service.events.get(4), city: '苏州', updated_at: 'v4' });
   const again = await open({ eventId: 4 });
   expect([again.note.value, again.offersDraft]).toEqual(['三号馆', true]);
   again.restoreDraft();
-  expect(again.note.value).toBe('三号馆门口');
+  expect([again.note.value, again.city.value]).toEqual(['三号馆门口', '苏州']);
 });
 
 test('an event whose answer was lost is not added twice, not even after the app was closed', async () => {

@@ -61,6 +61,13 @@ test('an empty form left open overnight is for the new day, one that was begun k
   expect(form.day.value).toBe('2026-05-02');
 });
 
+test('a day that was picked stays while the page loads again', async () => {
+  const { page, form } = await openMoney();
+  form.setDay('2026-04-20');
+  await page.load();
+  expect(form.day.value).toBe('2026-04-20');
+});
+
 test('an expense is changed in its place', async () => {
   const { page, form, expenses, saves } = await openMoney();
   form.edit(ticket);

@@ -45,7 +45,7 @@ export class ExpenseForm extends ScreenState {
     this.#firstSave = new FirstSave<unknown>({
       client: api.client,
       kind: 'expense',
-      findEqual: (body) => this.#findEqualExpenses(body),
+      list: async () => (await this.#fetchExpenses()).map((body) => ({ id: expenseIdOf(body), body })),
       add: (body) => api.saveExpense(undefined, body),
       change: (id, body, sent) => (sent ? this.#confirm(body, sent) : api.saveExpense(id, body)),
       idOf: (reply) => jsonIntOrNull(asJsonMap(asJsonMap(reply).expense).expense_id),
@@ -139,12 +139,6 @@ export class ExpenseForm extends ScreenState {
 
   async #fetchExpenses(): Promise<readonly JsonObject[]> {
     return asJsonMapList((await this.#api.fetchMoney()).expenses);
-  }
-
-  async #findEqualExpenses(body: JsonObject): Promise<number[]> {
-    const isEqual = (expense: JsonObject) =>
-      Object.entries(body).every(([key, value]) => expense[key] === value);
-    return (await this.#fetchExpenses()).filter(isEqual).map(expenseIdOf);
   }
 
   /** The expense that was `sent` has arrived. Other words may mean another one: that is for the user to say. */

@@ -2,10 +2,23 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ApiError, JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestPhone } from '../../platform/test-dependencies.ts';
-import { onLedgerChanged } from '../common/ledger-news.ts';
+import { onLedgerChanged, tellLedgerChanged } from '../common/ledger-news.ts';
 import { BookingEditorState, type OrderRoute } from './booking-editor-state.ts';
+import { readOrder, writeDraft } from './order-record.ts';
 
-beforeEach(() => void vi.useFakeTimers());
+/** What the user says when an order may already be there: to add one, that it is this one, or nothing. */
+const user = vi.hoisted(() => ({ asked: [] as unknown[], adds: undefined as boolean | undefined }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({
+  showTwoWayDialog: async (question: unknown) => {
+    user.asked.push(question);
+    return user.adds;
+  },
+}));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  user.asked = [];
+});
 afterEach(() => void vi.useRealTimers());
 
 /** A service that keeps one order book, and a phone with the editor on it. */
@@ -14,6 +27,7 @@ async function openLedger(orders: JsonObject[] = []) {
   const ledger = {
     book,
     isReachable: true,
+    events: [event],
     /** Holds up a save before it arrives. */
     delaySave: undefined as Promise<void> | undefined,
     /** Takes the place of the answer to a save. */
@@ -23,7 +37,7 @@ async function openLedger(orders: JsonObject[] = []) {
     if (!ledger.isReachable) return { fault: 'socket' };
     const path = url.pathname.replace('/api/bookings/', '');
     const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
-    if (path === 'form-options') return { json: { ok: true, events: [event] } };
+    if (path === 'form-options') return { json: { ok: true, events: ledger.events } };
     if (path === 'home') return { json: { ok: true, standalone: [...book.values()] } };
     if (path === 'events/12') return { json: { ok: true, event, bookings: [...book.values()] } };
     if (!path.startsWith('orders')) return { json: { ok: true } };
@@ -73,6 +87,16 @@ test('a new order starts with the event, day and time of its route, as far as th
   expect(await start({ eventId: 12, date: '2026-07-01', start: '9:30' })).toEqual([12, '2026-07-01', '']);
   expect(await start({ eventId: 12, date: '1.7.', start: '09:30' })).toEqual([12, '2026-05-01', '09:30']);
   expect(await start({ eventId: 13 })).toEqual([undefined, '', '']);
+});
+
+test('a new order keeps the event that it began with, and hears of new ones', async () => {
+  const { open, ledger } = await openLedger();
+  const editor = await open({ eventId: 12 });
+  ledger.events = [{ ...event, event_id: 13 }];
+  tellLedgerChanged();
+  await vi.runAllTimersAsync();
+  expect(editor.options.value.events.map(({ id }) => id)).toEqual([13]);
+  expect(editor.form.all.value).toMatchObject({ event_id: 12, date: '2026-05-01' });
 });
 
 test('a double tap enters one order, and its event opens', async () => {
@@ -159,6 +183,31 @@ test.each(['at once', 'after the app was closed'])(
   },
 );
 
+test.each([
+  ['is this one', false, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 4 }],
+  ['is another one', true, 3, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
+  ['nobody knows', undefined, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 0 }],
+])(
+  'an order whose answer was lost and that the other phone has changed: the user says it %s',
+  async (_, adds, count, kept) => {
+    const { open, ledger } = await openLedger([{ ...furina, event_id: 12 }]);
+    const editor = await open({ eventId: 12 });
+    editor.form.change('client_cn', '甘雨');
+    ledger.answerSave = async () => ({ fault: 'socket' });
+    await editor.save();
+    ledger.answerSave = undefined;
+    ledger.book.set(101, { ...ledger.book.get(101), costume: '礼服' });
+    editor.form.change('photo_count', '4');
+    user.adds = adds;
+    await editor.save();
+    expect(user.asked).toEqual([
+      expect.objectContaining({ title: '甘雨', message: '可能已经保存过，仍要新建吗？' }),
+    ]);
+    expect([ledger.book.size, ledger.book.get(101)]).toEqual([count, expect.objectContaining(kept)]);
+    expect(editor.errorText.value).toBe(adds === undefined ? '还没有保存。' : '');
+  },
+);
+
 test('words typed after a lost answer are offered next time, though the order has changed by it', async () => {
   const { open, ledger } = await openLedger([furina]);
   const editor = await open({ bookingId: 7 });
@@ -218,10 +267,12 @@ test.each([
 test('a refused save keeps the form, and is sent anew', async () => {
   const { open, phone, ledger, recovered } = await openLedger();
   const editor = await open();
-  editor.form.change('price_total', '两百');
-  await editor.save();
-  expect(editor.errorText.value).toBe('金额只能填数字。');
-  editor.form.change('price_total', '200');
+  for (const amount of ['price_total', 'deposit', 'balance'] as const) {
+    editor.form.change(amount, '12o0');
+    await editor.save();
+    expect([editor.errorText.value, editor.isFaulty(amount)]).toEqual(['金额只能填数字。', true]);
+    editor.form.change(amount, '200');
+  }
   editor.form.change('start_time', '10:30');
   editor.form.change('end_time', '10:30');
   await editor.save();
@@ -252,8 +303,8 @@ test('an answer without the order is no saved order, and opens no empty form', a
   missing.close();
 });
 
-test('a draft is offered while its order stands, and gives way to newer words', async () => {
-  const { open, phone, ledger } = await openLedger([furina]);
+test('a draft is offered until it is discarded, and gives way to newer words', async () => {
+  const { open, phone } = await openLedger([furina]);
   const editor = await open({ bookingId: 7 });
   editor.form.change('note', '旧');
   editor.close();
@@ -269,10 +320,36 @@ test('a draft is offered while its order stands, and gives way to newer words', 
   third.discardDraft();
   await vi.runAllTimersAsync();
   expect(drafts(phone)).toEqual([]);
-  third.form.change('note', '再来');
-  third.close();
-  ledger.book.set(7, { ...furina, updated_at: 'v2' });
+});
+
+test('a draft outlives what changes elsewhere, brings back only what was typed, and ends once that is there', async () => {
+  const { open, phone, ledger } = await openLedger([{ ...furina, price_total: 30_000, deposit: 10_000 }]);
+  const editor = await open({ bookingId: 7 });
+  editor.form.change('note', '三号馆');
+  editor.form.change('deposit', '150');
+  editor.close();
+  const changed = { ...furina, price_total: 40_000, deposit: 10_000, balance: 30_000, status: 2 };
+  ledger.book.set(7, { ...changed, updated_at: 'v2' });
+  const second = await open({ bookingId: 7 });
+  expect([second.offersDraft, second.form.all.value.note]).toEqual([true, '']);
+  second.restoreDraft();
+  const restored = { note: '三号馆', status: 2, price_total: '400', deposit: '150', balance: '250' };
+  expect(second.form.all.value).toMatchObject(restored);
+  second.close();
+  ledger.book.set(7, { ...changed, note: '三号馆', deposit: 15_000, balance: 25_000, updated_at: 'v3' });
   expect((await open({ bookingId: 7 })).offersDraft).toBe(false);
+  await vi.runAllTimersAsync();
+  expect(drafts(phone)).toEqual([]);
+});
+
+test.each([
+  ['v1', true],
+  ['v0', false],
+])('a draft of %s that does not tell over what it was typed is offered: %s', async (version, isOffered) => {
+  const { open, phone } = await openLedger([furina]);
+  const data = writeDraft({ ...readOrder(furina), note: '三号馆' });
+  phone.storage.values.set('mini_draft_booking_7', JSON.stringify({ version, data }));
+  expect((await open({ bookingId: 7 })).offersDraft).toBe(isOffered);
 });
 
 test('a change made elsewhere arrives around what is being typed', async () => {
@@ -308,6 +385,30 @@ test('saving leaves alone what another phone has changed since the order was ope
   const saved = { price_total: 8000, deposit_received: true, costume: '常服', note: '带反光板' };
   expect(ledger.book.get(7)).toMatchObject(saved);
   expect(editor.form.all.value).toMatchObject({ price_total: '80', note: '带反光板' });
+});
+
+/** Price 300, deposit 100 when the form opened; the other phone has made the price 400 since. */
+test.each<[string, Partial<Record<'deposit' | 'balance' | 'note', string>>, JsonObject, number]>([
+  ['follows both', { deposit: '150' }, {}, 25_000],
+  ['stays as it was typed', { deposit: '150', balance: '180' }, {}, 18_000],
+  ['stays as it was agreed', { note: '三号馆' }, { balance: 28_000 }, 28_000],
+])('the balance of an order that two phones change %s', async (_, typed, agreed, balance) => {
+  const money = { price_total: 30_000, deposit: 10_000, balance: 20_000 };
+  const { open, ledger } = await openLedger([{ ...furina, ...money }]);
+  const [saving, following] = [await open({ bookingId: 7 }), await open({ bookingId: 7 })];
+  ledger.book.set(7, { ...furina, ...money, price_total: 40_000, balance: 30_000, ...agreed });
+  for (const [key, text] of Object.entries(typed)) {
+    for (const { form } of [saving, following]) form.change(key as 'note', text);
+  }
+  tellLedgerChanged(saving);
+  await vi.runAllTimersAsync();
+  expect(following.form.all.value.balance).toBe(String(balance / 100));
+  // What was reckoned goes on following.
+  following.form.change('price_total', '500');
+  const isTyped = 'balance' in typed;
+  expect(following.form.all.value.balance).toBe(isTyped ? '180' : 'deposit' in typed ? '350' : '400');
+  await saving.save();
+  expect(ledger.book.get(7)).toMatchObject({ price_total: 40_000, balance });
 });
 
 test('an order opened again while its save is under way holds what was saved', async () => {

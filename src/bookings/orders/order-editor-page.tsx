@@ -5,6 +5,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import { useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
@@ -23,6 +24,7 @@ import { TimeSection } from './time-section.tsx';
 export function BookingEditorPage(route: OrderRoute) {
   const app = useAppScope();
   const state = useLoadedState(() => new BookingEditorState(app, route));
+  useReturn(() => void state.follow());
   const isReady = state.isReady.value;
   const fields = useRef<HTMLDivElement>(null);
   return (

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
-import { LayerHost } from '../../ui/layers/layers.tsx';
+import { LayerHost, pushPage } from '../../ui/layers/layers.tsx';
 import { showView } from '../../ui/layers/show-view.ts';
 import { BookingEditorPage } from './order-editor-page.tsx';
 
@@ -13,21 +13,24 @@ const tags = [
   { tag_id: 3, name: 'Wukong', name_zh: '孙悟空', parent_tag_id: 2 },
 ];
 
-/** A new order on a phone; gives what it sends. */
-async function showNewOrder() {
+/** An order on a phone, a new one without its id; gives what it sends. */
+async function showOrder(
+  bookingId?: number,
+  service: { booking: JsonObject } = { booking: { booking_id: 7 } },
+) {
   const sent: JsonObject[] = [];
   const { client, phone } = await testClient(({ method, url, json }) => {
     if (method === 'POST') sent.push(json as JsonObject);
     if (url.pathname.endsWith('/clients')) return { json: { ok: true, clients: ['小白', '小满'] } };
     if (url.pathname.endsWith('/tags')) return { json: tags };
-    return { json: { ok: true, booking: { booking_id: 7 } } };
+    return { json: { ok: true, booking: service.booking } };
   });
   const app = { api: client, deps: phone.deps, openRoute: () => {} } as unknown as AppScope;
   const place = showView(
     <AppScopeContext.Provider value={app}>
       <LayerHost>
         <div style={{ display: 'flex', flexDirection: 'column', height: '100%' }}>
-          <BookingEditorPage />
+          <BookingEditorPage bookingId={bookingId} />
         </div>
       </LayerHost>
     </AppScopeContext.Provider>,
@@ -38,7 +41,7 @@ async function showNewOrder() {
 }
 
 test('an order is filled in by touch, with an earlier client and a character from the tags', async () => {
-  const sent = await showNewOrder();
+  const sent = await showOrder();
   await userEvent.click(page.getByLabelText('CN'));
   await userEvent.keyboard('小');
   await userEvent.click(page.getByTestId('bk-cn-option-小满'));
@@ -65,7 +68,7 @@ test('an order is filled in by touch, with an earlier client and a character fro
 });
 
 test('the keyboard leads from text to text, and an error shows beside the button', async () => {
-  await showNewOrder();
+  await showOrder();
   await userEvent.click(page.getByLabelText('总价（元）'));
   await userEvent.keyboard('100{Enter}二十{Enter}');
   await expect.element(page.getByLabelText('尾款（元）')).toHaveFocus();
@@ -76,8 +79,23 @@ test('the keyboard leads from text to text, and an error shows beside the button
   await expect.element(page.getByLabelText('总价（元）')).toBeValid();
 });
 
+test('who comes back to an open order finds what was changed elsewhere, around what was typed', async () => {
+  const service = { booking: { booking_id: 7, client_cn: '小白' } as JsonObject };
+  await showOrder(7, service);
+  await userEvent.fill(page.getByLabelText('备注'), '三号馆');
+  void pushPage((close) => (
+    <button type="button" onClick={() => close()}>
+      返回订单
+    </button>
+  ));
+  service.booking = { ...service.booking, client_cn: '小满' };
+  await userEvent.click(page.getByText('返回订单'));
+  await expect.element(page.getByLabelText('CN')).toHaveValue('小满');
+  await expect.element(page.getByLabelText('备注')).toHaveValue('三号馆');
+});
+
 test('a refused field comes into view', async () => {
-  await showNewOrder();
+  await showOrder();
   await userEvent.fill(page.getByLabelText('张数'), '4-6');
   page.getByLabelText('备注').element().scrollIntoView();
   await expect.element(page.getByLabelText('张数')).not.toBeInViewport();

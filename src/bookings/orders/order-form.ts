@@ -5,12 +5,24 @@ import { addDays, dayKeyYmd } from '../../state/days.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import { isUnpaid, type OrderFields, orderStatus, readOrder } from './order-record.ts';
+import {
+  isOwnBalance,
+  isUnpaid,
+  type OrderFields,
+  openBalance,
+  orderStatus,
+  readOrder,
+} from './order-record.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
 
 type Amounts = Pick<OrderFields, 'price_total' | 'deposit' | 'balance'>;
 
 const noMoney: Amounts = { price_total: '', deposit: '', balance: '' };
+
+interface LoadedOrder {
+  readonly exists: boolean;
+  readonly saved?: OrderFields;
+}
 
 /** What an automatic match of a preset has replaced, so that it can be taken back. */
 interface PresetMatch {
@@ -48,11 +60,13 @@ export class OrderForm {
     this.#clock = clock;
   }
 
-  /** Shows an order. The money of one that exists is settled: no preset may touch it. */
-  load(fields: OrderFields, { exists }: { readonly exists: boolean }): void {
-    this.#moneyByHand = exists;
-    this.#balanceByHand = false;
-    this.#match = undefined;
+  /**
+   * Shows an order with what was typed into it; `saved` is what the service has. The money of one that exists is
+   * settled: no preset may touch it.
+   */
+  load(fields: OrderFields, { exists, saved = fields }: LoadedOrder): void {
+    if (exists) this.#setMoneyByHand();
+    if (fields.balance === saved.balance) this.#balanceByHand = false;
     this.#all.value = fields;
   }
 
@@ -60,7 +74,8 @@ export class OrderForm {
   restore(fields: OrderFields): void {
     const amounts = [fields.price_total, fields.deposit, fields.balance].map(parseAmountToCents);
     this.#moneyByHand ||= amounts.some((cents) => cents !== 0);
-    this.#balanceByHand = isOwnBalance(fields);
+    // One that stood there already was agreed, or typed before.
+    if (fields.balance !== this.#all.peek().balance) this.#balanceByHand = isOwnBalance(fields);
     this.#match = undefined;
     this.#all.value = fields;
   }
@@ -206,15 +221,6 @@ function fieldSignals(all: ReadonlySignal<OrderFields>) {
     readonly [K in keyof OrderFields]: ReadonlySignal<OrderFields[K]>;
   };
 }
-
-/** What is due after the deposit; nothing while one of the two is no amount. */
-function openBalance({ price_total, deposit }: OrderFields): number | undefined {
-  const price = parseAmountToCents(price_total);
-  const paid = parseAmountToCents(deposit);
-  return price === undefined || paid === undefined ? undefined : Math.max(0, price - paid);
-}
-
-const isOwnBalance = (fields: OrderFields) => parseAmountToCents(fields.balance) !== openBalance(fields);
 
 function applyPreset(fields: OrderFields, preset: PricePreset): OrderFields {
   const deposit = depositOf(preset.price, preset.depositRatio);

@@ -17,7 +17,10 @@ test('an empty order is written with its defaults', () => {
   });
 });
 
-test('an order of the service comes back as it was', () => {
+test.each([
+  [false, null],
+  [true, '2026-05-03'],
+])('an order of the service comes back as it was; its balance is in: %s', (isPaid, paidOn) => {
   const order = {
     event_id: 12,
     date: '2026-05-01',
@@ -43,8 +46,8 @@ test('an order of the service comes back as it was', () => {
     note: ' 两行\n',
     deposit_received: true,
     deposit_received_on: '2026-04-01',
-    balance_received: false,
-    balance_received_on: null,
+    balance_received: isPaid,
+    balance_received_on: paidOn,
   };
   expect(JSON.stringify(writeOrder(readOrder(order)))).toBe(JSON.stringify(order));
 });

@@ -141,6 +141,24 @@ export function readDraft(draft: JsonObject): OrderFields {
   return { ...readOrder(draft), ...Object.fromEntries(texts) };
 }
 
-/** What was typed into the order that was `shown`, over the order as it is `now`. */
-export const mergeOrder = (typed: OrderFields, shown: OrderFields, now: OrderFields): OrderFields =>
-  mergeChanges(typed, shown, now, ['character_path']);
+/** What is due after the deposit; nothing while one of the two is no amount. */
+export function openBalance({ price_total, deposit }: OrderFields): number | undefined {
+  const price = parseAmountToCents(price_total);
+  const paid = parseAmountToCents(deposit);
+  return price === undefined || paid === undefined ? undefined : Math.max(0, price - paid);
+}
+
+/** Agreed or typed, and not what follows from price and deposit. */
+export const isOwnBalance = (fields: OrderFields): boolean =>
+  parseAmountToCents(fields.balance) !== openBalance(fields);
+
+/**
+ * What was typed into the order that was `shown`, over the order as it is `now`. A balance that followed the price
+ * or the deposit typed here follows what has become of both.
+ */
+export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFields): OrderFields {
+  const merged = mergeChanges(typed, shown, now, ['character_path']);
+  if (typed.price_total === shown.price_total && typed.deposit === shown.deposit) return merged;
+  const rest = isOwnBalance(typed) ? undefined : openBalance(merged);
+  return { ...merged, balance: rest === undefined ? typed.balance : formatCentsAsYuan(rest) };
+}

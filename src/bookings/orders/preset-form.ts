@@ -75,17 +75,12 @@ export class PresetForm extends ScreenState {
     this.#firstSave = new FirstSave({
       client: api.client,
       kind: 'preset',
-      findEqual: (body) => this.#findEqualPresets(body),
+      list: async () =>
+        (await api.fetchPresets()).map((preset) => ({ id: preset.id ?? 0, body: bodyOf(fieldsOf(preset)) })),
       add: (body) => api.savePreset(undefined, body),
       change: (id, body) => api.savePreset(id, body),
       idOf: (reply) => jsonIntOrNull(asJsonMap(reply.preset).preset_id),
     });
-  }
-
-  async #findEqualPresets(body: JsonObject): Promise<number[]> {
-    const isEqual = ({ name, people, photoCount, price }: PricePreset) =>
-      name === body.name && people === body.people && photoCount === body.photo_count && price === body.price;
-    return (await this.#api.fetchPresets()).filter(isEqual).flatMap(({ id }) => id ?? []);
   }
 
   get isNew(): boolean {

@@ -15,10 +15,11 @@ export function saveNewTemplates(api: ScheduleApi): FirstSave<JsonObject> {
   return new FirstSave({
     client: api.client,
     kind: 'slot-template',
-    findEqual: async (body) =>
-      asJsonMapList((await api.fetchSlotTemplates()).templates)
-        .filter((template) => contentOf(template) === contentOf(body))
-        .flatMap((template) => templateIdOf(template) ?? []),
+    list: async () =>
+      asJsonMapList((await api.fetchSlotTemplates()).templates).map((template) => ({
+        id: templateIdOf(template) ?? 0,
+        body: { name: template.name, slots: readSlots(template.slots) },
+      })),
     add,
     // The service changes none: another name or other slots make another template.
     change: async (id, body, sent = {}) =>

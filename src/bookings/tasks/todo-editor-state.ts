@@ -55,7 +55,8 @@ export class TodoEditorState extends ScreenState {
     this.#firstSave = new FirstSave({
       client: options.tasks.client,
       kind: 'todo',
-      findEqual: (body) => this.#findEqualTodos(body),
+      list: async () =>
+        (await this.#fetchTodos()).map((body) => ({ id: jsonIntOrNull(body.todo_id) ?? 0, body })),
       add: (body) => options.tasks.saveTodo(undefined, body),
       change: (id, body) => options.tasks.saveTodo(id, body),
       idOf: (reply) => jsonIntOrNull(asJsonMap(reply.todo).todo_id),
@@ -144,12 +145,6 @@ export class TodoEditorState extends ScreenState {
   async #fetchTodos(): Promise<readonly JsonObject[]> {
     const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
     return asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
-  }
-
-  async #findEqualTodos(body: JsonObject): Promise<number[]> {
-    return (await this.#fetchTodos())
-      .filter((todo) => Object.entries(body).every(([key, value]) => todo[key] === value))
-      .flatMap((todo) => jsonIntOrNull(todo.todo_id) ?? []);
   }
 
   #refuse(message: string, field: unknown): false {

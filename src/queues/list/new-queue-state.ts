@@ -26,8 +26,11 @@ export class NewQueueState extends ScreenState {
     this.#firstSave = new FirstSave({
       client: app.api,
       kind: 'queue',
-      findEqual: async ({ name }) =>
-        (await api.fetchReferenceQueues()).own.filter((queue) => queue.name === name).map(queueIdOf),
+      list: async () =>
+        (await api.fetchReferenceQueues()).own.map((queue) => ({
+          id: queueIdOf(queue),
+          body: { name: queue.name },
+        })),
       add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),
       change: async (id, { name }, sent) => {
         const change = { imageIds: [], removedImageIds: [], referenceTypes: {} };

@@ -25,9 +25,13 @@ interface ConfirmOptions {
 }
 
 /** Asks a question; true only when the user says yes. */
-export async function showConfirmDialog(options: ConfirmOptions): Promise<boolean> {
+export const showConfirmDialog = async (options: ConfirmOptions): Promise<boolean> =>
+  (await showTwoWayDialog(options)) === true;
+
+/** The same where the second button is a way on as well: nothing when the user takes neither. */
+export function showTwoWayDialog(options: ConfirmOptions): Promise<boolean | undefined> {
   const { title, message, confirmLabel, cancelLabel = '取消', danger, testId } = options;
-  const answer = await showDialog<boolean>(
+  return showDialog<boolean>(
     (close) => (
       <DialogFrame
         title={title}
@@ -52,7 +56,6 @@ export async function showConfirmDialog(options: ConfirmOptions): Promise<boolea
     ),
     { testId, label: title ?? message },
   );
-  return answer === true;
 }
 
 /** True when the user gives up what was typed and not saved. */

@@ -1,6 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import type { ListedRecord } from '../../state/first-save.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { readOrder, writeOrder } from './order-record.ts';
 
@@ -10,18 +11,20 @@ export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
   return body;
 }
 
-/** The ids of the orders that the service has with just this content. */
-export async function findEqualOrders(client: ApiClient, body: JsonObject, today: string): Promise<number[]> {
+/** The orders of the event for which one is sent, or those without an event. */
+export async function listOrders(
+  client: ApiClient,
+  { event_id }: JsonObject,
+  today: string,
+): Promise<ListedRecord[]> {
   const api = new EventsApi(client);
-  const eventId = jsonIntOrNull(body.event_id);
+  const eventId = jsonIntOrNull(event_id);
   const orders =
     eventId === undefined
       ? asJsonMapList((await api.fetchBookingsHome(today)).standalone)
       : asJsonMapList((await api.fetchEvent(eventId, today)).bookings);
-  const wanted = contentOf(body);
-  return orders
-    .filter((order) => contentOf(order) === wanted)
-    .flatMap((order) => jsonIntOrNull(order.booking_id) ?? []);
+  return orders.map((order) => ({
+    id: jsonIntOrNull(order.booking_id) ?? 0,
+    body: bodyOf(writeOrder(readOrder(order))),
+  }));
 }
-
-const contentOf = (order: JsonObject) => JSON.stringify(bodyOf(writeOrder(readOrder(order))));

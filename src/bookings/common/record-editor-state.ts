@@ -1,0 +1,268 @@
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { dayKeyYmd } from '../../state/days.ts';
+import { FirstSave, type ListedRecord } from '../../state/first-save.ts';
+import { FormDraft } from '../../state/form-draft.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
+import { generalFailure } from '../../state/page-state.ts';
+import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
+import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
+import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
+import { showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
+import type { LedgerScope } from '../frame/ledger-page-state.ts';
+import { onLedgerChanged, tellLedgerChanged } from './ledger-news.ts';
+import { loadAgainLater } from './load-again.ts';
+import { sendChange } from './send-change.ts';
+
+interface EditedRecord {
+  readonly kind: 'order' | 'event';
+  /** Where its replies tell the record's id. */
+  readonly idKey: string;
+  /** A new record has none until it is saved. */
+  readonly id: number | undefined;
+  readonly draft: { readonly kind: string; readonly id: string | number };
+}
+
+/**
+ * The life of a form for one record of the ledger, which the service takes as a whole. It loads around what is typed,
+ * follows what is saved elsewhere, keeps a draft, and saves and deletes. Each form brings its fields, their reader and
+ * writer, and its requests.
+ */
+export abstract class RecordEditorState<Fields extends object> extends ScreenState {
+  readonly #app: LedgerScope;
+  readonly #edited: EditedRecord;
+  readonly #recover: ErrorRecovery;
+  readonly #id: Signal<number | undefined>;
+  readonly #saved = signal<JsonObject>({});
+  /** The record as the service last sent it. */
+  protected readonly saved: ReadonlySignal<JsonObject> = this.#saved;
+  readonly #isReady = signal(false);
+  readonly isReady: ReadonlySignal<boolean> = this.#isReady;
+  readonly #loadError = signal('');
+  readonly loadError: ReadonlySignal<string> = this.#loadError;
+  readonly #doing = signal<'saving' | 'deleting'>('saving');
+  /** What the service is asked to do just now. */
+  readonly doing = computed(() => (this.busy.value ? this.#doing.value : undefined));
+  /** What the form held when the record was last loaded or saved. */
+  #shown: Fields | undefined;
+  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #draft: FormDraft;
+  /** Something changed while a request was under way, or by it. */
+  #hasMissedNews = false;
+
+  constructor(app: LedgerScope, edited: EditedRecord) {
+    super();
+    this.#app = app;
+    this.#edited = edited;
+    this.#recover = handleMiniAppApiError(app);
+    this.#id = signal(edited.id);
+    this.#firstSave = new FirstSave({
+      client: app.api,
+      kind: edited.kind,
+      list: (body) => this.listRecords(body),
+      isAnother: (there) => this.#askWhetherNew(there),
+      add: (body) => this.saveRecord(undefined, body),
+      change: async (id, body, _sent, added) => {
+        const merged = added && (await this.#mergeWithNow(id, this.read(body), this.read(added)));
+        return this.saveRecord(id, merged ? this.bodyOf(merged) : body);
+      },
+      idOf: (record) => jsonIntOrNull(record[edited.idKey]),
+    });
+    this.#draft = new FormDraft({
+      deps: app.deps,
+      ...edited.draft,
+      write: () => this.write(this.fields),
+      read: (draft) => this.fill(this.read(draft)),
+      merge: (draft, over) => this.write(this.merge(this.read(draft), this.read(over), this.fields)),
+      firstSave: this.#firstSave,
+    });
+    this.register(() => this.#draft.close());
+    this.register(onLedgerChanged(() => void this.follow(), this));
+  }
+
+  /** What stands in the form. */
+  protected abstract get fields(): Fields;
+  /** Puts a draft into the form; or the record, with `saved` as the service has it. */
+  protected abstract fill(fields: Fields, saved?: Fields): void;
+  /** Reads a record of the service, or what `write` has written. */
+  protected abstract read(record: JsonObject): Fields;
+  /** As a draft keeps the fields, always in the same order. */
+  protected abstract write(fields: Fields): JsonObject;
+  /** As the service takes them. */
+  protected bodyOf(fields: Fields): JsonObject {
+    return this.write(fields);
+  }
+  /** What was typed into the record that was `shown`, over the record as it is `now`. */
+  protected merge(typed: Fields, shown: Fields, now: Fields): Fields {
+    return mergeChanges(typed, shown, now);
+  }
+  /** What can be said before sending, and the field that it is about. */
+  protected abstract findFault(fields: Fields): readonly [message: string, field: unknown] | undefined;
+  /** How the user knows the record. */
+  protected abstract nameOf(record: JsonObject): string;
+
+  /** The record, with whatever else the form needs to show it; without an id what a new one starts with. */
+  protected abstract fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject>;
+  /** Brings what stands beside the form in line with it. */
+  protected accept(_record: JsonObject): void {}
+  protected abstract fetchRecord(id: number): Promise<JsonObject>;
+  protected abstract listRecords(body: JsonObject): Promise<readonly ListedRecord[]>;
+  protected abstract saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject>;
+  protected abstract deleteRecord(id: number): Promise<unknown>;
+
+  /** Nothing while the record is new. */
+  protected get id(): number | undefined {
+    return this.#id.value;
+  }
+
+  get isNew(): boolean {
+    return this.id === undefined;
+  }
+
+  get offersDraft(): boolean {
+    return this.#draft.isOffered.value;
+  }
+
+  protected get today(): string {
+    return dayKeyYmd(this.#app.deps.clock.now());
+  }
+
+  async load(): Promise<void> {
+    try {
+      const loaded = await this.newest('record', async (signal) => {
+        const id = this.#id.peek();
+        await savesEnded(this.#app.api, this.#edited.kind, [id]);
+        const record = await this.fetchShown(id, signal);
+        const draft = await this.#draft.stored(id === undefined ? undefined : textOrEmpty(record.updated_at));
+        return { record, draft };
+      });
+      if (loaded) this.#show(loaded.record, loaded.draft);
+    } catch (error) {
+      const isFirst = this.#loadError.value === '' && !this.#isReady.value;
+      this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
+      if (!(error instanceof ApiError)) throw error;
+      loadAgainLater(error, () => void this.load(), this.closed);
+      if (isFirst || error.isSessionEnded) await this.#recover(error);
+    }
+  }
+
+  /** Shows the record around what was typed since it was shown last. */
+  #show(record: JsonObject, draft: JsonObject | undefined): void {
+    // What a new record started with stays: nobody else changes it.
+    const now = (this.#id.peek() === undefined && this.#shown) || this.read(record);
+    const fields = this.#shown ? this.merge(this.fields, this.#shown, now) : now;
+    batch(() => {
+      this.#loadError.value = '';
+      this.#saved.value = record;
+      this.accept(record);
+      this.fill(fields, now);
+    });
+    this.#shown = now;
+    this.#draft.begin(this.write(now), draft);
+    this.#isReady.value = true;
+  }
+
+  /**
+   * The user comes back, or something was saved elsewhere, perhaps by the form that stood here before and was left too
+   * early. The record loads again around what was typed; a draft on offer may have become one.
+   */
+  async follow(): Promise<void> {
+    this.#hasMissedNews = this.busy.peek();
+    if (!this.#isReady.peek() || this.#hasMissedNews || !this.isShown) return;
+    if (this.#id.peek() === undefined) await this.#draft.followSaves();
+    await this.load();
+  }
+
+  restoreDraft(): void {
+    this.#draft.restore();
+  }
+
+  discardDraft(): void {
+    this.#draft.discard();
+  }
+
+  /** Saves what stands in the form, once. True when the service has it and the form is still shown. */
+  protected async saveForm(): Promise<boolean> {
+    if (this.busy.peek()) return false;
+    const typed = this.fields;
+    const fault = this.findFault(typed);
+    if (fault) {
+      this.showError(...fault);
+      return false;
+    }
+    // A load under way would change what the typed words are compared with.
+    void this.newest('record', async () => undefined);
+    this.#doing.value = 'saving';
+    const id = this.#id.peek();
+    const saving = this.run(
+      () => sendChange(this, () => this.#send(id, typed)),
+      recoverInForm(this, this.#recover),
+    );
+    noteSave(this.#app.api, this.#edited.kind, id, saving);
+    const isSaved = await saving;
+    // Its answer was lost: what is typed from now on is kept for the record as it has become.
+    if (this.#hasMissedNews) void this.follow();
+    return isSaved;
+  }
+
+  async #send(id: number | undefined, typed: Fields): Promise<void> {
+    if (id === undefined) {
+      // The draft says whether the record may have arrived.
+      const record = await this.#firstSave.send(this.bodyOf(typed)).finally(() => this.#draft.keep());
+      return this.#settle(record, typed, typed);
+    }
+    const merged = await this.#mergeWithNow(id, typed, this.#shown ?? typed);
+    await this.#settle(await this.#firstSave.change(id, this.bodyOf(merged)), typed, merged);
+  }
+
+  /** Another phone may have changed the record since it was `shown` here. */
+  async #mergeWithNow(id: number, typed: Fields, shown: Fields): Promise<Fields> {
+    const { session } = this.#app.api.tokens;
+    const now = this.read(await this.fetchRecord(id));
+    // Somebody else may have signed in since: it is no record of theirs.
+    session.throwIfOver();
+    return this.merge(typed, shown, now);
+  }
+
+  /** The service has the record. What was typed since it was sent is kept as a draft of what it has now. */
+  async #settle(record: JsonObject, typed: Fields, sent: Fields): Promise<void> {
+    const known = this.#id.peek();
+    const id = known ?? jsonIntOrNull(record[this.#edited.idKey]);
+    batch(() => {
+      this.#id.value = id;
+      this.#saved.value = { ...this.#saved.value, ...record };
+      if (known === undefined) this.accept(record);
+      this.fill(this.merge(this.fields, typed, sent), sent);
+    });
+    this.#shown = sent;
+    await this.#draft.settle(this.write(sent), id ?? 0, textOrEmpty(record.updated_at));
+    tellLedgerChanged(this);
+  }
+
+  /** The answer to the first save was lost, and the service has a new record that looks different. */
+  async #askWhetherNew({ body }: ListedRecord): Promise<boolean | undefined> {
+    if (!this.isShown) return undefined;
+    return showTwoWayDialog({
+      title: this.nameOf(body),
+      message: '可能已经保存过，仍要新建吗？',
+      cancelLabel: '就是它',
+      confirmLabel: '新建',
+    });
+  }
+
+  /** True when the record is gone and the form is still shown. */
+  protected async deleteForm(): Promise<boolean> {
+    const id = this.#id.peek();
+    if (id === undefined || this.busy.peek()) return false;
+    this.#doing.value = 'deleting';
+    return this.run(
+      async () => {
+        await sendChange(this, () => this.deleteRecord(id));
+        await this.#draft.end();
+        tellLedgerChanged(this);
+      },
+      recoverInForm(this, this.#recover),
+    );
+  }
+}

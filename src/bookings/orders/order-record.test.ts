@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
+import { mergeOrder, readDraft, readOrder, writeDraft, writeOrder } from './order-record.ts';
 import { describePreset, readPreset } from './price-preset.ts';
 
 test('an empty order is written with its defaults', () => {
@@ -15,6 +15,15 @@ test('an empty order is written with its defaults', () => {
     deliver_days: null,
     status: 1,
   });
+});
+
+test('a balance that was agreed anew on another phone stands, whatever price is typed here', () => {
+  const money = (price_total: string, balance: string) => ({
+    ...readOrder({}),
+    ...{ price_total, deposit: '100', balance },
+  });
+  const merged = mergeOrder(money('400', '50'), money('300', '50'), money('300', '80'));
+  expect([merged.price_total, merged.balance]).toEqual(['400', '80']);
 });
 
 test.each([

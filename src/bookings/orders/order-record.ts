@@ -160,5 +160,7 @@ export function mergeOrder(typed: OrderFields, shown: OrderFields, now: OrderFie
   const merged = mergeChanges(typed, shown, now, ['character_path']);
   if (typed.price_total === shown.price_total && typed.deposit === shown.deposit) return merged;
   const rest = isOwnBalance(typed) ? undefined : openBalance(merged);
-  return { ...merged, balance: rest === undefined ? typed.balance : formatCentsAsYuan(rest) };
+  if (rest !== undefined) return { ...merged, balance: formatCentsAsYuan(rest) };
+  // One that was agreed before, and not typed here, may have been agreed anew elsewhere.
+  return isOwnBalance(shown) ? merged : { ...merged, balance: typed.balance };
 }

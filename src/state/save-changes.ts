@@ -8,6 +8,8 @@ interface ChangedRecord<T extends object, Saved> {
   readonly shown: T;
   /** The record as the service has it; nothing where it has none: then all that was typed is saved. */
   readonly read: () => Promise<Partial<T> | undefined>;
+  /** Where fields of the record depend on one another. */
+  readonly merge?: (typed: T, shown: T, now: T) => T;
   /** Sends the whole record. A form that shows it as it is sent goes on from `now`. */
   readonly write: (merged: T, now: T) => Promise<Saved>;
 }
@@ -21,6 +23,7 @@ export async function saveChanges<T extends object, Saved>({
   typed,
   shown,
   read,
+  merge = mergeChanges,
   write,
 }: ChangedRecord<T, Saved>): Promise<Saved> {
   const { session } = client.tokens;
@@ -29,7 +32,7 @@ export async function saveChanges<T extends object, Saved>({
   session.throwIfOver();
   if (!record) return write(typed, shown);
   const now = fieldsOf(record, typed);
-  return write(mergeChanges(typed, shown, now), now);
+  return write(merge(typed, shown, now), now);
 }
 
 /** The fields of the form alone. What the record does not tell stays as it is there. */

@@ -6,6 +6,7 @@ import { FirstSave, type ListedRecord } from '../../state/first-save.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { generalFailure } from '../../state/page-state.ts';
+import { saveChanges } from '../../state/save-changes.ts';
 import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
@@ -64,8 +65,9 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       isAnother: (there) => this.#askWhetherNew(there),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {
-        const merged = added && (await this.#mergeWithNow(id, this.read(body), this.read(added)));
-        return this.saveRecord(id, merged ? this.bodyOf(merged) : body);
+        if (!added) return this.saveRecord(id, body);
+        const save = (merged: Fields) => this.saveRecord(id, this.bodyOf(merged));
+        return this.#saveOverNow(id, this.read(body), this.read(added), save);
       },
       idOf: (record) => jsonIntOrNull(record[edited.idKey]),
     });
@@ -212,17 +214,26 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       const record = await this.#firstSave.send(this.bodyOf(typed)).finally(() => this.#draft.keep());
       return this.#settle(record, typed, typed);
     }
-    const merged = await this.#mergeWithNow(id, typed, this.#shown ?? typed);
-    await this.#settle(await this.#firstSave.change(id, this.bodyOf(merged)), typed, merged);
+    await this.#saveOverNow(id, typed, this.#shown ?? typed, async (merged) =>
+      this.#settle(await this.#firstSave.change(id, this.bodyOf(merged)), typed, merged),
+    );
   }
 
   /** Another phone may have changed the record since it was `shown` here. */
-  async #mergeWithNow(id: number, typed: Fields, shown: Fields): Promise<Fields> {
-    const { session } = this.#app.api.tokens;
-    const now = this.read(await this.fetchRecord(id));
-    // Somebody else may have signed in since: it is no record of theirs.
-    session.throwIfOver();
-    return this.merge(typed, shown, now);
+  #saveOverNow<Saved>(
+    id: number,
+    typed: Fields,
+    shown: Fields,
+    write: (merged: Fields) => Promise<Saved>,
+  ): Promise<Saved> {
+    return saveChanges({
+      client: this.#app.api,
+      typed,
+      shown,
+      read: async () => this.read(await this.fetchRecord(id)),
+      merge: (...fields) => this.merge(...fields),
+      write,
+    });
   }
 
   /** The service has the record. What was typed since it was sent is kept as a draft of what it has now. */

@@ -253,15 +253,16 @@ export class AppShellState extends ScreenState implements PathOpener {
     });
   }
 
-  /** A tool that is to leave what shows where it is lies over that, and so does each one that it leads to. */
+  /** A tool opens as a page where it is asked to; from there on, each one that it leads to does so too. */
   #opensAsPage(path: string, options?: OpenRouteOptions): boolean {
     if (!options?.over && !this.#pages.shown.peek()) return false;
     const link = parseRouteLink(path);
-    // All other screens need more of the shell than a bar with their title.
     const isTool = isMiniAppsSectionPath(path) && !this.#routes.pageFor(link);
     const root = isTool ? this.#routes.rootFor(link) : undefined;
-    if (root) this.#pages.open(root, path, options);
-    return root !== undefined;
+    // All others need more of the shell than a bar with their title; for this one it holds unsaved work.
+    if (!root || root === 'publish') return false;
+    this.#pages.open(root, path, options);
+    return true;
   }
 
   #makeWayFor(path: string): void {

@@ -37,7 +37,7 @@ export function AddToQueueSheet(props: AddToQueueOptions) {
 function QueueList({ state }: { state: AddToQueueSheetState }) {
   const error = state.loadError.value;
   const queues = state.reply.value;
-  if (error) return <p class={css.error}>{error}</p>;
+  if (!queues && error) return <p class={css.error}>{error}</p>;
   if (!queues) return <p class={css.note}>正在读取队列……</p>;
   if (queues.length === 0) return <p class={css.note}>还没有例图队列</p>;
   return (

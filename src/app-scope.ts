@@ -29,6 +29,8 @@ export interface OpenRouteOptions {
   readonly replace?: boolean;
   /** A screen of that kind that lies right below comes to the front as it was left. */
   readonly returns?: boolean;
+  /** A tool lies as a page over what is shown now, a sheet included: back leads to that again. */
+  readonly over?: boolean;
 }
 
 /**

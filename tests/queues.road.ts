@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
+import { inFront, pullDown, signInAsGuest, startTavlo } from './tavlo.ts';
 
 const partner = '13800138009';
 
@@ -157,4 +157,33 @@ test('a plan goes round by its link, as it is typed, until another link takes it
   const late = await openApp({ as: 'guest', path: `?link=${link}` });
   await late.getByText('这个分享链接已失效。').waitFor();
   expect(messages.join()).not.toContain(new URL(link).pathname.split('/')[2]);
+});
+
+test('a work waits for the queue that is made for it, and joins that', async () => {
+  const { openApp } = await startTavlo();
+  const work = '202609180014';
+  const page = await openApp({ path: `?link=https://www.tavlo.test/artwork/${work}`, width: 360 });
+  const on = (id: string) => inFront(page, id);
+  for (const id of ['detail-expand', 'detail-queue', 'queue-manage']) await on(id).tap();
+
+  // On a keyboard, the form takes the focus and gives it back.
+  await on('rq-create-open').press('Enter');
+  await page.keyboard.type('不要了');
+  await page.getByRole('button', { name: '取消' }).press('Enter');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('雨天');
+  await page.keyboard.press('Enter');
+
+  // Each tool leads back to the one before.
+  await on('rq-edit').tap();
+  await on('rq-add-pose').tap();
+  await on('rq-picker').locator(`[data-testid^=masonry-]:not([data-testid$="${work}"])`).first().tap();
+  await on('rq-picker-add').tap();
+  await on('rq-section-pose').waitFor();
+  await on('feature-back').tap();
+  await on('rq-list').waitFor();
+  await on('feature-back').tap();
+  await page.getByRole('button', { name: /^雨天\s*1$/ }).tap();
+  await page.getByText('已加入「雨天」').waitFor();
+  await on('detail-queue').waitFor();
 });

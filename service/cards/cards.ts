@@ -25,9 +25,7 @@ export const createCards: CreateArea = (context) => {
   const contactsOf = (owner: Account, userId: number): Json[] =>
     visibleBlocks(desk.open(owner, userId)).flatMap((block) => {
       const contact = hiddenContactOf(block);
-      if (!contact) return [];
-      const hasQr = block.block_type === 'link' && block.config.platform === 'wechat';
-      return [{ block_id: block.block_id, ...contact, qr_login: hasQr && userId === 0 }];
+      return contact ? [{ block_id: block.block_id, ...contact }] : [];
     });
 
   /** The appearances of one block, or a single one. */

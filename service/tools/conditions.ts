@@ -99,7 +99,7 @@ function outdoors(call: Call, { store, now }: ServiceContext, query: Json) {
     },
     slot: { ...labels, start: labels.start || assumed },
     light: lightAt(standing.altitude, known?.cloud),
-    notes: sky.notes,
+    notes: [...(query.place ? [] : [`还没有选地点，按${sky.spot.location.name}估算`]), ...sky.notes],
     advice: adviceFor(sky, standing.altitude, known).map((text) => ({ text })),
   };
 }

@@ -131,7 +131,11 @@ test('conditions name what a plan still lacks, and forecast no further than they
     notes: ['选好日期和地点后显示天气和太阳。'],
     features: { polish: false },
   });
-  expect(await on({ city: '330100', date: '2026-11-15' })).toMatchObject({ features: { polish: true } });
+  expect(await on({ city: '330100', date: '2026-11-15' })).toMatchObject({
+    notes: ['还没有选地点，按杭州估算'],
+    features: { polish: true },
+  });
+  expect((await on({ place: '501', date: '2026-11-15' })).notes).toEqual([]);
   expect((await on({ scene_kind: 'studio' })).studio_tip).not.toBe('');
   const weather = async (date: string) =>
     (await on({ city: '330100', date, start: '23:00', end: '01:00' })).weather;

@@ -18,8 +18,10 @@ import type { NativeScreen } from './navigation/drawn-screens.ts';
 import { normalizedRoutePath, parseRouteLink } from './navigation/links.ts';
 import { type MainTab, mainTabs, type TabSlot } from './navigation/main-tabs.ts';
 import { NavigationState } from './navigation/navigation-state.ts';
+import { isMiniAppsSectionPath } from './navigation/section-paths.ts';
 import type { ShellWebPage, WebPageOwner } from './navigation/shell-web-page.ts';
 import { createRouteTable } from './route-table.tsx';
+import { ScreenPages } from './screen-pages.tsx';
 import { guestActionFor, requireSignedIn } from './sign-in-flow.tsx';
 
 const badgeEveryMs = 20_000;
@@ -41,6 +43,7 @@ export class AppShellState extends ScreenState implements PathOpener {
   readonly actions: ShellActions;
   readonly #searchBars = new WeakMap<NativeScreen, SearchBarState>();
   readonly #routes: ReturnType<typeof createRouteTable>;
+  readonly #pages = new ScreenPages(this);
   readonly #isDrawerOpen = signal(false);
   readonly isDrawerOpen: ReadonlySignal<boolean> = this.#isDrawerOpen;
 
@@ -243,10 +246,23 @@ export class AppShellState extends ScreenState implements PathOpener {
   openRoute(path: string, options?: OpenRouteOptions): void {
     this.#isDrawerOpen.value = false;
     void this.#forUser(path, () => {
+      if (this.#opensAsPage(path, options)) return;
       // Back from there leads to whatever shows now, a sheet included; of these pages only one is open at a time.
       if (!this.#isAction(path) || this.actions.isOpen) this.#makeWayFor(path);
       this.open(path, options);
     });
+  }
+
+  /** A tool opens as a page where it is asked to; from there on, each one that it leads to does so too. */
+  #opensAsPage(path: string, options?: OpenRouteOptions): boolean {
+    if (!options?.over && !this.#pages.shown.peek()) return false;
+    const link = parseRouteLink(path);
+    const isTool = isMiniAppsSectionPath(path) && !this.#routes.pageFor(link);
+    const root = isTool ? this.#routes.rootFor(link) : undefined;
+    // All others need more of the shell than a bar with their title; for this one it holds unsaved work.
+    if (!root || root === 'publish') return false;
+    this.#pages.open(root, path, options);
+    return true;
   }
 
   #makeWayFor(path: string): void {

@@ -1,6 +1,6 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect, useMemo, useRef, useState } from 'preact/hooks';
-import { type AppScope, AppScopeContext, useAppScope } from '../app-scope.ts';
+import { AppScopeContext, useAppScope } from '../app-scope.ts';
 import { parseVipBarInfo } from '../billing/vip-bar.ts';
 import { whenIdle } from '../platform/phone-events.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
@@ -19,10 +19,10 @@ import css from './main-screen.module.css';
 import type { NativeScreen } from './navigation/drawn-screens.ts';
 import { normalizedRoutePath } from './navigation/links.ts';
 import { isMainTabPath, mainTabForPath, mainTabs } from './navigation/main-tabs.ts';
-import type { NavigationState } from './navigation/navigation-state.ts';
 import { isMiniAppsSectionPath, sectionTitleForPath } from './navigation/section-paths.ts';
 import type { ShellWebPage } from './navigation/shell-web-page.ts';
 import { drawNativeScreen, loadAhead } from './route-table.tsx';
+import { scopeOfScreen } from './screen-scope.ts';
 import { useOrdersLeftOver } from './startup/orders-left-over.ts';
 import { ShellPage } from './web/shell-page.ts';
 import { WebPageFrame } from './web/web-page-frame.tsx';
@@ -168,21 +168,6 @@ function ScreenPlace({ screen, isShown, isSeen, enters, shell }: ScreenPlaceProp
       </ScreenBackContext.Provider>
     </AppScopeContext.Provider>
   );
-}
-
-/** What a screen only finishes after the user has left it must not lead them away from where they are. */
-function scopeOfScreen(app: AppScope, screen: NativeScreen, navigation: NavigationState): AppScope {
-  const isShown = () => navigation.shown.peek() === screen;
-  return {
-    ...app,
-    openRoute(path, options) {
-      if (isShown()) app.openRoute(path, options);
-      else if (options?.replace) navigation.forget(screen);
-    },
-    openPath(path) {
-      if (isShown()) app.openPath(path);
-    },
-  };
 }
 
 function Drawer({ shell, isLocked }: { shell: AppShellState; isLocked: boolean }) {

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { Clock, Lifecycle } from '../platform/dependencies.ts';
 import { dayKeyYmd } from './days.ts';
+import { onChange } from './on-change.ts';
 
 const minuteMs = 60_000;
 
@@ -28,6 +29,16 @@ export class WallClock {
     this.#minute.value = now.getHours() * 60 + now.getMinutes();
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.#tick(), minuteMs - (now.getTime() % minuteMs));
+  }
+
+  /** Whoever is at today when a new one begins is led on to it; whoever chose another day stays there. */
+  leadOn(chosen: ReadonlySignal<string>, goTo: (today: string) => void): () => void {
+    let before = this.#today.peek();
+    return onChange(this.#today, (today) => {
+      const wasToday = chosen.peek() === before;
+      before = today;
+      if (wasToday) goTo(today);
+    });
   }
 
   stop(): void {

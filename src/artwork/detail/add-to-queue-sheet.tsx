@@ -1,6 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable, TextLinkButton } from '../../ui/inputs/buttons.tsx';
+import { useReturn } from '../../ui/layers/layers.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import type { QueueChoice } from '../artwork-api.ts';
 import css from './add-to-queue-sheet.module.css';
@@ -15,6 +16,8 @@ export const showAddToQueueSheet = (props: Omit<AddToQueueOptions, 'onClose'>) =
 export function AddToQueueSheet(props: AddToQueueOptions) {
   const app = useAppScope();
   const state = useLoadedState(() => new AddToQueueSheetState(app, props));
+  // A queue that was made there can take the work.
+  useReturn(() => void state.load());
   return (
     <>
       <SheetTitle text="加入例图队列" />
@@ -24,7 +27,7 @@ export function AddToQueueSheet(props: AddToQueueOptions) {
           label="管理例图队列"
           weight={800}
           testId="queue-manage"
-          onTap={() => app.openRoute('/mini-apps/reference-queues')}
+          onTap={() => app.openRoute('/mini-apps/reference-queues', { over: true })}
         />
       </div>
     </>
@@ -34,7 +37,7 @@ export function AddToQueueSheet(props: AddToQueueOptions) {
 function QueueList({ state }: { state: AddToQueueSheetState }) {
   const error = state.loadError.value;
   const queues = state.reply.value;
-  if (error) return <p class={css.error}>{error}</p>;
+  if (!queues && error) return <p class={css.error}>{error}</p>;
   if (!queues) return <p class={css.note}>正在读取队列……</p>;
   if (queues.length === 0) return <p class={css.note}>还没有例图队列</p>;
   return (

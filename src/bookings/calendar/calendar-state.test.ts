@@ -189,6 +189,7 @@ test('today moves on while the calendar stays open', async () => {
   phone.now = Date.parse('2026-05-02T00:00:10+08:00');
   await vi.advanceTimersByTimeAsync(60_000);
   expect([state.time.today.value, state.time.minute.value]).toEqual(['2026-05-02', 0]);
+  expect(state.selectedDay.value).toBe('2026-05-02');
   phone.now = Date.parse('2026-05-03T08:30:00+08:00');
   for (const resumed of phone.resumed) resumed();
   expect([state.time.today.value, state.time.minute.value]).toEqual(['2026-05-03', 510]);

@@ -94,19 +94,8 @@ export class BookingCalendarState extends ScreenState {
     const day = isDay(date) ? date : this.time.today.value;
     this.#place = signal({ viewMode: 'month', anchorDay: day, selectedDay: day, pickedTime: '' });
     this.#panelMonth.value = monthStart(day);
-    this.#followToday();
-  }
-
-  /** Who left the calendar at today finds the new day there the next morning, and adds nothing to the old one. */
-  #followToday(): void {
-    let known = this.time.today.peek();
-    this.register(
-      this.#options.phone.lifecycle.onResumed(() => {
-        const today = this.time.today.peek();
-        if (today !== known && this.selectedDay.peek() === known) this.goToToday();
-        known = today;
-      }),
-    );
+    // A new entry would be added to the old day.
+    this.register(this.time.leadOn(this.selectedDay, () => this.goToToday()));
   }
 
   /** What stands on a day, without the layers that are switched off. */

@@ -3,6 +3,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { useLoadedState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
+import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox, InfoCard } from '../../ui/pages/cards.tsx';
@@ -25,18 +26,7 @@ export function ReferenceQueueListScreen() {
   return (
     <MiniAppPageBody testId="rq-list" onRefresh={() => state.load()}>
       <PageTitleRow title="例图队列" />
-      {form.isOpen.value ? (
-        <NewQueueForm form={form} />
-      ) : (
-        <ActionPillButton
-          label="新建队列"
-          icon={icons.add}
-          primary
-          compact
-          testId="rq-create-open"
-          onTap={() => form.open()}
-        />
-      )}
+      <NewQueue form={form} />
       <ArrivingContent>{state.quota.value && <QuotaCard quota={state.quota.value} />}</ArrivingContent>
       <OwnQueues state={state} />
       {shared.length > 0 && (
@@ -50,6 +40,28 @@ export function ReferenceQueueListScreen() {
         </>
       )}
     </MiniAppPageBody>
+  );
+}
+
+function NewQueue({ form }: { form: NewQueueState }) {
+  const box = useRef<HTMLDivElement>(null);
+  const isOpen = form.isOpen.value;
+  useBorrowedFocus(() => box.current!.querySelector('input'), isOpen);
+  return (
+    <div ref={box}>
+      {/* It stays there, to have the focus back from the form. */}
+      <div hidden={isOpen}>
+        <ActionPillButton
+          label="新建队列"
+          icon={icons.add}
+          primary
+          compact
+          testId="rq-create-open"
+          onTap={() => form.open()}
+        />
+      </div>
+      {isOpen && <NewQueueForm form={form} />}
+    </div>
   );
 }
 

@@ -19,7 +19,7 @@ async function openCalendar(query: string, service: TestService, stored?: string
   const state = new PhotoCalendarState(app, new URLSearchParams(query));
   const asked = () => state.day.value?.location.name;
   const kept = () => phone.storage.values.get(lastPlaceKey);
-  return { state, asked, kept, recovered };
+  return { state, asked, kept, recovered, phone };
 }
 
 const defaultTo =
@@ -112,4 +112,21 @@ test('the slider starts now, half an hour before the sun sets, or where the link
   expect(await minutes('date=2026-05-02')).toEqual([1050, 1050]);
   expect(await minutes('time=24:30')).toEqual([1440, 1440]);
   expect(await minutes('time=25:00')).toEqual([600, 600]);
+});
+
+test('a calendar that stays open at today goes on with it; another day stays', async () => {
+  const { state, phone } = await openCalendar('city=1', ({ url }) => dayOf(url));
+  await state.open();
+  const dateOn = (day: string) => {
+    phone.now = Date.parse(`${day}T00:00:10+08:00`);
+    for (const resumed of phone.resumed) resumed();
+    return state.date.value;
+  };
+  expect([dateOn('2026-05-02'), state.isLoading.value]).toEqual(['2026-05-02', true]);
+  await state.showDate('2026-05-04');
+  expect(['2026-05-03', '2026-05-04', '2026-05-05'].map(dateOn)).toEqual([
+    '2026-05-04',
+    '2026-05-04',
+    '2026-05-05',
+  ]);
 });

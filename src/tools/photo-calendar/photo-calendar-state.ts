@@ -67,6 +67,12 @@ export class PhotoCalendarState extends ScreenState {
     this.#where.value = readCalendarWhere(opened);
     this.#date.value = readCalendarDate(opened.get('date')) ?? this.today.peek();
     this.#minute.value = readMinute(opened.get('time'));
+    this.register(this.#clock.leadOn(this.date, (today) => this.#followToday(today)));
+  }
+
+  #followToday(today: string): void {
+    this.#date.value = today;
+    if (this.#isOpen) void this.loadDay();
   }
 
   /** Once it is seen for the first time. */

@@ -59,8 +59,8 @@ export function useLayerTitleId(): string | undefined {
 
 /** The same for the heading of a page or screen. One that comes late is still read out. */
 export function usePageTitleId(): string | undefined {
-  const ofScreen = useContext(ScreenContext).titleId;
-  const id = useLayerTitleId() ?? ofScreen;
+  const ofLayer = useLayerTitleId();
+  const id = useContext(ScreenContext).titleId ?? ofLayer;
   useLayoutEffect(() => {
     const focused = document.activeElement as HTMLElement | null;
     if (!id || focused?.getAttribute('aria-labelledby') !== id) return;
@@ -70,10 +70,11 @@ export function usePageTitleId(): string | undefined {
   return id;
 }
 
-/** Closes the pushed page around the view; nothing where there is none. */
+/** Closes the pushed page around the view; nothing where there is none, or a bar above the view does it. */
 export function usePageClose(): (() => void) | undefined {
   const layer = useContext(LayerContext);
-  return layer?.kind === 'page' ? layer.dismiss : undefined;
+  const isOwnPage = useContext(ScreenContext).titleId === undefined;
+  return layer?.kind === 'page' && isOwnPage ? layer.dismiss : undefined;
 }
 
 /** Whether a page was pushed over the view. */

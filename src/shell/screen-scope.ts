@@ -1,0 +1,22 @@
+import type { AppScope } from '../app-scope.ts';
+import type { NativeScreen } from './navigation/drawn-screens.ts';
+import type { NavigationState } from './navigation/navigation-state.ts';
+
+/** What a screen only finishes after the user has left it must not lead them away from where they are. */
+export function scopeOfScreen(
+  app: AppScope,
+  screen: NativeScreen,
+  navigation: Pick<NavigationState, 'shown' | 'forget'>,
+): AppScope {
+  const isShown = () => navigation.shown.peek() === screen;
+  return {
+    ...app,
+    openRoute(path, options) {
+      if (isShown()) app.openRoute(path, options);
+      else if (options?.replace) navigation.forget(screen);
+    },
+    openPath(path) {
+      if (isShown()) app.openPath(path);
+    },
+  };
+}

@@ -4,8 +4,8 @@ import type { Store } from '../core/store.ts';
 import { parseBookingText } from './parse-text.ts';
 
 const tags = tagsOf({ section: (_: string, create: () => object) => create() } as unknown as Store);
-const parse = (text: string, eventDays: string[] = []) =>
-  parseBookingText(text, '2026-11-14', tags, eventDays);
+const parse = (text: string, eventDays: string[] = [], today = '2026-11-14') =>
+  parseBookingText(text, today, tags, eventDays);
 
 test('reads a whole message as people write it', () => {
   expect(parse('cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20')).toEqual({
@@ -93,4 +93,35 @@ test('a day of the event needs no year, and a single day no word', () => {
   expect(parse('2.28 小青', days).fields.date).toBe('2027-02-28');
   expect(parse('day2 小青', days).fields.date).toBe('2027-02-28');
   expect(parse('小青', ['2026-12-05']).missing).not.toContain('date');
+});
+
+const weekend = ['2027-01-23', '2027-01-24'];
+
+// What is left out here must not be filled in.
+test.each<[string, Record<string, unknown>, string[]?]>([
+  [
+    '单人4-6张 3月7日晚7点 300元',
+    { date: '2027-03-07', start_time: '19:00', price_total: 30_000, people: 1 },
+  ],
+  ['明天下午2点 拍2.5小时', { date: '2027-01-03', start_time: '14:00' }],
+  ['拍2-3小时', {}],
+  ['2-3个人', {}],
+  ['3-5张', {}],
+  ['7-10天出片', {}],
+  ['明天下午2-4点', { date: '2027-01-03', start_time: '14:00', end_time: '16:00' }],
+  ['明天10-12点', { date: '2027-01-03', start_time: '10:00', end_time: '12:00' }],
+  ['九点半到十一点', { start_time: '09:30', end_time: '11:00' }],
+  ['明晚8点', { date: '2027-01-03', start_time: '20:00' }],
+  ['后天傍晚6点', { date: '2027-01-04', start_time: '18:00' }],
+  ['明天晚上12点', { date: '2027-01-04', start_time: '00:00' }],
+  ['下下周六', { date: '2027-01-16' }],
+  ['周日 10:30-10:50', { date: '2027-01-24', start_time: '10:30', end_time: '10:50' }, weekend],
+  ['价格300-500', {}],
+  ['电话 138 0013 8000', { client_contact: '电话 138 0013 8000' }],
+  ['微信号linxia99', { client_contact: '微信号linxia99' }],
+])('%s, pasted on Saturday 2 January', (text, fields, eventDays) => {
+  const read = parse(text, eventDays, '2027-01-02');
+  expect(read.fields).toEqual(fields);
+  const open = ['date', 'start_time', 'price_total'].filter((key) => !(key in fields));
+  expect(read.missing).toEqual(expect.arrayContaining(open));
 });

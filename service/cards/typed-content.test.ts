@@ -1,3 +1,5 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
@@ -166,4 +168,17 @@ test('an appearance stays on the day that its words meant when they were typed',
   const { items } = (await shown(id))!.config;
   expect(items.map(({ date }) => date)).toEqual(['', '2028-03-07', '2027-03-07']);
   service.clock.now = now;
+});
+
+test('cards that were stored without the days of their schedules get them at the start', async () => {
+  const id = await add('schedule', { items: [{ date: '3月7日', event: '春展' }] });
+  await service.close({ keepData: true });
+  const file = join(service.dataFolder, 'service.json');
+  const stored = readFileSync(file, 'utf8');
+  const older = stored.replaceAll(/,"days":\[\[.*?\]\]/g, '');
+  expect(older.length).toBeLessThan(stored.length);
+  writeFileSync(file, older);
+  service = await startService({ dataFolder: service.dataFolder });
+  service.clock.now = new Date('2028-05-01T10:00:00+08:00');
+  expect((await shown(id))?.config.items).toMatchObject([{ date: '2027-03-07' }]);
 });

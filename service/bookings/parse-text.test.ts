@@ -9,6 +9,7 @@ const parse = (text: string, eventDays: string[] = [], today = '2026-11-14') =>
 
 test('reads a whole message as people write it', () => {
   expect(parse('cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20')).toEqual({
+    isRecognised: true,
     fields: {
       client_cn: '小白',
       character_text: '芙宁娜',
@@ -124,4 +125,27 @@ test.each<[string, Record<string, unknown>, string[]?]>([
   expect(read.fields).toEqual(fields);
   const open = ['date', 'start_time', 'price_total'].filter((key) => !(key in fields));
   expect(read.missing).toEqual(expect.arrayContaining(open));
+});
+
+test.each<[string, string | undefined, string?]>([
+  ['拍摄 3月7日 交片 3月20日', '2027-03-07'],
+  ['3月20号要用图 想约3月7号', '2027-03-07'],
+  ['下周六(16号)下午2点', '2027-01-16', '14:00'],
+  ['下个月3号 19:00', '2027-02-03', '19:00'],
+  ['2027/1/2 14:05\n明天下午3点能拍吗', '2027-01-03', '15:00'],
+  ['明天没空，后天上午10点', '2027-01-04', '10:00'],
+  ['3月7日或3月8日拍', undefined],
+  ['3月7日(周六) 14:00', undefined, '14:00'],
+  ['3.7-3.8 全天', undefined],
+  ['周六日都可以', undefined],
+  ['周六下午三点半', undefined, '15:30'],
+  ['12/24晚上7点', undefined, '19:00'],
+  ['今天看到你的作品好喜欢', undefined],
+  ['身高1.7 交片1月20日', undefined],
+  ['明天3点', '2027-01-03'],
+  ['明天下午2点化妆 4点开拍', '2027-01-03'],
+])('%s: one meaning is taken, of several none', (text, date, start_time) => {
+  const { fields, missing } = parse(text, [], '2027-01-02');
+  expect([fields.date, fields.start_time]).toEqual([date, start_time]);
+  expect([missing.includes('date'), missing.includes('start_time')]).toEqual([!date, !start_time]);
 });

@@ -11,6 +11,8 @@ import type { OrderFields } from './ledger-records.ts';
 import { depositOf } from './presets.ts';
 
 interface Parsed {
+  /** Whether it says anything of a shoot, if only a day that may be one of several. */
+  readonly isRecognised: boolean;
   readonly fields: Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] };
   /** What the message should have told and did not. */
   readonly missing: string[];
@@ -72,7 +74,7 @@ const contact = new RegExp(
 );
 const few = '一二两三四五六七八九十';
 /** "4-6张" and "两三个人" leave the number open. */
-const notInRange = `(?<![\\d.${few}]|[\\d${few}]\\s*${until}\\s*)`;
+const notInRange = `(?<![\\d.:${few}]|[\\d${few}]\\s*${until}\\s*)`;
 
 /** Reads what a client has written in a chat, by rules alone. */
 export function parseBookingText(
@@ -84,14 +86,14 @@ export function parseBookingText(
   const message = new Message(text);
   const notes: string[] = [];
   const word = (labels: string) =>
-    message.take(new RegExp(`(?:${labels})\\s*(?:[:=是]\\s*)?([^\\s,，;:、。]+)`, 'i'))?.[1];
+    message.take(new RegExp(`(?:${labels}) *(?:[:=是] *)?([^\\s,，;:、。]+)`, 'i'))?.[1];
 
   const note = message.take(/备注\s*:?\s*([^\n]+)/)?.[1]?.trim();
   message.takeAll(/https?:\/\/\S+/g);
   message.dropStamps(today);
   const contacts = message.takeAll(contact).map(([one]) => one.replace(/^联系方式\s*:?\s*/, ''));
-  const photos = message.take(new RegExp(`${notInRange}(\\d{1,4})\\s*(?:张|p(?![a-z]))`, 'i'))?.[1];
-  const people = message.take(new RegExp(`单人|双人|多人|团片|${notInRange}(\\d{1,3}|[${few}]+)\\s*个?人`));
+  const photos = message.take(new RegExp(`${notInRange}(\\d{1,4}) ?(?:张|p(?![a-z]))`, 'i'))?.[1];
+  const people = message.take(new RegExp(`单人|双人|多人|团片|${notInRange}(\\d{1,3}|[${few}]+) ?个?人`));
   message.takeAll(counted);
   const money = readMoney(message);
   const times = message.takeTimes({ today, eventDays });
@@ -127,11 +129,16 @@ export function parseBookingText(
     ['start_time', fields.start_time !== undefined],
     ['price_total', fields.price_total !== undefined && isSound(fields)],
   ];
-  return { fields, missing: found.filter(([, known]) => !known).map(([key]) => key), notes };
+  return {
+    isRecognised: Object.keys(fields).length > 0 || namesOtherDay,
+    fields,
+    missing: found.filter(([, known]) => !known).map(([key]) => key),
+    notes,
+  };
 }
 
 /** "1,280" and "12.50", but no part of "30%", "300-500", "1.2k" or "200/小时". */
-const amount = `((?:\\d{1,3}(?:,\\d{3})+(?!\\d)|\\d+)(?:\\.\\d{1,2})?)(?![\\d.]*(?:\\s*(?:%|[kw千万百折](?![a-z])|${until}\\s*\\d)|(?:元|块)?(?:\\s*/\\s*|每|一)(?:个?小时|h|人|张|套|天)))`;
+const amount = `((?:\\d{1,3}(?:,\\d{3})+(?!\\d)|\\d+)(?:\\.\\d{1,2})?)(?![\\d.]*(?:\\s*(?:[%月日号]|[kw千万百折](?![a-z])|${until}\\s*\\d)|(?:元|块)?(?:\\s*/\\s*|每|一)(?:个?小时|h|人|张|套|天)))`;
 
 function readMoney(message: Message): Partial<OrderFields> {
   const cents = (labels: string, end = '') => {
@@ -177,6 +184,8 @@ function peopleCode([text, count = '']: RegExpExecArray): number {
 
 /** A number, or a remark such as "已付" or "尾款未付". */
 const noName = /^(?:[\d.,%¥￥]+|\S{0,2}[已未待没][付转收结]\S{0,2})$/;
+/** A piece of a sentence. */
+const saying = /^(?:想|可以|大概|左右|之间|请问|谢谢)|(?:拍|可以|[吗呢吧啊])[?!~]*$/;
 
 /** A character of the catalogue, or whatever the message calls it. */
 function readCharacter(
@@ -198,7 +207,7 @@ function readCharacter(
   if (only) notes.push('character_ambiguous');
   // In a terse message the one word that nothing explains is the character; in a polite one it is no word.
   const [word, ...more] = message.words.filter((one) => !noName.test(one));
-  const text = name ?? (isTerse && more.length === 0 ? word : undefined);
+  const text = name ?? (isTerse && more.length === 0 && !saying.test(word ?? '') ? word : undefined);
   return text === undefined ? {} : { character_text: text };
 }
 
@@ -212,8 +221,9 @@ export const parseRoutes = (ledgers: Ledgers): Route[] => [
     const ledger = ledgers.of(call.userId);
     const event = ledger.events.find(call.body.event_id);
     const today = todayOf(call, ledgers.context.now());
-    const { fields, ...rest } = parseBookingText(text, today, ledger.tags, event ? daysOfEvent(event) : []);
-    if (Object.keys(fields).length === 0) throw badRequest('没有识别出拍摄信息，可以直接在下面填写。');
-    return { fields, ...rest };
+    const eventDays = event ? daysOfEvent(event) : [];
+    const { isRecognised, ...parsed } = parseBookingText(text, today, ledger.tags, eventDays);
+    if (!isRecognised) throw badRequest('没有识别出拍摄信息，可以直接在下面填写。');
+    return parsed;
   }),
 ];

@@ -1,4 +1,4 @@
-import { addDays, isDay, weekday } from '../../src/state/days.ts';
+import { addDays, addMonths, isDay, weekday } from '../../src/state/days.ts';
 import { hourSign, until } from './said-hours.ts';
 
 /** Stands in the place of a day that has been read. */
@@ -112,12 +112,16 @@ const rules: readonly DayRule[] = [
   {
     rank: 3,
     pattern: new RegExp(
-      `(?<![\\d.第])(\\d{1,2}[日号]?\\s*(?:${until}|[、/和或])\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
+      `(?:([上这本下])个?月的?\\s*)?(?<![\\d.第])(\\d{1,2}[日号]?\\s*(?:${until}|[、/和或])\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
       'g',
     ),
-    read: ([others, day = ''], calendar) => {
+    read: ([which, others, day = ''], calendar) => {
       const fits = (one: string) => Number(one.slice(8)) === Number(day);
-      return { day: others ? undefined : comingDay(fits, calendar), fits };
+      if (others) return { day: undefined };
+      if (!which) return { day: comingDay(fits, calendar), fits };
+      const later = which === '下' ? 1 : which === '上' ? -1 : 0;
+      const [year = '', month] = addMonths(calendar.today, later).split('-');
+      return { day: dayOf(year, month, day) };
     },
   },
   {

@@ -26,6 +26,8 @@ const plain = (text: string): string =>
       new RegExp(`(${spoken})月(${spoken})(?=[日号])`, 'g'),
       (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
     )
+    .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)
+    .replace(/(?<=\d)时(?![间候长段])/g, '点')
     // "便宜一点" names no hour.
     .replace(/(?<!十|[午晨上]\s*)一点(?!半)/g, '一些')
     .replace(new RegExp(`(?<![${digits}两十几])${spoken}(?=[点号])`, 'g'), numberOf)
@@ -36,7 +38,7 @@ const things = '张|p(?![a-z])|个|人|位|名|组|套|件|次|条|h(?![a-z])|�
 
 /** Numbers that count things and name neither a day, an hour nor a price: "4-6张", "2.5小时", "7-10天出片". */
 export const counted = new RegExp(
-  `(?<![\\d.:第周期拜])(?:${count}\\s*${until}\\s*)?${count}(?:\\s*(?:个?小时|分钟|张(?!家))|多?(?:${things}))(?:之?[内后])?(?:[出交返给][片图])?`,
+  `(?<![\\d.:第周期拜])(?:${count}\\s*${until}\\s*)?${count}(?: ?(?:个?小时|分钟|张(?!家))|多?(?:${things}))(?:之?[内后])?(?:[出交返给][片图])?`,
   'gi',
 );
 

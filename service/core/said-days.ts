@@ -71,6 +71,18 @@ const isForShoot = new RegExp(
 const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
 
+const isMeasure = /^\s*(?:[米倍寸斤折元块万千版%]|[a-z])/i;
+const isOfSomething = /(?:身高|体重|版本|[付款金])\s*:?\s*$/;
+const goesOnAsDay = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:周|星期|礼拜)|${partOfDay})`);
+
+/** "1.24" and "1/24" name a day, "1-24" only where one is expected; "身高1.7", "预付1/2" and "3.8版本" do not. */
+function isShortDate(before: string, after: string, match: string): boolean {
+  if (isOfSomething.test(before) || isMeasure.test(after)) return false;
+  if (/[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before)) return true;
+  const isAlone = /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after);
+  return goesOnAsDay.test(after) || (isAlone && !match.includes('-'));
+}
+
 const inWeek = '一二三四五六日';
 
 /** From the rule that asks for the most to the one that asks for the least. */
@@ -78,10 +90,12 @@ const rules: readonly DayRule[] = [
   {
     rank: 4,
     pattern: new RegExp(
-      `(?<!\\d)(20[2-9]\\d)\\s*[-./年]\\s*${month}\\s*[-./月]\\s*${date}(?!\\d)\\s*[日号]?${more}`,
+      `(?<!\\d[.:/-]?)(?:20)?([2-9]\\d)\\s*[-./年]\\s*${month}\\s*[-./月]\\s*${date}(?!\\d)\\s*[日号]?${more}`,
       'g',
     ),
-    read: ([year = '', month, day, others]) => ({ day: others ? undefined : dayOf(year, month, day) }),
+    read: ([year = '', month, day, others]) => ({
+      day: others ? undefined : dayOf(`20${year}`, month, day),
+    }),
   },
   {
     rank: 4,
@@ -96,18 +110,7 @@ const rules: readonly DayRule[] = [
     read: ([month = '', day = '', others], calendar) => ({
       day: others ? undefined : nearestDay(month, day, calendar),
     }),
-    // "身高1.7", "预付1/2", "原神3.8版本" and "精修3-5" are no days.
-    isDay: (before, after, match) => {
-      if (/(?:身高|体重|版本|[付款金])\s*:?\s*$/.test(before)) return false;
-      if (/^\s*(?:[米倍寸斤折元块万千版%]|[a-z])/i.test(after)) return false;
-      const isNamed = /[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before);
-      const goesOn = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:周|星期|礼拜)|${partOfDay})`).test(after);
-      return (
-        isNamed ||
-        goesOn ||
-        (!match.includes('-') && /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after))
-      );
-    },
+    isDay: isShortDate,
   },
   {
     rank: 3,
@@ -166,9 +169,8 @@ const rules: readonly DayRule[] = [
 const sentenceEnd = /[,，。;；!！?？\n]/;
 /** A day until which, or on which, something else is to be done. */
 const otherAfter =
-  /^\s*(?:[之以]?前|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事))/;
-const otherBefore =
-  /(?:交[片图稿付]|[出返][片图]|成片|截止|生日|角色|出的是|cos|cn|圈名)\S{0,3}\s*$|[定订]金\S{0,2}$/i;
+  /^\s*(?:[之以]?前|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事))/;
+const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|[定订]金\S{0,2}$/;
 const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
 const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
 

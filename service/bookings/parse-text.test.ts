@@ -50,6 +50,10 @@ test.each([
   ['晚上十一点 单人1张 嫦娥 40r', { start_time: '23:00', character_text: '嫦娥', price_total: 4000 }],
   ['1.3 拍 封神演义的哪吒', { date: '2027-01-03', character_text: '哪吒' }],
   ['11.23 10:30-10:50,200元', { date: '2026-11-23', end_time: '10:50', price_total: 20_000 }],
+  [
+    '日期：11月28日\n时间：9:30\n人数：5人\n张数：9张\n时长：2小时',
+    { date: '2026-11-28', start_time: '09:30', people: 3, photo_count: 9 },
+  ],
   ['下周六 10:00', { date: '2026-11-21', start_time: '10:00' }],
   ['11.31 25:70', {}],
 ])('%s', (text, fields) => {

@@ -74,7 +74,7 @@ const contact = new RegExp(
 );
 const few = '一二两三四五六七八九十';
 /** "4-6张" and "两三个人" leave the number open. */
-const notInRange = `(?<![\\d.:${few}]|[\\d${few}]\\s*${until}\\s*)`;
+const notInRange = `(?<![\\d.${few}]|\\d:|[\\d${few}]\\s*${until}\\s*)`;
 
 /** Reads what a client has written in a chat, by rules alone. */
 export function parseBookingText(

@@ -1,20 +1,20 @@
 import type { Json } from '../core/area.ts';
 import { textOf, trimmed } from '../core/values.ts';
 
-/** What ends an address within a text. */
-const rest = '[^\\s<>"“”‘’【】《》「」（），。！？；、]';
-const webAddress = new RegExp(`https?://${rest}+`, 'i');
+/** Of Chinese punctuation none stands in an address: there the words around it go on. */
+const sign = '[^\\s<>"“”‘’【】《》「」（），。！？；、]';
+const webAddress = new RegExp(`https?://${sign}+`, 'i');
 const mailAddress = /(?:mailto:)?[\w.+-]+@[\w-]+(?:\.[\w-]+)+(?:\?\S*)?/i;
 /** People leave out how a web address begins. */
 const bareAddress = new RegExp(
-  `(?<![\\w@/.-])(?:[a-z\\d-]+\\.)+[a-z]{2,}(?![\\w@-])(?::\\d+)?(?:[/?#]${rest}*)?`,
+  `(?<![\\w@/.-])(?:[a-z\\d-]+\\.)+[a-z]{2,}(?![\\w@-])(?::\\d+)?(?:[/?#]${sign}*)?`,
   'i',
 );
 /** One with letters of another script has no words around it. */
 const foreignAddress = /^(?:[\p{L}\d-]+\.)+\p{L}{2,}(?:\/\S*)?$/u;
 
 /** Chinese keyboards write the signs of an address wide. */
-const narrow = (text: string) => text.replace(/[０-９Ａ-Ｚａ-ｚ＠．：／]/g, (sign) => sign.normalize('NFKC'));
+const narrow = (text: string) => text.replace(/[０-９Ａ-Ｚａ-ｚ＠．：／]/g, (wide) => wide.normalize('NFKC'));
 
 /** Takes the address out of the words around it; empty when there is none. */
 export function addressIn(value: unknown): string {

@@ -38,7 +38,7 @@ const things = '张|p(?![a-z])|个|人|位|名|组|套|件|次|条|h(?![a-z])|�
 
 /** Numbers that count things and name neither a day, an hour nor a price: "4-6张", "2.5小时", "7-10天出片". */
 export const counted = new RegExp(
-  `(?<![\\d.:第周期拜])(?:${count}\\s*${until}\\s*)?${count}(?: ?(?:个?小时|分钟|张(?!家))|多?(?:${things}))(?:之?[内后])?(?:[出交返给][片图])?`,
+  `(?<![\\d.第周期拜]|\\d:)(?:${count}\\s*${until}\\s*)?${count}(?: ?(?:个?小时|分钟|张(?!家))|多?(?:${things}))(?:之?[内后])?(?:[出交返给][片图])?`,
   'gi',
 );
 

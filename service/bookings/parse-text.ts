@@ -185,7 +185,7 @@ function peopleCode([text, count = '']: RegExpExecArray): number {
 /** A number, or a remark such as "已付" or "尾款未付". */
 const noName = /^(?:[\d.,%¥￥]+|\S{0,2}[已未待没][付转收结]\S{0,2})$/;
 /** A piece of a sentence. */
-const saying = /^(?:想|可以|大概|左右|之间|请问|谢谢)|(?:拍|可以|[吗呢吧啊])[?!~]*$/;
+const saying = /^(?:想|可以|大概|左右|之间|请问|谢谢)|(?:拍|可以|[吗呢吧啊了的])[?!~]*$/;
 
 /** A character of the catalogue, or whatever the message calls it. */
 function readCharacter(

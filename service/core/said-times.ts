@@ -20,6 +20,7 @@ const plain = (text: string): string =>
   text
     .normalize('NFKC')
     .replace(/([今明])([早晚])上?/g, '$1天$2上')
+    .replace(/\(([一二三四五六日])\)/g, '(周$1)')
     // "周二十点" is ten o'clock on a Tuesday.
     .replace(/((?:周|星期|礼拜)[一二三四五六日天])(?=[一二两三四五六七八九十]+点)/g, '$1 ')
     .replace(
@@ -28,6 +29,8 @@ const plain = (text: string): string =>
     )
     .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)
     .replace(/(?<=\d)时(?![间候长段])/g, '点')
+    // "晚7.30" is no day in July.
+    .replace(/([早晚午晨上]\s*\d{1,2})\.(?=\d{2}(?!\d))/g, '$1:')
     // "便宜一点" names no hour.
     .replace(/(?<!十|[午晨上]\s*)一点(?!半)/g, '一些')
     .replace(new RegExp(`(?<![${digits}两十几])${spoken}(?=[点号])`, 'g'), numberOf)

@@ -72,6 +72,8 @@ const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
   'u',
 );
+const judgeWord = (before: string, after: string): Judgement =>
+  hasLabel.test(before) || isForShoot.test(after) ? 'yes' : 'maybe';
 /** People also say today when they have just seen a picture. */
 const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
@@ -146,7 +148,9 @@ const rules: readonly DayRule[] = [
       return { day: after < 0 ? undefined : within(calendar, addDays(calendar.today, after)) };
     },
     judge: (before, after, word) =>
-      hasLabel.test(before) || (word === '今天' ? isForShootToday : isForShoot).test(after) ? 'yes' : 'no',
+      word === '今天' && !hasLabel.test(before) && !isForShootToday.test(after)
+        ? 'no'
+        : judgeWord(before, after),
   },
   {
     rank: ranks.weekday,
@@ -166,7 +170,7 @@ const rules: readonly DayRule[] = [
       // On a Saturday "周六" may be today or a week later.
       return { day: ahead === 0 ? undefined : addDays(today, (ahead + 7) % 7), fits };
     },
-    judge: (before, after) => (hasLabel.test(before) || isForShoot.test(after) ? 'yes' : 'no'),
+    judge: judgeWord,
   },
   {
     rank: ranks.weekday,

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { daysBetween } from '../../src/state/days.ts';
-import { entriesOf, type SavedCard } from '../cards/saved-card.ts';
+import { datedAppearances } from '../cards/appearances.ts';
+import type { SavedCard } from '../cards/saved-card.ts';
 import { serviceAddress } from '../core/address.ts';
 import {
   badRequest,
@@ -39,19 +40,16 @@ function describeDue(ledger: Ledger, { date, group, orders }: Due): Json {
 
 /** The activity schedule on the user's card. */
 const appearancesOn = (card: SavedCard) =>
-  entriesOf(card, 'schedule').map(({ id, block, item }) => {
-    const date = textOf(item.date);
-    return {
-      id,
-      date,
-      end_date: textOf(item.end_date) || date,
-      time: textOf(item.time),
-      title: textOf(item.event),
-      live: block.config.kind === 'live',
-      venue: textOf(item.venue),
-      role: textOf(item.role),
-    };
-  });
+  datedAppearances(card).map(({ id, block, item, day, lastDay, begins }) => ({
+    id,
+    date: begins.day,
+    end_date: lastDay === day ? begins.day : lastDay,
+    time: begins.time || textOf(item.time),
+    title: textOf(item.event),
+    live: block.config.kind === 'live',
+    venue: textOf(item.venue),
+    role: textOf(item.role),
+  }));
 
 const mostDays = 400;
 

@@ -4,11 +4,12 @@ import type { Store } from '../core/store.ts';
 import { parseBookingText } from './parse-text.ts';
 
 const tags = tagsOf({ section: (_: string, create: () => object) => create() } as unknown as Store);
-const parse = (text: string, eventDays: string[] = []) =>
-  parseBookingText(text, '2026-11-14', tags, eventDays);
+const parse = (text: string, eventDays: string[] = [], today = '2026-11-14') =>
+  parseBookingText(text, today, tags, eventDays);
 
 test('reads a whole message as people write it', () => {
   expect(parse('cn 小白 芙宁娜 单人 4张 11.23 10:30-10:50 定金20 尾款20')).toEqual({
+    isRecognised: true,
     fields: {
       client_cn: '小白',
       character_text: '芙宁娜',
@@ -49,6 +50,10 @@ test.each([
   ['晚上十一点 单人1张 嫦娥 40r', { start_time: '23:00', character_text: '嫦娥', price_total: 4000 }],
   ['1.3 拍 封神演义的哪吒', { date: '2027-01-03', character_text: '哪吒' }],
   ['11.23 10:30-10:50,200元', { date: '2026-11-23', end_time: '10:50', price_total: 20_000 }],
+  [
+    '日期：11月28日\n时间：9:30\n人数：5人\n张数：9张\n时长：2小时',
+    { date: '2026-11-28', start_time: '09:30', people: 3, photo_count: 9 },
+  ],
   ['下周六 10:00', { date: '2026-11-21', start_time: '10:00' }],
   ['11.31 25:70', {}],
 ])('%s', (text, fields) => {
@@ -93,4 +98,65 @@ test('a day of the event needs no year, and a single day no word', () => {
   expect(parse('2.28 小青', days).fields.date).toBe('2027-02-28');
   expect(parse('day2 小青', days).fields.date).toBe('2027-02-28');
   expect(parse('小青', ['2026-12-05']).missing).not.toContain('date');
+});
+
+const weekend = ['2027-01-23', '2027-01-24'];
+
+// What is left out here must not be filled in.
+test.each<[string, Record<string, unknown>, string[]?]>([
+  [
+    '单人4-6张 3月7日晚7点 300元',
+    { date: '2027-03-07', start_time: '19:00', price_total: 30_000, people: 1 },
+  ],
+  ['明天下午2点 拍2.5小时', { date: '2027-01-03', start_time: '14:00' }],
+  ['拍2-3小时', {}],
+  ['2-3个人', {}],
+  ['3-5张', {}],
+  ['7-10天出片', {}],
+  ['明天下午2-4点', { date: '2027-01-03', start_time: '14:00', end_time: '16:00' }],
+  ['明天10-12点', { date: '2027-01-03', start_time: '10:00', end_time: '12:00' }],
+  ['九点半到十一点', { start_time: '09:30', end_time: '11:00' }],
+  ['明晚8点', { date: '2027-01-03', start_time: '20:00' }],
+  ['后天傍晚6点', { date: '2027-01-04', start_time: '18:00' }],
+  ['明天晚上12点', { date: '2027-01-04', start_time: '00:00' }],
+  ['下下周六', { date: '2027-01-16' }],
+  ['周日 10:30-10:50', { date: '2027-01-24', start_time: '10:30', end_time: '10:50' }, weekend],
+  ['价格300-500', {}],
+  ['电话 138 0013 8000', { client_contact: '电话 138 0013 8000' }],
+  ['微信号linxia99', { client_contact: '微信号linxia99' }],
+])('%s, pasted on Saturday 2 January', (text, fields, eventDays) => {
+  const read = parse(text, eventDays, '2027-01-02');
+  expect(read.fields).toEqual(fields);
+  const open = ['date', 'start_time', 'price_total'].filter((key) => !(key in fields));
+  expect(read.missing).toEqual(expect.arrayContaining(open));
+});
+
+test.each<[string, string | undefined, string?]>([
+  ['拍摄 3月7日 交片 3月20日', '2027-03-07'],
+  ['3月20号要用图 想约3月7号', '2027-03-07'],
+  ['下周六(16号)下午2点', '2027-01-16', '14:00'],
+  ['27年3月7日能给我拍吗', '2027-03-07'],
+  ['下个月3号 19:00', '2027-02-03', '19:00'],
+  ['2027/1/2 14:05\n明天下午3点能拍吗', '2027-01-03', '15:00'],
+  ['明天没空，后天上午10点', '2027-01-04', '10:00'],
+  ['3月7日或3月8日拍', undefined],
+  ['1月28号是除夕，27号能拍吗', undefined],
+  ['如果1.9下雨 顺延到1.16', undefined],
+  ['原来约的周日，想改成下周日', undefined],
+  ['预产期3月7日，想2月初拍', undefined],
+  ['1月10号以后都有空', undefined],
+  ['3月7日(周六) 14:00', undefined, '14:00'],
+  ['周六晚7.30', undefined, '19:30'],
+  ['3.7-3.8 全天', undefined],
+  ['周六日都可以', undefined],
+  ['周六下午三点半', undefined, '15:30'],
+  ['12/24晚上7点', undefined, '19:00'],
+  ['今天看到你的作品好喜欢', undefined],
+  ['身高1.7 交片1月20日', undefined],
+  ['明天3点', '2027-01-03'],
+  ['明天下午2点化妆 4点开拍', '2027-01-03'],
+])('%s: one meaning is taken, of several none', (text, date, start_time) => {
+  const { fields, missing } = parse(text, [], '2027-01-02');
+  expect([fields.date, fields.start_time]).toEqual([date, start_time]);
+  expect([missing.includes('date'), missing.includes('start_time')]).toEqual([!date, !start_time]);
 });

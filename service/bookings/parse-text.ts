@@ -1,8 +1,9 @@
-import { addDays, isDay, weekday } from '../../src/state/days.ts';
 import { characterTags, type Tag, tagPath } from '../catalog/tags.ts';
 import { badRequest, post, type Route } from '../core/area.ts';
 import { todayOf } from '../core/read-fields.ts';
-import { clockOf } from '../core/times.ts';
+import type { Calendar } from '../core/said-days.ts';
+import { until } from '../core/said-hours.ts';
+import { counted, readTimes, type SaidTimes } from '../core/said-times.ts';
 import { lengthOf, textOf } from '../core/values.ts';
 import { daysOfEvent } from './events.ts';
 import type { Ledgers } from './ledger.ts';
@@ -10,17 +11,13 @@ import type { OrderFields } from './ledger-records.ts';
 import { depositOf } from './presets.ts';
 
 interface Parsed {
+  /** Whether it says anything of a shoot, if only a day that may be one of several. */
+  readonly isRecognised: boolean;
   readonly fields: Partial<OrderFields> & { character_path?: { tag_id: number; name: string }[] };
   /** What the message should have told and did not. */
   readonly missing: string[];
   readonly notes: string[];
 }
-
-/** "下午两点半到三点", but not "便宜一点". */
-const spokenHour =
-  /(?<=(?:上午|早上|中午|下午|晚上|点半?\s*[到至~-])\s*)(?:十[一二]?|[一二两三四五六七八九])(?=点)/g;
-const hours = ['一', '二', '三', '四', '五', '六', '七', '八', '九', '十', '十一', '十二'];
-const hourOf = (spoken: string) => String(hours.indexOf(spoken.replace('两', '二')) + 1);
 
 /** What is left of a message while one rule after the other takes out what it understands. */
 class Message {
@@ -29,13 +26,34 @@ class Message {
   constructor(text: string) {
     // The wide comma always parts; the narrow one may also stand within an amount.
     const parts = text.split('，').map((part) => part.normalize('NFKC'));
-    this.#rest = parts.join('，').replace(spokenHour, hourOf);
+    this.#rest = parts.join('，');
+  }
+
+  takeTimes(calendar: Calendar): SaidTimes {
+    const times = readTimes(this.#rest, calendar);
+    this.#rest = times.rest;
+    return times;
   }
 
   take(pattern: RegExp): RegExpExecArray | null {
     const match = pattern.exec(this.#rest);
     if (match) this.#rest = this.#rest.replace(match[0], ' \n ');
     return match;
+  }
+
+  takeAll(pattern: RegExp): RegExpExecArray[] {
+    const found = [...this.#rest.matchAll(pattern)];
+    this.#rest = this.#rest.replace(pattern, ' \n ');
+    return found;
+  }
+
+  /** Copied from a chat, a message brings the time at which it was sent. */
+  dropStamps(today: string): void {
+    const stamp = /(20\d\d)[-/年](\d{1,2})[-/月](\d{1,2})日?\s+\d{1,2}:\d{2}(?::\d{2})?/g;
+    this.#rest = this.#rest.replace(stamp, (text, ...[year, month, day]: string[]) => {
+      const sent = [year, month?.padStart(2, '0'), day?.padStart(2, '0')].join('-');
+      return sent <= today ? ' \n ' : text;
+    });
   }
 
   takeText(text: string): boolean {
@@ -49,6 +67,15 @@ class Message {
   }
 }
 
+const phone = '1[3-9]\\d[ -]?\\d{4}[ -]?\\d{4}(?!\\d)';
+const contact = new RegExp(
+  `(?:联系方式\\s*:?\\s*)?(?:QQ|微信|VX|WX|电话|手机)号?码?\\s*[:是]?\\s*(?:${phone}|[\\w+-]{5,})|(?<!\\d)${phone}`,
+  'gi',
+);
+const few = '一二两三四五六七八九十';
+/** "4-6张" and "两三个人" leave the number open. */
+const notInRange = `(?<![\\d.${few}]|\\d:|[\\d${few}]\\s*${until}\\s*)`;
+
 /** Reads what a client has written in a chat, by rules alone. */
 export function parseBookingText(
   text: string,
@@ -59,23 +86,29 @@ export function parseBookingText(
   const message = new Message(text);
   const notes: string[] = [];
   const word = (labels: string) =>
-    message.take(new RegExp(`(?:${labels})\\s*(?:[:=是]\\s*)?([^\\s,，;:、。]+)`, 'i'))?.[1];
+    message.take(new RegExp(`(?:${labels}) *(?:[:=是] *)?([^\\s,，;:、。]+)`, 'i'))?.[1];
 
   const note = message.take(/备注\s*:?\s*([^\n]+)/)?.[1]?.trim();
-  const contact = message.take(/(?:联系方式\s*:?\s*)?(?:QQ|微信|VX|WX|电话|手机)\s*:?\s*[\w+-]{5,}/i)?.[0];
+  message.takeAll(/https?:\/\/\S+/g);
+  message.dropStamps(today);
+  const contacts = message.takeAll(contact).map(([one]) => one.replace(/^联系方式\s*:?\s*/, ''));
+  const photos = message.take(new RegExp(`${notInRange}(\\d{1,4}) ?(?:张|p(?![a-z]))`, 'i'))?.[1];
+  const people = message.take(new RegExp(`单人|双人|多人|团片|${notInRange}(\\d{1,3}|[${few}]+) ?个?人`));
+  message.takeAll(counted);
+  const money = readMoney(message);
+  const times = message.takeTimes({ today, eventDays });
+  // Nobody asks for a day that has passed, unless the whole event has.
+  const isToCome = times.day !== undefined && (times.day >= today || eventDays.includes(times.day));
   const fields: Parsed['fields'] = {
     ...(note && { note }),
-    ...(contact && { client_contact: contact.replace(/^联系方式\s*:?\s*/, '') }),
-    ...readMoney(message),
-    ...readTimes(message),
+    ...(contacts.length > 0 && { client_contact: contacts.join(' ') }),
+    ...money,
+    ...(isToCome && { date: times.day }),
+    ...(times.start && { start_time: times.start }),
+    ...(times.end && { end_time: times.end }),
+    ...(photos && { photo_count: Number(photos) }),
+    ...(people && { people: peopleCode(people) }),
   };
-  const date = readDate(message, today, eventDays);
-  if (date) fields.date = date;
-
-  const photos = message.take(/(\d{1,4})\s*(?:张|p(?![a-z]))/i)?.[1];
-  if (photos) fields.photo_count = Number(photos);
-  const people = message.take(/单人|双人|多人|团片|([1-9一两二三四五六七八九])\s*(?:个)?人/);
-  if (people) fields.people = peopleCode(people);
   if (message.take(/互勉/)) fields.coop = 2;
   const costume = word('服装 ?/ ?造型|服装|造型');
   if (costume) fields.costume = costume;
@@ -85,7 +118,8 @@ export function parseBookingText(
   const isTerse = Object.keys(fields).length >= 3;
   Object.assign(fields, readCharacter(message, tags, character, isTerse, notes));
 
-  const dateIsKnown = fields.date !== undefined || eventDays.length === 1;
+  const namesOtherDay = times.isDayOpen || times.day !== undefined;
+  const dateIsKnown = fields.date !== undefined || (eventDays.length === 1 && !namesOtherDay);
   const found: [string, boolean][] = [
     ['client_cn', fields.client_cn !== undefined],
     ['character', fields.character_text !== undefined],
@@ -95,25 +129,35 @@ export function parseBookingText(
     ['start_time', fields.start_time !== undefined],
     ['price_total', fields.price_total !== undefined && isSound(fields)],
   ];
-  return { fields, missing: found.filter(([, known]) => !known).map(([key]) => key), notes };
+  return {
+    isRecognised: Object.keys(fields).length > 0 || namesOtherDay,
+    fields,
+    missing: found.filter(([, known]) => !known).map(([key]) => key),
+    notes,
+  };
 }
 
-/** "1,280" and "12.50", but no part of "30%". */
-const amount = '((?:\\d{1,3}(?:,\\d{3})+(?!\\d)|\\d+)(?:\\.\\d{1,2})?)(?![\\d.]*\\s*%)';
+/** "1,280" and "12.50", but no part of "30%", "300-500", "1.2k" or "200/小时". */
+const amount = `((?:\\d{1,3}(?:,\\d{3})+(?!\\d)|\\d+)(?:\\.\\d{1,2})?)(?![\\d.]*(?:\\s*(?:[%月日号]|[kw千万百折](?![a-z])|${until}\\s*\\d)|(?:元|块)?(?:\\s*/\\s*|每|一)(?:个?小时|h|人|张|套|天)))`;
 
 function readMoney(message: Message): Partial<OrderFields> {
-  const cents = (labels: string) => {
-    const pattern = `(?:${labels})\\s*(?:已[付转收])?\\s*:?\\s*[¥￥]?\\s*${amount}\\s*(?:元|块|r(?![a-z]))?`;
+  const cents = (labels: string, end = '') => {
+    const pattern = `(?:${labels})\\s*(?:已[付转收])?\\s*:?\\s*[¥￥]?\\s*${amount}${end}\\s*(?:元|块|r(?![a-z]))?`;
     return centsOf(message.take(new RegExp(pattern))?.[1]);
   };
   const share = message.take(/(?:已付)?[定订]金\s*:?\s*(\d{1,3})\s*%|(\d{1,3})\s*%\s*的?[定订]金/);
   message.take(/尾款\s*:?\s*\d{1,3}\s*%/);
   const amountOfDeposit = cents('已付定金|定金|订金');
   const balance = cents('尾款');
-  const named = cents('总价|总共|一共|共计|合计|全款|价格|费用') ?? cents('[¥￥]');
-  // Without a name before it, an amount must not begin within a date or a time: "10:50,200元".
-  const bare = new RegExp(`(?<![\\d.:/-])${amount}\\s*(?:元|块|r(?![a-z]))`, 'i');
-  const plain = named ?? centsOf(message.take(bare)?.[1]);
+  // "总价1，280" may be one amount or two.
+  const isWhole = '(?![\\d.]*，\\d{3}(?!\\d))';
+  const named = cents('总价|总共|一共|共计|合计|全款|价格|费用', isWhole) ?? cents('[¥￥]', isWhole);
+  // Without a name before it, an amount must not begin within a date, a time or a range: "10:50,200元".
+  const bare = `(?<![\\d.:/]|${until}\\s*|(?<![\\d:])\\d{1,3}，)${amount}\\s*(?:元|块|r(?![a-z]))`;
+  const others = new Set(
+    named === undefined ? message.takeAll(new RegExp(bare, 'gi')).map(([, sum]) => centsOf(sum)) : [],
+  );
+  const plain = named ?? (others.size === 1 ? [...others][0] : undefined);
   const sum = amountOfDeposit !== undefined && balance !== undefined ? amountOfDeposit + balance : undefined;
   const price_total = plain ?? sum;
   const shareOfPrice =
@@ -133,76 +177,15 @@ const centsOf = (text: string | undefined) =>
 const isSound = ({ price_total = 0, deposit = 0, balance }: Partial<OrderFields>) =>
   deposit <= price_total && (balance === undefined || deposit === 0 || deposit + balance === price_total);
 
-const clock = '(上午|早上|中午|下午|晚上)?\\s*(\\d{1,2})(?::(\\d{2})|点(半|\\d{1,2}分?)?)';
-
-function readTimes(message: Message): Partial<OrderFields> {
-  const range = message.take(new RegExp(`${clock}\\s*(?:-|–|—|~|到|至)\\s*${clock}`));
-  const match = range ?? message.take(new RegExp(clock));
-  if (!match) return {};
-  const start = minutesOfWords(match.slice(1, 5));
-  const end = range ? minutesOfWords([range[5] ?? range[1], ...range.slice(6, 9)]) : undefined;
-  return {
-    ...(start !== undefined && { start_time: clockOf(start) }),
-    ...(start !== undefined && end !== undefined && end > start && { end_time: clockOf(end) }),
-  };
-}
-
-function minutesOfWords([half, hourText, minuteText, spoken]: (string | undefined)[]): number | undefined {
-  const hour = Number(hourText);
-  const isLate = (half === '下午' || half === '晚上' || (half === '中午' && hour < 3)) && hour < 12;
-  const minute = spoken === '半' ? 30 : Number(minuteText ?? spoken?.replace('分', '') ?? 0);
-  return hour < 24 && minute < 60 ? (hour + (isLate ? 12 : 0)) * 60 + minute : undefined;
-}
-
-const spokenDays: Readonly<Record<string, number>> = { 今天: 0, 明天: 1, 后天: 2, 大后天: 3 };
-
-function readDate(message: Message, today: string, eventDays: readonly string[]): string | undefined {
-  const full = message.take(/(20\d\d)\s*[-./年]\s*(\d{1,2})\s*[-./月]\s*(\d{1,2})\s*[日号]?/);
-  if (full) return dayOf(full[1] ?? '', full[2] ?? '', full[3] ?? '');
-  const short = message.take(/(?<![\d.])(\d{1,2})\s*(?:月|[-./])\s*(\d{1,2})(?![\d.])\s*[日号]?/);
-  if (short) return nearestDay(short[1] ?? '', short[2] ?? '', today, eventDays);
-  const spoken = message.take(/大后天|后天|明天|今天/);
-  if (spoken) return addDays(today, spokenDays[spoken[0]] ?? 0);
-  const inWeek = message.take(/(下)?(?:周|星期|礼拜)([一二三四五六日天])/);
-  if (inWeek) {
-    const wanted = '一二三四五六日'.indexOf(inWeek[2] === '天' ? '日' : (inWeek[2] ?? '')) + 1;
-    const ahead = wanted - weekday(today) + (inWeek[1] ? 7 : 0);
-    return addDays(today, ahead < 0 ? ahead + 7 : ahead);
-  }
-  const ofEvent = message.take(/day\s*([1-9])|第([一二三四五])天/i);
-  return ofEvent
-    ? eventDays[Number(ofEvent[1] ?? '一二三四五'.indexOf(ofEvent[2] ?? '') + 1) - 1]
-    : undefined;
-}
-
-function dayOf(year: string, month: string, day: string): string | undefined {
-  const text = [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-');
-  return isDay(text) ? text : undefined;
-}
-
-/** A day without a year is one of the event's, else the next one; some weeks back still count as past. */
-function nearestDay(
-  month: string,
-  day: string,
-  today: string,
-  eventDays: readonly string[],
-): string | undefined {
-  const year = Number(today.slice(0, 4));
-  const days = [year - 1, year, year + 1].map((one) => dayOf(String(one), month, day));
-  const earliest = addDays(today, -60);
-  return (
-    days.find((one) => one !== undefined && eventDays.includes(one)) ??
-    days.find((one) => one !== undefined && one >= earliest)
-  );
-}
-
-function peopleCode([text, count]: RegExpExecArray): number {
-  if (text === '单人' || count === '1' || count === '一') return 1;
-  return text === '双人' || ['2', '两', '二'].includes(count ?? '') ? 2 : 3;
+function peopleCode([text, count = '']: RegExpExecArray): number {
+  if (text === '单人' || ['1', '一'].includes(count)) return 1;
+  return text === '双人' || ['2', '两', '二'].includes(count) ? 2 : 3;
 }
 
 /** A number, or a remark such as "已付" or "尾款未付". */
 const noName = /^(?:[\d.,%¥￥]+|\S{0,2}[已未待没][付转收结]\S{0,2})$/;
+/** A piece of a sentence. */
+const saying = /^(?:想|可以|大概|左右|之间|请问|谢谢)|(?:拍|可以|[吗呢吧啊了的])[?!~]*$/;
 
 /** A character of the catalogue, or whatever the message calls it. */
 function readCharacter(
@@ -224,7 +207,7 @@ function readCharacter(
   if (only) notes.push('character_ambiguous');
   // In a terse message the one word that nothing explains is the character; in a polite one it is no word.
   const [word, ...more] = message.words.filter((one) => !noName.test(one));
-  const text = name ?? (isTerse && more.length === 0 ? word : undefined);
+  const text = name ?? (isTerse && more.length === 0 && !saying.test(word ?? '') ? word : undefined);
   return text === undefined ? {} : { character_text: text };
 }
 
@@ -238,8 +221,9 @@ export const parseRoutes = (ledgers: Ledgers): Route[] => [
     const ledger = ledgers.of(call.userId);
     const event = ledger.events.find(call.body.event_id);
     const today = todayOf(call, ledgers.context.now());
-    const { fields, ...rest } = parseBookingText(text, today, ledger.tags, event ? daysOfEvent(event) : []);
-    if (Object.keys(fields).length === 0) throw badRequest('没有识别出拍摄信息，可以直接在下面填写。');
-    return { fields, ...rest };
+    const eventDays = event ? daysOfEvent(event) : [];
+    const { isRecognised, ...parsed } = parseBookingText(text, today, ledger.tags, eventDays);
+    if (!isRecognised) throw badRequest('没有识别出拍摄信息，可以直接在下面填写。');
+    return parsed;
   }),
 ];

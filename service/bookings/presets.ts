@@ -1,6 +1,7 @@
 import { entriesOf } from '../cards/saved-card.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { readCents, readCode, readOptional, readText, readWhole } from '../core/read-fields.ts';
+import { counted } from '../core/said-times.ts';
 import { textOf } from '../core/values.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import { emptyPreset, type Preset, type PresetFields, peopleLabels } from './ledger-records.ts';
@@ -32,15 +33,23 @@ function readPreset(held: PresetFields, body: Json): PresetFields {
   };
 }
 
-/** Reads a price of the card, such as "单人 4 张" for "¥120 起"; nothing when it names no amount. */
-function presetOfPrice(name: string, price: string): PresetFields | undefined {
-  const yuan = /\d+(\.\d{1,2})?/.exec(price.replaceAll(',', ''));
-  if (!yuan) return undefined;
+/** The one amount that a price names, as in "2小时300元" and "¥1，200 起"; nothing for "300-500" or "1.2k". */
+function centsOfPrice(price: string): number | undefined {
+  const plain = price.normalize('NFKC').replace(/(?<!\d)(\d{1,2}),(?=\d{3}(?!\d))/g, '$1');
+  const amounts = [...plain.replace(counted, ' ').matchAll(/\d+(?:\.\d+)?(\s*[kw千万百折%])?/gi)];
+  const [amount, isShort] = amounts.length === 1 ? amounts[0]! : [];
+  return amount === undefined || isShort ? undefined : Math.round(Number(amount) * 100);
+}
+
+/** Reads a price of the card, such as "单人 4 张" for "¥120 起"; nothing when it names no plain amount. */
+function presetOfPrice(name: string, text: string): PresetFields | undefined {
+  const price = centsOfPrice(text);
+  if (price === undefined) return undefined;
   const people = Object.entries(peopleLabels).find(([, label]) => name.includes(label));
   return {
     ...emptyPreset,
     name,
-    price: Math.round(Number(yuan[0]) * 100),
+    price,
     people: people ? Number(people[0]) : 1,
     photo_count: Number(/(\d+)\s*张/.exec(name)?.[1] ?? 0),
   };

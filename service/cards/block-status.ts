@@ -1,7 +1,9 @@
-import { textOf } from '../core/values.ts';
+import { trimmed } from '../core/values.ts';
+import { linkAddressOf, openAddressIn } from './addresses.ts';
+import { appearancesOf } from './appearances.ts';
 import { kindOf } from './block-catalogue.ts';
-import { type CardPicture, itemsOf, reviewOf, type SavedBlock } from './saved-card.ts';
-import { fullAddress, platformOf } from './shown-blocks.ts';
+import { type CardPicture, reviewOf, type SavedBlock } from './saved-card.ts';
+import { platformOf } from './shown-blocks.ts';
 
 interface Circumstances {
   /** In milliseconds. */
@@ -11,32 +13,26 @@ interface Circumstances {
   readonly isAvailable: (picture: CardPicture) => boolean;
 }
 
-/** Sites to which no card may lead. */
-const blockedHosts = ['phishing.example', 'casino.example'];
-
-/** Whether a card may lead there. */
-function isAllowedLink(address: string): boolean {
-  if (address === '') return true;
-  if (!URL.canParse(address)) return false;
-  const { protocol, hostname } = new URL(address);
-  if (!['https:', 'http:', 'mailto:'].includes(protocol)) return false;
-  return !blockedHosts.some((host) => hostname === host || hostname.endsWith(`.${host}`));
+/** An address was typed to which no card may lead, or words that hold none. */
+function isBlocked({ block_type: type, config }: SavedBlock): boolean {
+  if (trimmed(config.url) === '') return false;
+  if (type === 'link') return !platformOf(config).isContact && linkAddressOf(config) === '';
+  return (type === 'video' || type === 'music') && openAddressIn(config.url) === '';
 }
 
-const hasEnded = (block: SavedBlock, today: string): boolean => {
-  const days = itemsOf(block).map(({ date, end_date }) => textOf(end_date) || textOf(date));
-  return block.block_type === 'schedule' && days.length > 0 && days.every((day) => day !== '' && day < today);
-};
+function hasEnded(block: SavedBlock, today: string): boolean {
+  const all = block.block_type === 'schedule' ? appearancesOf(block) : [];
+  return all.length > 0 && all.every(({ lastDay }) => lastDay !== '' && lastDay < today);
+}
 
 /** What the editor tells its owner of a block beside its content. */
 export function statusOf(block: SavedBlock, { now, today, isMember, isAvailable }: Circumstances) {
-  const { block_type: type, config, pictures } = block;
+  const { block_type: type, pictures } = block;
   const reviews = pictures.map((picture) => reviewOf(picture, now));
-  const isPlainLink = type === 'link' && !platformOf(config).isContact;
   return {
     review_status:
       reviews.find((one) => one === 'rejected') ?? reviews.find((one) => one === 'pending') ?? '',
-    url_blocked: isPlainLink && !isAllowedLink(fullAddress(config.url)),
+    url_blocked: isBlocked(block),
     member_hidden: !isMember && kindOf(type)?.member === true,
     schedule_state: hasEnded(block, today) ? 'ended' : '',
     unavailable: kindOf(type)?.slots === 1 && !pictures.some(isAvailable),

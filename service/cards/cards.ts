@@ -1,18 +1,28 @@
 import { readFile } from 'node:fs/promises';
 import type { Account } from '../accounts/account.ts';
-import { type Call, type CreateArea, type Json, notFound, openGet, RawReply } from '../core/area.ts';
+import {
+  type Call,
+  type CreateArea,
+  type Json,
+  notFound,
+  openGet,
+  RawReply,
+  type ServiceContext,
+} from '../core/area.ts';
 import { type CalendarEntry, writeCalendar } from '../core/calendar-file.ts';
 import { fileReply } from '../core/file-reply.ts';
 import { shownTypeOf } from '../core/picture-files.ts';
-import { wholeOf } from '../core/read-fields.ts';
+import { chinaDay, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
 import { drawSize } from '../works/uploaded-picture.ts';
+import { datedAppearances, keepDays } from './appearances.ts';
 import { cardFontRoutes } from './card-fonts.ts';
+import type { Version } from './card-history.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
 import { editorRoutes } from './editor/editor-routes.ts';
 import { filmRoutes } from './films.ts';
 import { platformIcons } from './platforms.ts';
-import { type CardPicture, entriesOf, visibleBlocks } from './saved-card.ts';
+import { type CardPicture, type SavedCard, visibleBlocks } from './saved-card.ts';
 import { hiddenContactOf } from './shown-blocks.ts';
 import { CardDesk } from './shown-card.ts';
 import { visitRoutes } from './visits.ts';
@@ -21,30 +31,27 @@ import { visitRoutes } from './visits.ts';
 export const createCards: CreateArea = (context) => {
   const desk = new CardDesk(context);
   const { book } = desk;
+  readStoredDays(context);
 
   const contactsOf = (owner: Account, userId: number): Json[] =>
     visibleBlocks(desk.open(owner, userId)).flatMap((block) => {
       const contact = hiddenContactOf(block);
-      return contact ? [{ block_id: block.block_id, ...contact }] : [];
+      return contact?.copy.trim() ? [{ block_id: block.block_id, ...contact }] : [];
     });
 
   /** The appearances of one block, or a single one. */
   const calendarOf = (call: Call, owner: Account): CalendarEntry[] => {
     const [wanted, blockId] = [call.query.get('item'), wholeOf(call.query.get('block'))];
-    return entriesOf(desk.open(owner, call.userId), 'schedule')
+    return datedAppearances(desk.open(owner, call.userId))
       .filter(({ id, block }) => (wanted === null ? block.block_id === blockId : id === wanted))
-      .map(({ id, item }) => {
-        const [day, lastDay] = [textOf(item.date), textOf(item.end_date) || textOf(item.date)];
-        return {
-          id: `card-${owner.id}-${id}`,
-          title: textOf(item.event),
-          place: textOf(item.venue),
-          day,
-          lastDay,
-          // A time says nothing of the days after the first.
-          start: lastDay === day ? textOf(item.time) : '',
-        };
-      });
+      .map(({ id, item, lastDay, begins }) => ({
+        id: `card-${owner.id}-${id}`,
+        title: textOf(item.event),
+        place: textOf(item.venue),
+        day: begins.day,
+        lastDay,
+        start: begins.time,
+      }));
   };
 
   const bytesOf = async (picture: CardPicture) => {
@@ -97,3 +104,15 @@ export const createCards: CreateArea = (context) => {
     ],
   };
 };
+
+/** Gives the schedules that an older service has stored the days that they name. */
+function readStoredDays({ store, now }: ServiceContext): void {
+  const cards = Object.values(store.found<Record<string, SavedCard>>('cards') ?? {});
+  const histories = Object.values(
+    store.found<Record<string, { versions: Version[] }>>('card-versions') ?? {},
+  );
+  const versions = histories.flatMap((history) => history.versions.map(({ card }) => card));
+  for (const block of [...cards, ...versions].flatMap(({ blocks }) => blocks)) {
+    if (!block.days) keepDays(block, block.config.items, chinaDay(now()));
+  }
+}

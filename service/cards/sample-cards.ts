@@ -1,6 +1,7 @@
 import { addDays } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { pictureUrl } from '../samples/pictures.ts';
+import { keepDays } from './appearances.ts';
 import { sampleFilm } from './films.ts';
 import {
   type CardLooks,
@@ -328,14 +329,20 @@ const long = (): SavedCard =>
   );
 
 /** A card for each look, and for what is hard to show. */
-export const sampleCards = (today: string): Record<string, SavedCard> => ({
-  1001: classic(today),
-  1009: card({ visibility: 'paused', headline: '装修中' }, {}, [prices(['影棚一小时', '¥200'])]),
-  1010: film(),
-  1011: long(),
-  1101: portfolio(),
-  1102: ticket(),
-  1103: magazine(),
-  1104: journal(),
-  1105: polaroid(),
-});
+export function sampleCards(today: string): Record<string, SavedCard> {
+  const cards = {
+    1001: classic(today),
+    1009: card({ visibility: 'paused', headline: '装修中' }, {}, [prices(['影棚一小时', '¥200'])]),
+    1010: film(),
+    1011: long(),
+    1101: portfolio(),
+    1102: ticket(),
+    1103: magazine(),
+    1104: journal(),
+    1105: polaroid(),
+  };
+  for (const one of Object.values(cards).flatMap(({ blocks }) => blocks)) {
+    keepDays(one, one.config.items, today);
+  }
+  return cards;
+}

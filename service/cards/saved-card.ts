@@ -25,7 +25,12 @@ export interface SavedBlock {
   content: Json;
   enabled: boolean;
   pictures: CardPicture[];
+  /** Of a schedule: the days that its rows named when they were saved. */
+  days?: readonly RowDays[];
 }
+
+/** The first and the last day of an appearance; both empty when nobody can tell. */
+export type RowDays = readonly [first: string, last: string];
 
 export interface CardBackground {
   /** 'follow': the theme that belongs to the layout. */
@@ -97,9 +102,10 @@ export const emptyCard = (): SavedCard => ({
 
 export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filter(({ enabled }) => enabled);
 
+export const isFilledIn = (item: Json): boolean => Object.values(item).some((value) => trimmed(value) !== '');
+
 /** The rows of a list, without those that nobody has filled in yet. */
-export const itemsOf = ({ config }: SavedBlock): Json[] =>
-  asJsonMapList(config.items).filter((item) => Object.values(item).some((value) => trimmed(value) !== ''));
+export const itemsOf = ({ config }: SavedBlock): Json[] => asJsonMapList(config.items).filter(isFilledIn);
 
 /** What the editor has written beside each picture. */
 export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {

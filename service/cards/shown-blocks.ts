@@ -1,9 +1,12 @@
 import { addDays, addMonths, monthStart, weekday } from '../../src/state/days.ts';
 import type { Json } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
-import { textOf } from '../core/values.ts';
+import { textOf, trimmed } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import type { Work } from '../works/work.ts';
+import { contactOf, linkAddressOf, openAddressIn } from './addresses.ts';
+import { appearancesOf } from './appearances.ts';
+import { linesOf } from './block-lines.ts';
 import type { ShownBlock } from './pagination.ts';
 import { platforms } from './platforms.ts';
 import { type CardPicture, itemsOf, pictureTextsOf, type SavedBlock } from './saved-card.ts';
@@ -34,12 +37,6 @@ export const platformOf = (config: Json) => {
 export const isSocial = ({ block_type, config }: Pick<SavedBlock, 'block_type' | 'config'>): boolean =>
   block_type === 'link' && config.display_mode === 'icon';
 
-/** People leave out how a web address begins. */
-export function fullAddress(value: unknown): string {
-  const address = textOf(value).trim();
-  return address === '' || /^[a-z][a-z\d+.-]*:/i.test(address) ? address : `https://${address}`;
-}
-
 /** A contact that visitors get only when they ask for it; none for any other block. */
 export function hiddenContactOf({
   block_type,
@@ -49,7 +46,8 @@ export function hiddenContactOf({
     return { copy: textOf(config.text), sub: textOf(config.label) };
   }
   if (block_type !== 'link' || !platformOf(config).isContact) return undefined;
-  return { copy: textOf(config.account), sub: textOf(config.account) };
+  const contact = contactOf(config);
+  return { copy: contact, sub: contact };
 }
 
 const mediaPath = (owner: string, id: number) => `/u/${encodeURIComponent(owner)}/media/${id}`;
@@ -58,13 +56,15 @@ const mediaPath = (owner: string, id: number) => `/u/${encodeURIComponent(owner)
 type Show = (block: SavedBlock, sources: CardSources) => Json;
 
 const showLink: Show = (block, { isOwner }) => {
-  const { platform, display_mode, url, account, label, description } = block.config;
+  const { platform, display_mode, account, label, description } = block.config;
   const { label: platform_label, accent, isContact } = platformOf(block.config);
   const head = { platform, platform_label, accent, label, description, display_mode };
-  const href = fullAddress(url);
-  if (!isContact) return { ...head, link_kind: 'link', href, web_url: href, resolved_account: account };
-  if (!isOwner) return { ...head, link_kind: 'copy', contact_locked: true };
-  return { ...head, link_kind: 'copy', copy_value: account, resolved_account: account };
+  const href = isContact ? '' : linkAddressOf(block.config);
+  if (href) return { ...head, link_kind: 'link', href, web_url: href, resolved_account: account };
+  if (isContact && !isOwner) return { ...head, link_kind: 'copy', contact_locked: true };
+  // Without an address there is still the account to copy.
+  const contact = contactOf(block.config);
+  return { ...head, link_kind: 'copy', copy_value: contact, resolved_account: contact };
 };
 
 const showCopyText: Show = ({ config }, { isOwner }) =>
@@ -74,7 +74,9 @@ const showCopyText: Show = ({ config }, { isOwner }) =>
 
 const showSchedule: Show = (block) => ({
   ...block.config,
-  items: itemsOf(block).map((item, index) => ({ ...item, ics_id: `${block.block_id}-${index}` })),
+  items: appearancesOf(block).map(({ id, item, day }) =>
+    day === '' ? item : { ...item, date: day, ics_id: id },
+  ),
 });
 
 const dayKeys: Readonly<Record<number, string>> = { 1: 'open', 2: 'few', 3: 'full', 4: 'rest' };
@@ -98,33 +100,36 @@ const showAvailability: Show = ({ config }, { today, openDays }) => {
   return { cal };
 };
 
-const showWorks: Show = ({ config }, { works, worksInQueue }) => {
-  const rows = Math.min(Math.max(wholeOf(config.rows) ?? 2, 1), 3);
+function worksOnWall({ config }: SavedBlock, { works, worksInQueue }: CardSources): readonly Work[] {
   const tag = wholeOf(config.tag_id);
-  const chosen =
-    config.filter === 'tag'
-      ? works.filter(({ tags }) => tag !== undefined && tags.includes(tag))
-      : config.filter === 'queue'
-        ? worksInQueue(wholeOf(config.queue_id) ?? 0)
-        : works;
+  if (config.filter === 'tag') return works.filter(({ tags }) => tag !== undefined && tags.includes(tag));
+  return config.filter === 'queue' ? worksInQueue(wholeOf(config.queue_id) ?? 0) : works;
+}
+
+const showWorks: Show = (block, sources) => {
+  const { config } = block;
+  const rows = Math.min(Math.max(wholeOf(config.rows) ?? 2, 1), 3);
   return {
     ...config,
-    works: chosen.slice(0, rows * 4).map(({ id, picture }) => ({
-      thumb_url: pictureUrl(picture.id, 'thumb'),
-      href: `/artwork/${id}`,
-    })),
+    works: worksOnWall(block, sources)
+      .slice(0, rows * 4)
+      .map(({ id, picture }) => ({
+        thumb_url: pictureUrl(picture.id, 'thumb'),
+        href: `/artwork/${id}`,
+      })),
   };
 };
 
 const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable }) => ({
   ...config,
+  link_url: openAddressIn(config.link_url),
   has_image: picture !== undefined,
   unavailable: picture !== undefined && !isAvailable(picture),
 });
 
 /** The editor's texts beside each picture, with the picture itself. Its address tells its place among all. */
 const showPictures: Show = (block, { ownerName, isAvailable, isOpen }) => {
-  const texts = pictureTextsOf(block);
+  const texts = pictureTextsOf(block).map((one) => ({ ...one, link_url: openAddressIn(one.link_url) }));
   const images = block.pictures.flatMap((picture, index): Json[] => {
     if (!isOpen(picture)) return [];
     if ('platform' in picture)
@@ -135,7 +140,7 @@ const showPictures: Show = (block, { ownerName, isAvailable, isOpen }) => {
   return { ...block.config, images };
 };
 
-const showFilm: Show = ({ config }) => ({ ...config, watch_url: config.url });
+const showFilm: Show = ({ config }) => ({ ...config, watch_url: openAddressIn(config.url) });
 
 const showQuestions: Show = (block) => ({
   ...block.config,
@@ -178,3 +183,28 @@ export function showBlock(block: SavedBlock, sources: CardSources): ShownBlock {
   }
   return { id, type, width, config: shows[type]?.(block, sources) ?? config };
 }
+
+const says =
+  (...keys: readonly string[]) =>
+  ({ config }: SavedBlock): boolean =>
+    keys.some((key) => trimmed(config[key]) !== '');
+const hasRows = (block: SavedBlock): boolean => itemsOf(block).length > 0;
+const heading = says('title', 'subtitle', 'deco_left', 'deco_right');
+
+/** What a block must have for visitors to see something in it; without a line here it needs nothing. */
+const contents: Readonly<Record<string, (block: SavedBlock, sources: CardSources) => boolean>> = {
+  link: says('url', 'account'),
+  copy_text: says('text'),
+  text: (block, sources) => linesOf(showBlock(block, sources)).some((line) => line.trim() !== ''),
+  section: heading,
+  section_title: heading,
+  schedule: hasRows,
+  price_list: hasRows,
+  faq: hasRows,
+  video: says('url'),
+  music: says('url'),
+  works_wall: (block, sources) => worksOnWall(block, sources).length > 0,
+};
+
+export const hasContent = (block: SavedBlock, sources: CardSources): boolean =>
+  contents[block.block_type]?.(block, sources) ?? true;

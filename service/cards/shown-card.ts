@@ -26,7 +26,7 @@ import {
   type SavedCard,
   visibleBlocks,
 } from './saved-card.ts';
-import { type CardSources, isSocial, showBlock } from './shown-blocks.ts';
+import { type CardSources, hasContent, isSocial, showBlock } from './shown-blocks.ts';
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
 const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
@@ -99,12 +99,12 @@ export class CardDesk {
       .blocks.map((block) => ({ ...showBlock(block, sources), ...this.#statusOf(block, owner, sources) }));
   }
 
-  /** What the public page shows: a block without a picture that it needs is not there yet. */
+  /** What the public page shows: a block without the content or picture that it needs is not there yet. */
   #publicBlocks(card: SavedCard, owner: Account, sources: CardSources): SavedBlock[] {
     return visibleBlocks(card).filter((block) => {
       const { url_blocked, member_hidden } = this.#statusOf(block, owner, sources);
       const isBare = kindOf(block.block_type)?.slots && !block.pictures.some(sources.isOpen);
-      return !url_blocked && !member_hidden && !isBare;
+      return !url_blocked && !member_hidden && !isBare && hasContent(block, sources);
     });
   }
 

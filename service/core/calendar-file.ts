@@ -26,7 +26,7 @@ export function writeCalendar(name: string, entries: readonly CalendarEntry[], n
   return lines.map((line) => `${fold(line)}\r\n`).join('');
 }
 
-const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\s*\n\s*/g, ' ');
+const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\s*[\r\n]\s*/g, ' ');
 
 /** "20261114T153000Z" */
 const utcText = (moment: Date) => moment.toISOString().replace(/[-:]|\.\d+/g, '');

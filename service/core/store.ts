@@ -46,6 +46,11 @@ export class Store {
     return this.#sections[name] as T;
   }
 
+  /** The section of that name, if an earlier run has left one. */
+  found<T extends object>(name: string): T | undefined {
+    return this.#sections[name] as T | undefined;
+  }
+
   /** Writes what has changed; the old file stays until the new one is whole. */
   save(): void {
     if (this.#isClosed) return;

@@ -55,6 +55,15 @@ test('a text says what the tags, the note and the credits say, and every setting
   expect(await write(free, { note: '加我 13800138000' })).toMatchObject({ filtered: true });
 });
 
+test.each([
+  ['第一次拍夜景！等了很久才等到车灯', '今天拍的是第一次拍夜景'],
+  ['傍晚在海边等了两个小时终于等到的那一束光', '今天拍的是这一组'],
+])('without tags a title takes a whole sentence of the note "%s", or none', async (note, title) => {
+  const { order, post } = await openAssistant();
+  const { titles } = (await post('/api/publish-assist', order({ image_ids: [], note }))).json;
+  expect((titles as string[])[0]).toBe(title);
+});
+
 test('an AI text is paid once, however often it is asked for; the records say the same', async () => {
   const { get, order, post, available, service } = await openAssistant();
   const before = await available();

@@ -1,3 +1,4 @@
+import { lengthOf } from '../core/values.ts';
 import { type Aspect, evenFocus, type Focus, type PlatformKey, type StyleKey } from './caption-options.ts';
 import type { Subject } from './subject.ts';
 import { details, voices } from './voices.ts';
@@ -54,11 +55,17 @@ const contact = /\d{7,}/g;
 
 const sentence = (text: string) => (text === '' || /[。！？!?.…~～]$/.test(text) ? text : `${text}。`);
 
+/** What a note begins with, if a title has room for the whole of it. */
+function firstSentence(note: string): string {
+  const [first = ''] = note.split(/[。！？!?…~～\n]/);
+  return lengthOf(first.trim()) <= 16 ? first.trim() : '';
+}
+
 export function writeCaption(order: CaptionOrder): Caption {
   const { subject, platform, credits, count, focus = evenFocus } = order;
   const { title, mostTags, joiner, mostSentences } = habits[platform];
   const note = order.note.replace(contact, '').trim();
-  const who = subject.characters.join('、') || [...note].slice(0, 16).join('') || '这一组';
+  const who = subject.characters.join('、') || firstSentence(note) || '这一组';
   const names: Readonly<Record<Aspect, string>> = {
     role: subject.characters.join('、'),
     scene: subject.scenes.join('、'),

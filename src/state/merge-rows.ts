@@ -21,7 +21,7 @@ interface FollowedRows<Row> {
 }
 
 /** Which row of `next` is which of `before`: equal ones first, and those between them by their place. */
-function followRows<Row>(before: readonly Row[], next: readonly Row[]): FollowedRows<Row> {
+export function followRows<Row>(before: readonly Row[], next: readonly Row[]): FollowedRows<Row> {
   const rows: ({ value: Row } | undefined)[] = before.map(() => undefined);
   const added: Row[][] = Array.from({ length: before.length + 1 }, () => []);
   let [old, now] = [0, 0];

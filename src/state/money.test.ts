@@ -12,7 +12,7 @@ test.each([
   ['0x10', undefined],
   ['1,000', undefined],
   ['¥5', undefined],
-  ['１２', undefined],
+  ['３００．５', 30_050],
   ['.', undefined],
   ['99999999999999999', undefined],
 ])('the amount %j is %j cents', (text, cents) => {

@@ -2,9 +2,9 @@ import { jsonIntOrNull } from '../net/json.ts';
 
 // Money is counted in whole cents.
 
-/** A typed amount in yuan; empty is 0, a text that is no amount gives nothing. */
+/** A typed amount in yuan; empty is 0, a text that is no amount gives nothing. Chinese keyboards write wide digits. */
 export function parseAmountToCents(text: string): number | undefined {
-  const typed = text.trim();
+  const typed = text.trim().replace(/[０-９．]/g, (sign) => sign.normalize('NFKC'));
   if (!typed) return 0;
   const match = /^\+?(\d*)(?:\.(\d*))?$/.exec(typed);
   if (!match || !(match[1] || match[2])) return undefined;

@@ -1,5 +1,5 @@
 import { badRequest, type Call, type Json, post, type Route, remove } from '../../core/area.ts';
-import { wholeOf } from '../../core/read-fields.ts';
+import { chinaDay, wholeOf } from '../../core/read-fields.ts';
 import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf, textsOf } from '../../core/values.ts';
 import { kindOf, singlePictureTypes } from '../block-catalogue.ts';
@@ -17,7 +17,8 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
     if (!singlePictureTypes.includes(type)) throw badRequest('没有这种图片版块。');
     const { config } = kindOf(type)!;
     const { userId } = call;
-    const block = addBlock(book.of(userId), type, members.isMember(userId), { config });
+    const today = chinaDay(context.now());
+    const block = addBlock(book.of(userId), type, members.isMember(userId), { config }, today);
     const picture = take();
     block.pictures = [picture];
     return {

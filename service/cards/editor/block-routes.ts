@@ -1,5 +1,5 @@
 import { badRequest, type Call, get, notFound, post, type Route, remove } from '../../core/area.ts';
-import { idOf, wholeOf } from '../../core/read-fields.ts';
+import { chinaDay, idOf, wholeOf } from '../../core/read-fields.ts';
 import type { RepeatedSaves } from '../../core/repeated-saves.ts';
 import { textOf } from '../../core/values.ts';
 import { blockById, type SavedBlock, type SavedCard } from '../saved-card.ts';
@@ -24,13 +24,15 @@ function reorder(card: SavedCard, ids: readonly unknown[]): void {
 
 /** The blocks of the user's own card. */
 export function blockRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
-  const { book, members } = desk;
+  const { book, members, context } = desk;
+  const today = () => chinaDay(context.now());
   const path = '/api/creator/blocks';
   return [
     post(path, (call) =>
       saves.once(call, () => {
         const { userId, body } = call;
-        const block = addBlock(book.of(userId), textOf(body.block_type), members.isMember(userId), body);
+        const type = textOf(body.block_type);
+        const block = addBlock(book.of(userId), type, members.isMember(userId), body, today());
         return { block_id: block.block_id };
       }),
     ),
@@ -41,7 +43,7 @@ export function blockRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
     }),
     post(`${path}/:id`, (call) => {
       const block = ownBlock(book.of(call.userId), call);
-      changeBlock(block, call.body);
+      changeBlock(block, call.body, today());
       return { block };
     }),
     remove(`${path}/:id`, (call) => {

@@ -1,5 +1,5 @@
 import type { Json } from '../../core/area.ts';
-import { textOf } from '../../core/values.ts';
+import { addressIn } from '../addresses.ts';
 
 type Provider = readonly [label: string, page: RegExp];
 
@@ -21,7 +21,7 @@ const providers: Readonly<Record<string, readonly Provider[]>> = {
 /** What the service finds out about the address of a film or of music; empty when it doesn't know the page. */
 export function recognise(type: string, address: unknown): Json {
   for (const [provider_label, page] of providers[type] ?? []) {
-    const id = page.exec(textOf(address).trim())?.[1];
+    const id = page.exec(addressIn(address))?.[1];
     if (id) return { [`${type}_id`]: id, provider_label };
   }
   return { [`${type}_id`]: '', provider_label: '' };

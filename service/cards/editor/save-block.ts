@@ -2,6 +2,7 @@ import { isJsonObject } from '../../../src/net/json.ts';
 import { badRequest, type Json } from '../../core/area.ts';
 import { readFlag } from '../../core/read-fields.ts';
 import { lengthOf } from '../../core/values.ts';
+import { keepDays } from '../appearances.ts';
 import { kindOf, mostQuestions, mostRows } from '../block-catalogue.ts';
 import type { SavedBlock, SavedCard } from '../saved-card.ts';
 import { recognise } from './media-links.ts';
@@ -22,13 +23,15 @@ function check(type: string, config: Json): void {
 }
 
 /** Takes over what has changed of a block, or nothing of it. */
-export function changeBlock(block: SavedBlock, body: Json): void {
+export function changeBlock(block: SavedBlock, body: Json, today: string): void {
   const { block_type: type } = block;
   const config = isJsonObject(body.config) ? body.config : {};
   check(type, config);
   const isReworded = config.text !== undefined && config.text !== block.config.text;
   const isMedia = (type === 'video' || type === 'music') && config.url !== undefined;
+  const rowsBefore = block.config.items;
   block.config = merge(block.config, { ...config, ...(isMedia && recognise(type, config.url)) });
+  keepDays(block, rowsBefore, today);
   if (isJsonObject(body.content)) block.content = { ...block.content, ...body.content };
   // A body that doesn't come with its text would still say the old one.
   else if (isReworded) block.content = {};
@@ -36,7 +39,13 @@ export function changeBlock(block: SavedBlock, body: Json): void {
 }
 
 /** Puts a new block at the end of the card. */
-export function addBlock(card: SavedCard, type: string, isMember: boolean, body: Json): SavedBlock {
+export function addBlock(
+  card: SavedCard,
+  type: string,
+  isMember: boolean,
+  body: Json,
+  today: string,
+): SavedBlock {
   const kind = kindOf(type);
   if (!kind) throw badRequest('没有这种版块。');
   if (kind.member && !isMember) throw membershipRequired(`“${kind.label}”是会员版块，开通会员后可以添加。`);
@@ -48,7 +57,7 @@ export function addBlock(card: SavedCard, type: string, isMember: boolean, body:
     enabled: true,
     pictures: [],
   };
-  changeBlock(block, body);
+  changeBlock(block, body, today);
   card.lastId = block.block_id;
   card.blocks.push(block);
   return block;

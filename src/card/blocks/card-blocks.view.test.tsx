@@ -61,15 +61,21 @@ const text = { type: 'text', text: { title: 'Title', doc: paragraphs } };
 const schedule = {
   id: 5,
   type: 'schedule',
-  config: { items: [{ event: 'a', ics_id: '1 2' }, { event: 'b' }, { event: 'c' }] },
+  config: {
+    items: [
+      { date: '2026-03-07', event: 'a', ics_id: '1 2' },
+      { date: '三月中旬', event: 'b' },
+      { event: 'c' },
+    ],
+  },
 };
 test.each<[JsonObject, Range, string]>([
   [text, {}, 'Titleabc'],
   [text, { from: 0, to: 1 }, 'Titlea'],
   [text, { from: 1 }, 'bc'],
   [text, { from: 5 }, ''],
-  [schedule, { from: 0, to: 2 }, '月a加入日历月b'],
-  [schedule, { from: 2, to: 3 }, '月c全部加入日历'],
+  [schedule, { from: 0, to: 2 }, '3月7a加入日历三月中旬b'],
+  [schedule, { from: 2, to: 3 }, 'c全部加入日历'],
 ])('a page shows its part of a block: %#', async (block, range, shown) => {
   const { place } = await showBlocks([block], range);
   expect(place.textContent).toBe(shown);

@@ -57,13 +57,17 @@ interface ScheduleRowProps {
 }
 
 function ScheduleRow({ item, isLive, theme, calendar }: ScheduleRowProps) {
-  const [, month, day] = textOrEmpty(item.date).split('-').map(jsonIntOrNull);
+  const date = textOrEmpty(item.date);
+  const [, month, day] = date.split('-').map(jsonIntOrNull);
   const note = theme.textStyle(12, { lineHeight: 1.4, colour: theme.fadedColour });
   const [role, time, icsId] = [item.role, item.time, item.ics_id].map(textOrEmpty);
   return (
     <li class={css.entry}>
       <span class={css.date}>
-        <span style={theme.textStyle(11, { lineHeight: 1.2, colour: theme.fadedColour })}>{month}月</span>
+        <span style={theme.textStyle(11, { lineHeight: 1.2, colour: theme.fadedColour })}>
+          {/* What names no day stands there as it was typed. */}
+          {month === undefined ? date : `${month}月`}
+        </span>
         <span style={theme.textStyle(22, { weight: 800, lineHeight: 1.1 })}>{day}</span>
       </span>
       <span class={css.details}>

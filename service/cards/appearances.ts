@@ -1,0 +1,62 @@
+import { asJsonMapList } from '../../src/net/json.ts';
+import { addDays } from '../../src/state/days.ts';
+import { followRows, isSameValue } from '../../src/state/merge-rows.ts';
+import type { Json } from '../core/area.ts';
+import { readDay, readHour } from '../core/said-times.ts';
+import { clockOf } from '../core/times.ts';
+import { textOf } from '../core/values.ts';
+import { isFilledIn, type RowDays, type SavedBlock, type SavedCard, visibleBlocks } from './saved-card.ts';
+
+/** One row of a schedule. */
+export interface Appearance {
+  /** No other of the card has it. */
+  readonly id: string;
+  /** As its owner has typed it. */
+  readonly item: Json;
+  /** Empty when the words name no day. */
+  readonly day: string;
+  readonly lastDay: string;
+  /** When it begins, as an entry of a calendar: midnight is one of the next day. */
+  readonly begins: { readonly day: string; readonly time: string };
+}
+
+function readDays({ date, end_date }: Json, today: string): RowDays {
+  const first = readDay(textOf(date), today);
+  if (first === undefined) return ['', ''];
+  // "明天" counts from today, "9日" and "3月9日" from the beginning.
+  const ends = [today, first].flatMap((since) => readDay(textOf(end_date), since) ?? []);
+  const last = ends.filter((day) => day > first).sort()[0];
+  return [first, last ?? first];
+}
+
+/** Reads the days of a new or changed schedule. The words of rows that stay would by now mean another year. */
+export function keepDays(block: SavedBlock, rowsBefore: unknown, today: string): void {
+  if (block.block_type !== 'schedule') return;
+  const before = asJsonMapList(rowsBefore);
+  const rows = asJsonMapList(block.config.items);
+  const kept = new Map<Json, RowDays | undefined>();
+  for (const [index, row] of followRows(before, rows).rows.entries()) {
+    const isSame = (key: string) => isSameValue(before[index]![key], row?.value[key]);
+    if (row && isSame('date') && isSame('end_date')) kept.set(row.value, block.days?.[index]);
+  }
+  block.days = rows.map((row) => kept.get(row) ?? readDays(row, today));
+}
+
+export const appearancesOf = ({ block_id, config, days = [] }: SavedBlock): Appearance[] =>
+  asJsonMapList(config.items)
+    .map((item, index) => ({ item, days: days[index] ?? ['', ''] }))
+    .filter(({ item }) => isFilledIn(item))
+    .map(({ item, days: [day, lastDay] }, index) => {
+      // A time says nothing of the days after the first.
+      const start = lastDay === day ? readHour(textOf(item.time)) : undefined;
+      const later = Math.floor((start ?? 0) / 1440);
+      const time = start === undefined ? '' : clockOf(start - later * 1440);
+      return { id: `${block_id}-${index}`, item, day, lastDay, begins: { day: addDays(day, later), time } };
+    });
+
+/** All that visitors can take over into a calendar. */
+export const datedAppearances = (card: SavedCard) =>
+  visibleBlocks(card)
+    .filter(({ block_type }) => block_type === 'schedule')
+    .flatMap((block) => appearancesOf(block).map((appearance) => ({ ...appearance, block })))
+    .filter(({ day }) => day !== '');

@@ -1,0 +1,270 @@
+import { addDays, addMonths, isDay, weekday } from '../../src/state/days.ts';
+import { hourSign, until } from './said-hours.ts';
+
+/** Stands in the place of a day that has been read. */
+export const daySign = '\uE001';
+
+export interface Calendar {
+  readonly today: string;
+  /** What a text leaves out of a day is looked for among these. */
+  readonly eventDays?: readonly string[];
+}
+
+interface ReadDay {
+  /** Nothing when it may be one of several. */
+  readonly day?: string | undefined;
+  /** Whether that day can be called so: "24号" is each 24th. Without it there is only one. */
+  readonly fits?: (day: string) => boolean;
+}
+
+/** How much a way to name days says; what says more goes before what says less. */
+const ranks = { date: 4, dayOfMonth: 3, short: 2, word: 1, weekday: 0 } as const;
+
+/** Whether it is a day at all, by the words around it. What may be one leaves open which day is meant. */
+type Judgement = 'yes' | 'maybe' | 'no';
+
+interface SaidDay extends ReadDay {
+  readonly from: number;
+  readonly to: number;
+  readonly rank: number;
+}
+
+interface DayRule {
+  readonly rank: number;
+  readonly pattern: RegExp;
+  readonly read: (groups: readonly (string | undefined)[], calendar: Calendar) => ReadDay;
+  /** Without it all that fits the pattern is a day. */
+  readonly judge?: (before: string, after: string, match: string) => Judgement;
+}
+
+const month = '(1[0-2]|0?[1-9])';
+const date = '(3[01]|[12]\\d|0?[1-9])';
+/** "3月7、8日" and "3.7-3.8" name more than one. */
+const more = `(\\s*(?:${until}|[、/和或])\\s*(?:\\d{1,2}\\s*[月./-]\\s*)?\\d{1,2}(?![\\d.a-z]|\\s*月|[/-]\\d)\\s*[日号]?)?`;
+
+function dayOf(year: string | number, month = '', day = ''): string | undefined {
+  const text = [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-');
+  return isDay(text) ? text : undefined;
+}
+
+/** One of the event's days, else the next one; some weeks back still count as past. */
+function nearestDay(month: string, day: string, { today, eventDays = [] }: Calendar): string | undefined {
+  const year = Number(today.slice(0, 4));
+  const days = [year - 1, year, year + 1].flatMap((one) => dayOf(one, month, day) ?? []);
+  return days.find((one) => eventDays.includes(one)) ?? days.find((one) => one >= addDays(today, -60));
+}
+
+/** The only one that fits: among the event's days, or among those that come. */
+function comingDay(fits: (day: string) => boolean, { today, eventDays = [] }: Calendar): string | undefined {
+  const days =
+    eventDays.length > 0 ? eventDays : Array.from({ length: 62 }, (_, after) => addDays(today, after));
+  const found = days.filter(fits);
+  return eventDays.length > 1 && found.length > 1 ? undefined : found[0];
+}
+
+/** In an event a day outside of it was said on another day than today. */
+const within = ({ eventDays = [] }: Calendar, day: string): string | undefined =>
+  eventDays.length === 0 || eventDays.includes(day) ? day : undefined;
+
+const partOfDay = '(?:[早中晚]上?|[上中下]午|傍晚|凌晨)';
+const orAnother = '[^\\p{L}\\d]|[或和及跟到至]';
+const isForShoot = new RegExp(
+  `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
+  'u',
+);
+const judgeWord = (before: string, after: string): Judgement =>
+  hasLabel.test(before) || isForShoot.test(after) ? 'yes' : 'maybe';
+/** People also say today when they have just seen a picture. */
+const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|能?可?以?拍)`);
+const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
+
+const isMeasure = /^\s*(?:[米倍寸斤折元块万千版%]|[a-z])/i;
+const isOfSomething = /(?:身高|体重|版本|[付款金])\s*:?\s*$/;
+const goesOnAsDay = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:[这本]|下+)?个?(?:周|星期|礼拜)|${partOfDay})`);
+
+/** "1.24" and "1/24" name a day, "1-24" only where one is expected; "身高1.7", "预付1/2" and "3.8版本" do not. */
+function judgeShortDate(before: string, after: string, match: string): Judgement {
+  if (isOfSomething.test(before) || isMeasure.test(after)) return 'no';
+  if (/[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before)) return 'yes';
+  if (goesOnAsDay.test(after)) return 'yes';
+  if (match.includes('-')) return 'no';
+  return /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after) ? 'yes' : 'maybe';
+}
+
+const inWeek = '一二三四五六日';
+
+/** From the rule that asks for the most to the one that asks for the least. */
+const rules: readonly DayRule[] = [
+  {
+    rank: ranks.date,
+    pattern: new RegExp(
+      `(?<!\\d[.:/-]?)(?:20)?([2-9]\\d)\\s*[-./年]\\s*${month}\\s*[-./月]\\s*${date}(?!\\d)\\s*[日号]?${more}`,
+      'g',
+    ),
+    read: ([year = '', month, day, others]) => ({
+      day: others ? undefined : dayOf(`20${year}`, month, day),
+    }),
+  },
+  {
+    rank: ranks.date,
+    pattern: new RegExp(`(?<!\\d)${month}\\s*月\\s*${date}(?!\\d)\\s*[日号]?${more}`, 'g'),
+    read: ([month = '', day = '', others], calendar) => ({
+      day: others ? undefined : nearestDay(month, day, calendar),
+    }),
+  },
+  {
+    rank: ranks.date,
+    pattern: new RegExp(`(?<!\\d)${month}月(?:[初中底末份]|[上下]旬)`, 'g'),
+    read: () => ({ day: undefined }),
+  },
+  {
+    rank: ranks.short,
+    pattern: new RegExp(`(?<![a-z\\d./_¥%+-]|\\d:)${month}[-./]${date}(?![\\d.:/%])[日号]?${more}`, 'gi'),
+    read: ([month = '', day = '', others], calendar) => ({
+      day: others ? undefined : nearestDay(month, day, calendar),
+    }),
+    judge: judgeShortDate,
+  },
+  {
+    rank: ranks.dayOfMonth,
+    pattern: new RegExp(
+      `(?:([上这本下])个?月的?\\s*)?(?<![\\d.第])(\\d{1,2}[日号]?\\s*(?:${until}|[、/和或])\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
+      'g',
+    ),
+    read: ([which, others, day = ''], calendar) => {
+      const fits = (one: string) => Number(one.slice(8)) === Number(day);
+      if (others) return { day: undefined };
+      if (!which) return { day: comingDay(fits, calendar), fits };
+      const later = which === '下' ? 1 : which === '上' ? -1 : 0;
+      const [year = '', month] = addMonths(calendar.today, later).split('-');
+      return { day: dayOf(year, month, day) };
+    },
+  },
+  {
+    rank: ranks.word,
+    pattern: /明后天|今明两天|大后天|后天|明天|今天/g,
+    read: ([word = ''], calendar) => {
+      const after = ['今天', '明天', '后天', '大后天'].indexOf(word);
+      return { day: after < 0 ? undefined : within(calendar, addDays(calendar.today, after)) };
+    },
+    judge: (before, after, word) =>
+      word === '今天' && !hasLabel.test(before) && !isForShootToday.test(after)
+        ? 'no'
+        : judgeWord(before, after),
+  },
+  {
+    rank: ranks.weekday,
+    pattern: new RegExp(
+      `(这|本|每|下+)?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*(?:${until}|[、/和或])\\s*[${inWeek}](?![点月号起个]))?`,
+      'g',
+    ),
+    read: ([which = '', name = '', others], calendar) => {
+      const { today, eventDays = [] } = calendar;
+      const wanted = name === '天' ? 7 : inWeek.indexOf(name) + 1;
+      const fits = (one: string) => weekday(one) === wanted;
+      if (others || which === '每') return { day: undefined, fits };
+      if (eventDays.length > 0) return { day: comingDay(fits, calendar), fits };
+      const ahead = wanted - weekday(today);
+      if (which.startsWith('下')) return { day: addDays(today, ahead + 7 * which.length), fits };
+      if (which !== '') return { day: ahead < 0 ? undefined : addDays(today, ahead), fits };
+      // On a Saturday "周六" may be today or a week later.
+      return { day: ahead === 0 ? undefined : addDays(today, (ahead + 7) % 7), fits };
+    },
+    judge: judgeWord,
+  },
+  {
+    rank: ranks.weekday,
+    pattern: /day\s*([1-9])|第([一二三四五])天/gi,
+    read: ([number, name = ''], { eventDays = [] }) => ({
+      day: eventDays[Number(number ?? inWeek.indexOf(name) + 1) - 1],
+    }),
+  },
+];
+
+const sentenceEnd = /[,，。;；!！?？\n]/;
+/** A day until which, or on which, something else is to be done. */
+const otherAfter =
+  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事))/;
+const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|[定订]金\S{0,2}$/;
+const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
+const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
+
+interface Group {
+  readonly days: readonly SaidDay[];
+  readonly isOther: boolean;
+  readonly isShoot: boolean;
+}
+
+/** Days side by side, as in "3月7日(周日)", are one; the words around them tell what it is for. */
+function groupsOf(text: string, days: readonly SaidDay[]): Group[] {
+  const groups: SaidDay[][] = [];
+  for (const day of days) {
+    const last = groups.at(-1);
+    const isBeside = last && /^[ ()、/和或者及~到至-]*$/.test(text.slice(last.at(-1)!.to, day.from));
+    if (isBeside) last.push(day);
+    else groups.push([day]);
+  }
+  return groups.map((group, index) => {
+    const before = text
+      .slice(groups[index - 1]?.at(-1)?.to ?? 0, group[0]!.from)
+      .split(sentenceEnd)
+      .at(-1)!;
+    const after = text.slice(group.at(-1)!.to, groups[index + 1]?.[0]?.from).split(sentenceEnd)[0]!;
+    return {
+      days: group,
+      isOther: otherAfter.test(after) || otherBefore.test(before),
+      isShoot: shootAfter.test(after) || shootBefore.test(before),
+    };
+  });
+}
+
+/** The day that all of them can be, by the one that says the most. */
+function commonDay(days: readonly SaidDay[]): string | undefined {
+  const { day, rank } = days.toSorted((a, b) => b.rank - a.rank)[0]!;
+  const isSame = (one: SaidDay) =>
+    day !== undefined && (one.rank < rank && one.fits ? one.fits(day) : one.day === day);
+  return days.every(isSame) ? day : undefined;
+}
+
+/** Of several groups those that say the most, and all that name the day of the shoot beside them. */
+function mostTelling(groups: readonly Group[]): readonly SaidDay[] {
+  const levelOf = ({ days }: Group) => {
+    const rank = Math.max(...days.map((one) => one.rank));
+    return rank >= ranks.dayOfMonth ? 2 : rank === ranks.short ? 1 : 0;
+  };
+  const level = Math.max(...groups.map(levelOf));
+  return groups.filter((group) => levelOf(group) === level || group.isShoot).flatMap(({ days }) => days);
+}
+
+/** Finds the day that a text is about. */
+export function takeDays(
+  text: string,
+  calendar: Calendar,
+): { readonly day?: string; readonly isOpen: boolean; readonly rest: string } {
+  const found: SaidDay[] = [];
+  let rest = text;
+  for (const { rank, pattern, read, judge } of rules) {
+    rest = rest.replace(pattern, (match: string, ...more) => {
+      const groups = more.slice(0, -2) as (string | undefined)[];
+      const from = Number(more.at(-2));
+      const to = from + match.length;
+      const before = text.slice(0, from).split(sentenceEnd).at(-1)!;
+      const after = text.slice(to).split(sentenceEnd)[0]!;
+      const judgement = judge?.(before, after, match) ?? 'yes';
+      if (judgement === 'no') return match;
+      const said = judgement === 'yes' ? read(groups.length > 0 ? groups : [match], calendar) : {};
+      found.push({ from, to, rank, ...said });
+      return daySign.repeat(match.length);
+    });
+  }
+  const groups = groupsOf(
+    text,
+    found.sort((a, b) => a.from - b.from),
+  );
+  const free = groups.filter(({ isOther }) => !isOther);
+  // In "拍摄 3月7日 交片 3月20日" both words stand beside the first.
+  const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
+  const days = mostTelling(meant);
+  const day = days.length > 0 ? commonDay(days) : undefined;
+  return { day, isOpen: days.length > 0 && day === undefined, rest };
+}

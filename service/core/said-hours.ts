@@ -1,0 +1,95 @@
+/** From when to when, in minutes of the day; an evening may go on after midnight. */
+export interface Hours {
+  readonly start?: number;
+  readonly end?: number;
+}
+
+/** Stands in the place of an hour that has been read. */
+export const hourSign = '\uE000';
+
+/** What joins the two ends of a range. */
+export const until = '[-–—~〜到至]';
+
+/** The hours between which each part of a day lies. The depth of a night may belong to either day. */
+const partsOfDay: Readonly<Record<string, readonly [from: number, to: number]>> = {
+  凌晨: [0, 7],
+  清晨: [4, 10],
+  早晨: [4, 13],
+  早上: [4, 13],
+  上午: [6, 13],
+  中午: [10, 16],
+  下午: [12, 24],
+  傍晚: [16, 22],
+  晚上: [17, 25],
+  半夜: [0, 0],
+  深夜: [0, 0],
+  早: [4, 13],
+  晚: [17, 25],
+  am: [0, 12],
+  pm: [12, 24],
+};
+
+const part = Object.keys(partsOfDay).join('|');
+const minutes = '(?::(\\d{2})(?!\\d)|(点)(半|[一三]刻|\\d{1,2}(?!\\d))?分?|(?![\\d.:/月日号点]))';
+/** "下午2点半", "14:30", "7pm", or a number alone, which counts only beside an hour: "2-4点". */
+const hour = `(?:(?<!最)(${part})\\s*)?(?<!\\d[.:/]?)(\\d{1,2})${minutes}\\s*([ap]m(?![a-z]))?`;
+const hours = new RegExp(`${hour}(?:\\s*${until}+\\s*${hour})?`, 'gi');
+
+class SaidHour {
+  readonly #part: string | undefined;
+  readonly #hour: string;
+  readonly #minutes: number;
+  readonly #isSpoken: boolean;
+  readonly hasUnit: boolean;
+
+  constructor([part, hour = '', minutes, unit, more = '0', half]: readonly (string | undefined)[]) {
+    this.#part = (half ?? part)?.toLowerCase();
+    this.#hour = hour;
+    this.#isSpoken = unit !== undefined;
+    this.#minutes = Number(minutes ?? { 半: 30, 一刻: 15, 三刻: 45 }[more] ?? more);
+    this.hasUnit = Boolean(minutes ?? unit ?? half);
+  }
+
+  /** All times that it can be, up to the next night. */
+  get #choices(): number[] {
+    const hour = Number(this.#hour);
+    if (hour > 24 || this.#minutes > 59) return [];
+    const choices = hour > 12 ? [hour] : [0, 12, 24].map((later) => (hour % 12) + later);
+    return choices.map((one) => one * 60 + this.#minutes);
+  }
+
+  /** Nothing when it may be in the morning or in the afternoon. */
+  get start(): number | undefined {
+    const hour = Number(this.#hour);
+    const [from, to] = this.#part ? partsOfDay[this.#part]! : [hour, hour + 1];
+    const isEither = !this.#part && /^[1-9]$/.test(this.#hour) && hour <= (this.#isSpoken ? 8 : 6);
+    return isEither ? undefined : this.#choices.find((one) => one >= from * 60 && one < to * 60);
+  }
+
+  /** The end of what begins at that time: "下午2点到4点" stays in the afternoon. */
+  endAfter(begin: SaidHour, start: number): number | undefined {
+    const follows = !this.#part && (begin.#part !== undefined || this.#isSpoken);
+    const end = follows ? this.#choices.find((one) => one > start) : this.start;
+    const midnight = (Math.floor(start / 1440) + 1) * 1440;
+    return end !== undefined && end > start && end <= midnight ? end : undefined;
+  }
+}
+
+/** Finds the hours in a text. When several begin, it stays open which one counts. */
+export function takeHours(text: string): Hours & { readonly rest: string } {
+  const found: Hours[] = [];
+  const rest = text.replace(hours, (match: string, ...more) => {
+    const groups = more as (string | undefined)[];
+    const begin = new SaidHour(groups.slice(0, 6));
+    const last = groups[7] === undefined ? undefined : new SaidHour(groups.slice(6, 12));
+    if (!begin.hasUnit && !last?.hasUnit) return match;
+    const { start } = begin;
+    const end = start === undefined ? undefined : last?.endAfter(begin, start);
+    // "8点前" is no beginning.
+    const isLimit = /^\s*[之以]?[前后]/.test(text.slice(Number(groups[12]) + match.length));
+    if (!isLimit) found.push({ start, end });
+    return hourSign.repeat(match.length);
+  });
+  const [first] = found;
+  return { ...(found.every(({ start }) => start === first?.start) && first), rest };
+}

@@ -1,0 +1,86 @@
+import { addDays } from '../../src/state/days.ts';
+import { type Calendar, daySign, takeDays } from './said-days.ts';
+import { hourSign, takeHours, until } from './said-hours.ts';
+import { clockOf } from './times.ts';
+
+// Days and hours as people write them. What may mean several things is left open: an empty field is filled in
+// by hand, a wrong day is noticed when nobody comes.
+
+const digits = '一二三四五六七八九';
+const spoken = `(?:[二三]?十[${digits}]?|[两${digits}])`;
+
+function numberOf(word: string): string {
+  const [tens, ones] = word.includes('十') ? word.split('十') : [undefined, word];
+  const valueIn = (digit = '') => (digit === '' ? 0 : digits.indexOf(digit.replace('两', '二')) + 1);
+  return String((tens === undefined ? 0 : valueIn(tens) || 1) * 10 + valueIn(ones));
+}
+
+/** Writes in one way what people write in several. */
+const plain = (text: string): string =>
+  text
+    .normalize('NFKC')
+    .replace(/([今明])([早晚])上?/g, '$1天$2上')
+    .replace(/\(([一二三四五六日])\)/g, '(周$1)')
+    // "周二十点" is ten o'clock on a Tuesday.
+    .replace(/((?:周|星期|礼拜)[一二三四五六日天])(?=[一二两三四五六七八九十]+点)/g, '$1 ')
+    .replace(
+      new RegExp(`(${spoken})月(${spoken})(?=[日号])`, 'g'),
+      (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
+    )
+    .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)
+    .replace(/(?<=\d)时(?![间候长段])/g, '点')
+    // "晚7.30" is no day in July.
+    .replace(/([早晚午晨上]\s*\d{1,2})\.(?=\d{2}(?!\d))/g, '$1:')
+    // "便宜一点" names no hour.
+    .replace(/(?<!十|[午晨上]\s*)一点(?!半)/g, '一些')
+    .replace(new RegExp(`(?<![${digits}两十几])${spoken}(?=[点号])`, 'g'), numberOf)
+    .replace(new RegExp(`(?<=\\d点)[二三四五]?十[${digits}]?(?![${digits}])`, 'g'), numberOf);
+
+const count = `(?:\\d+(?:\\.\\d+)?|[两十几${digits}]+|(?<!点)半)`;
+const things = '张|p(?![a-z])|个|人|位|名|组|套|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
+
+/** Numbers that count things and name neither a day, an hour nor a price: "4-6张", "2.5小时", "7-10天出片". */
+export const counted = new RegExp(
+  `(?<![\\d.第周期拜]|\\d:)(?:${count}\\s*${until}\\s*)?${count}(?: ?(?:个?小时|分钟|张(?!家))|多?(?:${things}))(?:之?[内后])?(?:[出交返给][片图])?`,
+  'gi',
+);
+
+export interface SaidTimes {
+  /** The only day that can be meant. */
+  readonly day?: string;
+  /** Days were named, but it stays open which one is meant. */
+  readonly isDayOpen: boolean;
+  readonly start?: string;
+  readonly end?: string;
+  /** The text without what was said of days and hours. */
+  readonly rest: string;
+}
+
+const signs = new RegExp(`[${hourSign}${daySign}]+`, 'g');
+
+/** When something is to happen, by what a message says of it. */
+export function readTimes(text: string, calendar: Calendar): SaidTimes {
+  const uncounted = plain(text).replace(counted, (match) => '\n'.repeat(match.length));
+  const { start, end, rest: dayText } = takeHours(uncounted);
+  const { day, isOpen, rest } = takeDays(dayText, calendar);
+  const { eventDays = [] } = calendar;
+  // Midnight, and what comes after it in an evening, belong to the next day.
+  const later = Math.floor((start ?? 0) / 1440);
+  const evening = day ?? (later > 0 && !isOpen && eventDays.length === 1 ? eventDays[0] : undefined);
+  const clockAt = (minutes: number | undefined) =>
+    minutes === undefined ? undefined : clockOf(minutes - later * 1440);
+  return {
+    day: evening && addDays(evening, later),
+    isDayOpen: isOpen,
+    start: clockAt(start),
+    end: clockAt(end),
+    rest: rest.replace(signs, ' \n '),
+  };
+}
+
+/** A day as somebody has typed it into a field for one. */
+export const readDay = (text: string, today: string): string | undefined =>
+  takeDays(`日期:${plain(text)}`, { today }).day;
+
+/** An hour as somebody has typed it into a field for one, in minutes; midnight may end the day. */
+export const readHour = (text: string): number | undefined => takeHours(plain(text)).start;

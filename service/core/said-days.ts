@@ -107,10 +107,15 @@ const rules: readonly DayRule[] = [
   },
   {
     rank: ranks.date,
-    pattern: new RegExp(`(?<!\\d)${month}\\s*月\\s*${date}(?!\\d)\\s*[日号]?${more}`, 'g'),
-    read: ([month = '', day = '', others], calendar) => ({
-      day: others ? undefined : nearestDay(month, day, calendar),
-    }),
+    pattern: new RegExp(
+      `(?:([今明后])年的?\\s*)?(?<!\\d)${month}\\s*月\\s*${date}(?!\\d)\\s*[日号]?${more}`,
+      'g',
+    ),
+    read: ([which, month = '', day = '', others], calendar) => {
+      if (others) return { day: undefined };
+      if (!which) return { day: nearestDay(month, day, calendar) };
+      return { day: dayOf(Number(calendar.today.slice(0, 4)) + '今明后'.indexOf(which), month, day) };
+    },
   },
   {
     rank: ranks.date,

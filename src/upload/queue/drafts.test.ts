@@ -145,6 +145,25 @@ test('tags that were cleared before the service has recognised any stay away', a
   expect([...item!.tags.ids.value]).toEqual([]);
 });
 
+test('a work keeps the tags with which it was published, whatever the service recognises later', async () => {
+  const { queue, service } = await testUploads();
+  const answer = deferred<undefined>();
+  service.trouble = (what) => (what.endsWith('/auto-tags') ? answer.promise : undefined);
+  service.autoTags = { roots: { 3: { tag_id: 31, state: 'auto' } } };
+  service.storageStatus = { status: 'processing' };
+  const [first, item] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  // The second one takes it over: nobody has chosen tags on that one itself.
+  queue.tags.toggleItemTag(first!, 11);
+  queue.rotateItem(item!, 90);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'processing');
+  answer.resolve(undefined);
+  await vi.advanceTimersByTimeAsync(100);
+  service.storageStatus = { status: 'ready' };
+  await until(() => item!.now.stage === 'done');
+  expect([...service.works.values()].map(({ form, edits }) => [form.tags, edits])).toEqual([['11,21', {}]]);
+});
+
 test('a diagram goes with its picture to the service, also when the work is published at once', async () => {
   const { queue, service } = await testUploads();
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
@@ -221,6 +240,18 @@ test('a photo that is removed while the service says what it has does not go out
   list.resolve(undefined);
   await vi.advanceTimersByTimeAsync(100);
   expect(service.requests).not.toContain('POST /api/upload-drafts');
+});
+
+test('a photo that is removed while it is being sent leaves no draft', async () => {
+  const { queue, service } = await testUploads();
+  const sending = deferred<undefined>();
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? sending.promise : undefined);
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => service.requests.includes('POST /api/upload-drafts'));
+  queue.removeItem(item!);
+  sending.resolve(undefined);
+  await until(() => service.requests.some((what) => what.startsWith('DELETE')));
+  expect(service.drafts.size).toBe(0);
 });
 
 test('a draft that was damaged before its diagram came is stored anew by the next try, and goes', async () => {

@@ -91,6 +91,24 @@ test('the last of many changes is written down with the next write, and waits fo
   ]);
 });
 
+test('a choice made while the one before it is being saved outlives the app', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [item] = await addPhotos(queue, 'a.jpg');
+  await until(() => item!.now.isDraftSaved);
+  const save = `POST /api/upload-drafts/${item!.now.draftId}`;
+  const answers = [deferred<undefined>(), deferred<undefined>()];
+  let saves = 0;
+  service.trouble = (what) => (what === save ? answers[saves++]!.promise : undefined);
+  queue.editItem(item!, { watermark: false });
+  await until(() => saves === 1);
+  queue.rotateItem(item!, 90);
+  answers[0]!.resolve(undefined);
+  await until(() => saves === 2);
+  const [resumed] = await resume(await restart(run));
+  expect(resumed!.now).toMatchObject({ watermark: false, rotationDegrees: 90 });
+});
+
 test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
   'closed while %s was being answered: one work of each photo',
   async (what) => {

@@ -247,8 +247,8 @@ test('who has turned down the question for a phone number is not asked again at 
   next.close();
 });
 
-test('a picture is not published before it is known whether its original is kept', async () => {
-  const { page, queue } = await openPage({ picked: [photo('a.jpg')] });
+test('a picture is not published before it is known whether its original is kept, and then it is', async () => {
+  const { page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
   await settled('list', page);
   const item = queue.items.value[0]!;
   const answer = deferred<JsonObject>();
@@ -259,7 +259,9 @@ test('a picture is not published before it is known whether its original is kept
   answer.resolve({ allowed: true });
   await asking;
   await page.submit(item);
-  expect(item.now).toMatchObject({ submitRequested: true, originalArchive: true });
+  expect(item.now.submitRequested).toBe(true);
+  await vi.waitFor(() => expect(service.works.size).toBe(1));
+  expect([...service.works.values()].map(({ form }) => form.original_archive)).toEqual(['1']);
 });
 
 test('a refused picture is not published again before what it is being given is there', async () => {

@@ -20,6 +20,8 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   draftsBefore: 'draftsBefore',
   replacedDraftId: 'replacedDraftId',
   isDraftSaved: 'isDraftSaved',
+  savedChoices: 'savedChoices',
+  mayBePublished: 'mayBePublished',
   stage: 'stage',
   tagSuggestion: 'tagSuggestion',
   handledGuesses: 'handledGuesses',

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OpenJournal } from '../../platform/journal.ts';
 import { deferred, TestJournal } from '../../platform/test-dependencies.ts';
+import { readDraftsSummary } from '../upload-draft.ts';
 import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import type { UploadQueue } from './upload-queue.ts';
@@ -18,25 +19,16 @@ async function restart({ journal, phone, service, queue }: Run, isPrepared = tru
 }
 
 async function resume({ queue, service }: Run) {
-  const listed = [...service.drafts].map(([draftId, draft]) => ({
-    draftId,
-    queueOrder: Number(draft.fields.queue_order ?? 0),
-    name: draft.name,
-    sizeBytes: draft.size,
-    watermark: draft.fields.watermark !== false,
-    isAiArtwork: false,
-    hasAiLabel: false,
-    rotationDegrees: Number(draft.fields.rotation_degrees ?? 0),
-    placeId: draft.fields.place_id as number | undefined,
-    pose: undefined,
-    hasLighting: false,
-    draftEdited: draft.fields.draft_edited === true,
-    selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
+  const items = [...service.drafts].map(([draft_id, { name, size, fields }]) => ({
+    draft_id,
+    name,
+    size_bytes: size,
+    ...fields,
   }));
-  const { uploads } = await queue.left.pendingDrafts({ entries: listed, unavailableCount: 0 });
-  const items = queue.addFromDrafts(uploads);
-  await until(() => items.every(({ now }) => now.stage !== 'staging'));
-  return items;
+  const { uploads } = await queue.left.pendingDrafts(readDraftsSummary({ items }));
+  const resumed = queue.addFromDrafts(uploads);
+  await until(() => resumed.every(({ now }) => now.stage !== 'staging'));
+  return resumed;
 }
 
 const keys = 'GET /api/upload-idempotency';

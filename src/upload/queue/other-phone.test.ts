@@ -124,3 +124,22 @@ test('a photo in an open queue that was published elsewhere is not offered after
   expect(here.items.map(({ now }) => now.stage)).toEqual(['failed', 'failed', 'failed']);
   expect(await offeredBy(await restarted(here))).toEqual([]);
 });
+
+test.each([
+  ['hidden', true, false, false],
+  ['shown', true, true, true],
+  ['shown, which the service does not keep', false, true, false],
+])(
+  'how a photo was taken is %s: on another phone too, where nothing is shown that nobody tells',
+  async (_, isKept, isPublic, isPublicElsewhere) => {
+    const run = await phoneWithPhotos();
+    run.queue.editItem(run.items[0]!, { shootingParamsPublic: isPublic });
+    await allSaved(run.items);
+    if (!isKept) delete run.service.drafts.get('d1')!.fields.shooting_params_public;
+    const other = await takeUpElsewhere(run.service);
+    expect(other.items[0]!.now.shootingParamsPublic).toBe(isPublicElsewhere);
+    const here = await restarted(run);
+    const [item] = here.queue.addFromDrafts(await offeredBy(here));
+    expect(item!.now.shootingParamsPublic).toBe(isPublic);
+  },
+);

@@ -264,6 +264,21 @@ test('a picture is not published before it is known whether its original is kept
   expect([...service.works.values()].map(({ form }) => form.original_archive)).toEqual(['1']);
 });
 
+test('a picture whose draft went from another phone becomes a work here only when the user wants a second one', async () => {
+  const { open, page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
+  await settled('list', page);
+  const item = queue.items.value[0]!;
+  service.drafts.clear();
+  await page.submit(item);
+  await vi.waitFor(() => expect(item.now.stage).toBe('failed'));
+  open.mockResolvedValue(false);
+  await page.retry(item);
+  expect([item.now.stage, service.drafts.size]).toEqual(['failed', 0]);
+  open.mockResolvedValue(true);
+  await page.retry(item);
+  await vi.waitFor(() => expect(service.works.size).toBe(1));
+});
+
 test('a refused picture is not published again before what it is being given is there', async () => {
   const { page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
   await settled('list', page);

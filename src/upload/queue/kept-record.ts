@@ -1,6 +1,6 @@
 import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
-/** These begin anew with the next run, or are stored apart. */
+/** These begin anew with the next run, follow the account's settings, or are stored apart. */
 type Passing =
   | 'source'
   | 'lighting'
@@ -8,6 +8,7 @@ type Passing =
   | 'errorCode'
   | 'restageOnRetry'
   | 'submitRequested'
+  | 'trainingOptOut'
   | 'usingBackupRoute'
   | 'poseOnDraft';
 
@@ -32,7 +33,6 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   aiLabelDetected: 'aiLabelDetected',
   aiFlagSetByHand: 'aiFlagSetByHand',
   watermark: 'watermark',
-  trainingOptOut: 'trainingOptOut',
   originalArchive: 'originalArchive',
   shootingParamsPublic: 'shootingParamsPublic',
   rotationDegrees: 'rotationDegrees',

@@ -130,7 +130,7 @@ test.each([
   ['shown', true, true, true],
   ['shown, which the service does not keep', false, true, false],
 ])(
-  'how a photo was taken is %s: on another phone too, where nothing is shown that nobody tells',
+  'a photo whose camera settings are %s: another phone shows only what it is told to',
   async (_, isKept, isPublic, isPublicElsewhere) => {
     const run = await phoneWithPhotos();
     run.queue.editItem(run.items[0]!, { shootingParamsPublic: isPublic });

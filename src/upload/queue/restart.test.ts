@@ -63,6 +63,17 @@ test('photos, edits and order of a moment before the end are there after the res
   expect(next.service.drafts.size).toBe(4);
 });
 
+test('photos come back in the order in which they stood here, of which the service had not heard', async () => {
+  const run = await testUploads();
+  const items = await addPhotos(run.queue, 'a.jpg', 'b.jpg');
+  await until(() => items.every(({ now }) => now.isDraftSaved));
+  run.service.trouble = (what) => (/^POST .*drafts\/d/.test(what) ? 'cut' : undefined);
+  run.queue.removeItem(items[0]!);
+  await addPhotos(run.queue, 'c.jpg');
+  const next = await restart(run);
+  expect(namesOf(await resume(next))).toEqual(['b.jpg', 'c.jpg']);
+});
+
 test('the last of many changes is written down with the next write, and waits for no others', async () => {
   const run = await testUploads();
   const items = await addPhotos(run.queue, 'a.jpg', 'b.jpg', 'c.jpg');
@@ -416,7 +427,7 @@ test('what was changed right before signing out is there for its owner, however 
   pauseMs = 500;
   run.queue.editItem(item!, { watermark: false });
   await vi.advanceTimersByTimeAsync(100);
-  run.queue.editItem(item!, { trainingOptOut: true });
+  run.queue.editItem(item!, { originalArchive: true });
   await vi.advanceTimersByTimeAsync(100);
   await run.signIn('second');
   await vi.advanceTimersByTimeAsync(500);
@@ -425,7 +436,7 @@ test('what was changed right before signing out is there for its owner, however 
   await run.signIn('first');
   run.queue.resetAll();
   const [again] = await resume(run);
-  expect(again!.now).toMatchObject({ watermark: false, trainingOptOut: true });
+  expect(again!.now).toMatchObject({ watermark: false, originalArchive: true });
 });
 
 test('what is taken up in a window that had lost the uploads is not offered beside itself', async () => {

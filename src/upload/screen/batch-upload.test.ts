@@ -6,6 +6,7 @@ import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { TestUploadService } from '../queue/test-uploads.ts';
+import type { UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { BatchUploadState } from './batch-upload-state.ts';
@@ -159,6 +160,35 @@ test('a page that opens without a tap offers unfinished uploads, with what was d
   });
   await settled('list', page);
   expect(page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
+});
+
+const withdrawn = { training_opt_out: { default: true }, shooting_params_public: { default: false } };
+const privacyOf = ({ now }: UploadQueueItem) => [now.trainingOptOut, now.shootingParamsPublic];
+
+test.each([
+  ['while the picker was open', false],
+  ['only after they were added', true],
+])('photos follow settings that were changed elsewhere, of which the page heard %s', async (_, isLate) => {
+  const { page, pickImages, queue, settings } = await openPage({ picked: [photo('a.jpg')] });
+  await settled('list', page);
+  const answer = deferred<object>();
+  const asked = vi.spyOn(queue.api, 'fetchConfig');
+  if (isLate) asked.mockReturnValue(answer.promise as Promise<JsonObject>);
+  settings.config = withdrawn;
+  pickImages.mockImplementation(async () => {
+    if (!isLate) await vi.waitFor(() => expect(queue.batch.config.value?.trainingOptOutDefault).toBe(true));
+    return [photo('b.jpg')];
+  });
+  await page.adding.pickImages();
+  await vi.waitFor(() => expect(queue.items.value).toHaveLength(2));
+  answer.resolve(withdrawn);
+  await vi.waitFor(() =>
+    // Each photo has its own choice whether others see how it was taken.
+    expect(queue.items.value.map(privacyOf)).toEqual([
+      [true, true],
+      [true, false],
+    ]),
+  );
 });
 
 test('unfinished uploads keep tags that another phone has made meanwhile, also when the list fails at first', async () => {

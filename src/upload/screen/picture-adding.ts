@@ -58,6 +58,7 @@ export class PictureAdding extends ScreenState {
     // The browser opens a picker only in answer to a tap: without one, the page offers its button.
     if (!this.#app.deps.canOpenPicker() || this.#isPicking) return;
     this.#isWaiting.value ||= leavesWithNothing;
+    void this.#setup.refresh();
     try {
       this.#isPicking = true;
       const largest = Number.isFinite(room) ? room : undefined;
@@ -93,6 +94,7 @@ export class PictureAdding extends ScreenState {
     if (!config || this.#isPicking) return;
     if (this.#queue.batch.room <= 0) return showSnackMessage(config.fullBatchText);
     this.#isPicking = true;
+    void this.#setup.refresh();
     const frames = await pickVideoFrames(this.#app, this.#setup.tools.peek(), config).finally(() => {
       this.#isPicking = false;
     });

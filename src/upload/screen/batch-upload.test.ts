@@ -191,6 +191,44 @@ test.each([
   );
 });
 
+test.each([
+  ['taken up', 'resume', ['old1', 'old2', 'old3', 'a.jpg']],
+  ['thrown away', 'discard', ['a.jpg', 'b.jpg', 'c.jpg']],
+  ['left where they are again', undefined, ['a.jpg']],
+])(
+  'new photos wait behind the question about unfinished ones that take their room; these are %s',
+  async (_, answer, names) => {
+    const config = { drafts: { max_per_user: 4 }, tools: { drafts_resume: true } };
+    const { open, page, pickImages, queue, service } = await openPage({
+      canOpenPicker: false,
+      setup: { config },
+    });
+    await settled('empty', page);
+    service.mostDrafts = 4;
+    for (const name of ['old1', 'old2', 'old3'])
+      service.drafts.set(name, { owner: 'Bearer access-first', name, size: 5, fields: {} });
+    page.app.deps.canOpenPicker = () => true;
+    const pick = async (...picked: string[]) => {
+      pickImages.mockImplementation(async () => {
+        await vi.waitFor(() => expect(page.setup.drafts.hasAny.value).toBe(true));
+        return picked.map(photo);
+      });
+      await page.adding.pickImages();
+      await settled('list', page);
+      return queue.items.value;
+    };
+    open.mockClear();
+    const [first] = await pick('first.jpg');
+    expect(open).toHaveBeenCalledOnce();
+    queue.removeItem(first!);
+    await vi.waitFor(() => expect(service.drafts.size).toBe(3));
+
+    open.mockResolvedValue(answer);
+    const items = await pick('a.jpg', 'b.jpg', 'c.jpg');
+    expect(items.map(({ now }) => now.source.name)).toEqual(names);
+  },
+);
+
 test('unfinished uploads keep tags that another phone has made meanwhile, also when the list fails at first', async () => {
   const tags = [
     { tag_id: 1, name_zh: '场景' },

@@ -99,8 +99,10 @@ export class PictureAdding extends ScreenState {
       this.#isPicking = false;
     });
     if (!frames || !this.isShown) return;
+    if (this.#isRoomTaken(frames.length)) await this.#offerDrafts({ whileAdding: true });
+    if (!this.isShown) return;
     // Drafts may have come in meanwhile.
-    const taken = frames.slice(0, Math.max(0, this.#queue.batch.room));
+    const taken = frames.slice(0, this.#room);
     if (taken.length === 0) return showSnackMessage(config.fullBatchText);
     this.#isWaiting.value = this.#isQueueEmpty;
     const added = await this.#queue.addVideoFrames(taken).finally(() => {
@@ -127,14 +129,27 @@ export class PictureAdding extends ScreenState {
       return;
     }
     await this.#setup.askForSettings();
-    if (this.isShown && this.#setup.canResume && !this.#wereDraftsOffered && this.#isQueueEmpty)
-      await this.#offerDrafts({ whileAdding: true });
+    if (!this.isShown) return this.#queue.dropFiles(files);
+    const isFirstOffer = this.#setup.canResume && !this.#wereDraftsOffered && this.#isQueueEmpty;
+    if (isFirstOffer || this.#isRoomTaken(files.length)) await this.#offerDrafts({ whileAdding: true });
     if (this.isShown) this.#addPickedFiles(files);
     else this.#queue.dropFiles(files);
   }
 
+  /** For the service, photos that were left unfinished count as well. */
+  get #room(): number {
+    const { drafts } = this.#setup;
+    const left = this.#setup.canResume ? drafts.pending.peek().length + drafts.unavailableCount.peek() : 0;
+    return Math.max(0, this.#queue.batch.room - left);
+  }
+
+  /** New photos wait then until the unfinished ones have been offered again. */
+  #isRoomTaken(count: number): boolean {
+    return this.#setup.canResume && count > this.#room;
+  }
+
   #addPickedFiles(files: readonly PickedImage[]): void {
-    const room = Math.max(0, this.#queue.batch.room);
+    const room = this.#room;
     const taken = files.slice(0, room);
     this.#queue.dropFiles(files.slice(room));
     if (taken.length < files.length) {

@@ -23,12 +23,14 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
   takeLighting(item, draft);
   const { isDraftSaved, place, placeSetByHand, savedChoices, shootingParamsPublic } = item.now;
   const own = choicesOf(item);
-  const there = {
-    ...draft.choices,
-    shootingParamsPublic: draft.choices.shootingParamsPublic ?? shootingParamsPublic,
-  };
+  // What a service doesn't keep is as it is here.
+  const complete = (choices: DraftChoices) => ({
+    ...choices,
+    shootingParamsPublic: choices.shootingParamsPublic ?? shootingParamsPublic,
+  });
+  const there = complete(draft.choices);
   // Where nobody knows what the service had before, a picture that isn't saved stays as it is here.
-  const before = savedChoices ?? (isDraftSaved ? own : there);
+  const before = savedChoices ? complete(savedChoices) : isDraftSaved ? own : there;
   if (savedChoices && isSameValue(savedChoices, there)) return;
   const merged = mergeChanges(own, before, there, ['selectedTagIds']);
   const isPlaceOwn = merged.placeId === own.placeId;
@@ -42,7 +44,7 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
     pose: merged.pose,
     poseOnDraft: there.pose !== undefined,
     draftEdited: merged.draftEdited,
-    shootingParamsPublic: merged.shootingParamsPublic ?? shootingParamsPublic,
+    shootingParamsPublic: merged.shootingParamsPublic,
     savedChoices: there,
   });
   // Those that the service has recognised stand only here.

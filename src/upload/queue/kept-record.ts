@@ -75,16 +75,24 @@ export interface KeptWork {
   readonly deletions: readonly string[];
 }
 
+const toStored = (fields: Partial<UploadItemFields>) =>
+  Object.fromEntries(
+    storedFields.filter(([field]) => field in fields).map(([field, name]) => [name, fields[field]]),
+  );
+
+export const storedRecord = ({ order, name, size, tagIds, fields }: KeptUpload): StoredRecord => ({
+  order,
+  name,
+  size,
+  tagIds,
+  fields: toStored(fields),
+});
+
 /** Reads signals: whoever writes it down writes each change down. */
 export function recordOf({ fields, tags }: UploadQueueItem, order: number): StoredRecord {
   const now = fields.value;
-  return {
-    order,
-    name: now.source.name,
-    size: now.source.size,
-    tagIds: [...tags.ids.value],
-    fields: Object.fromEntries(storedFields.map(([field, name]) => [name, now[field]])),
-  };
+  const { name, size } = now.source;
+  return { order, name, size, tagIds: [...tags.ids.value], fields: toStored(now) };
 }
 
 const idOf = (key: string) => key.slice(key.indexOf('/') + 1);

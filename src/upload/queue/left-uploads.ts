@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts';
-import type { KeptUpload } from './kept-record.ts';
+import { type KeptUpload, storedRecord } from './kept-record.ts';
 import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
@@ -11,12 +11,16 @@ import { isUnclear } from './upload-session.ts';
 const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
   draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
 
-/** Its answer never came: what the service found is new here, and what was decided here is new to the service. */
+/**
+ * Its answer never came: what the service found is new here, and what was decided here is new to the service. Unless
+ * somebody has described it there: that was on another phone, and later.
+ */
 function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
+  const isNewThere = isUntouched(draft);
   return {
-    isDraftSaved: false,
-    savedChoices: draft.choices,
+    isDraftSaved: !isNewThere,
+    savedChoices: isNewThere ? draft.choices : undefined,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
     place: takesPhotoPlace(kept.fields) ? placeOf(draft.choices, place) : place,
@@ -179,7 +183,10 @@ export class LeftUploads {
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
         // Closed while it was being cut, the phone has its next version already: what was sent is what was described.
         const file = draftId || kept.file?.size === draft.sizeBytes ? kept.file : undefined;
-        return [new LeftUpload(this.#context, { kept: { ...kept, file, fields }, draft })];
+        const known = { ...kept, file, fields };
+        // Once another phone has published it, nothing else would tell that it had arrived.
+        if (!draftId) void journal.keepRecord(kept.id, storedRecord(known));
+        return [new LeftUpload(this.#context, { kept: known, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
       const isUnreadable = unreadable.has(draftId ?? replacedDraftId ?? '');

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addPhotos, type TestUploadService, testUploads, until } from './test-uploads.ts';
+import { addPhotos, type TestUploadService, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
@@ -123,6 +123,45 @@ test('a photo in an open queue that was published elsewhere is not offered after
   await publish(here, here.items);
   expect(here.items.map(({ now }) => now.stage)).toEqual(['failed', 'failed', 'failed']);
   expect(await offeredBy(await restarted(here))).toEqual([]);
+});
+
+/** The phone ends the app while a photo is being sent; the service gets it all the same. */
+async function closedWhileSending() {
+  const run = await testUploads();
+  run.phone.service = async (request) => {
+    const reply = await run.service.answer(request);
+    return request.method === 'POST' ? new Promise(() => {}) : reply;
+  };
+  run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => run.service.drafts.size === 1);
+  return run;
+}
+
+test.each([
+  ['before', false],
+  ['after', true],
+])(
+  'a photo that arrived while the app was closed, and was described elsewhere %s the next start, stays so',
+  async (_, isFoundFirst) => {
+    const run = await closedWhileSending();
+    const found = isFoundFirst ? await restarted(run) : undefined;
+    const other = await takeUpElsewhere(run.service);
+    other.queue.tags.toggleItemTag(other.items[0]!, 11);
+    other.queue.editItem(other.items[0]!, decided);
+    await allSaved(other.items);
+    const here = found ?? (await restarted(run));
+    const [item] = here.queue.addFromDrafts(await offeredBy(here));
+    await publish(here, [item!]);
+    expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published });
+  },
+);
+
+test('a photo that arrived while the app was closed, and was seen since, is not offered once it is published', async () => {
+  const seen = await restarted(await closedWhileSending());
+  const other = await takeUpElsewhere(seen.service);
+  other.queue.tags.toggleItemTag(other.items[0]!, 11);
+  await publish(other, other.items);
+  expect(await offeredBy(await restarted(seen))).toEqual([]);
 });
 
 test.each([

@@ -301,6 +301,21 @@ test('whoever was asked before the first upload is not asked again at the next v
   expect(open).toHaveBeenCalledOnce();
 });
 
+test('what another phone has settled since is not asked for again, which would undo it', async () => {
+  const { open, opening, page, settings } = await openPage({ canOpenPicker: false });
+  await opening;
+  page.close();
+  settings['upload-settings'] = { first_prompt_needed: true };
+  await uploadSettingsOf(page.app).refresh({ force: true });
+  settings['upload-settings'] = {};
+  page.app.deps.canOpenPicker = () => true;
+  open.mockClear();
+  const next = new BatchUploadState(page.app, () => {});
+  await next.load();
+  expect(open).not.toHaveBeenCalled();
+  next.close();
+});
+
 test('who has turned down the question for a phone number is not asked again at the next visit', async () => {
   const { app, open, opening, page, queue } = await openPage({ canOpenPicker: false });
   await opening;

@@ -129,7 +129,10 @@ export class PageSetup extends ScreenState {
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
     this.#preferences = asked;
     this.#settings.update({ preferences: asked });
-    if (!(await showUploadSettingsPrompt(this.#app, preferences, this.closed)) || !this.isShown) return;
+    // Answered on another phone since, it would put its old answers back.
+    const now = await new SettingsApi(this.#app.api).fetchUploadSettings().catch(() => preferences);
+    if (!this.isShown || !needsSettingsPrompt(now)) return;
+    if (!(await showUploadSettingsPrompt(this.#app, now, this.closed)) || !this.isShown) return;
     // Its own last step may be this question.
     await this.wait();
     if (!this.isShown) return;

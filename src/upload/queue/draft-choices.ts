@@ -47,13 +47,11 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
     shootingParamsPublic: merged.shootingParamsPublic,
     savedChoices: there,
   });
-  // Those that the service has recognised stand only here.
-  if (isSameValue(before.selectedTagIds, there.selectedTagIds)) return;
-  const tagIds =
-    tree && !isDraftSaved
-      ? item.tags.savableTagIds(tree, before.selectedTagIds, there.selectedTagIds)
-      : there.selectedTagIds;
-  if (tree) item.tags.replace(tree, tagIds);
+  // Tags that the service has recognised stand only here: they go when others are chosen there.
+  if (!tree || isSameValue(before.selectedTagIds, there.selectedTagIds)) return;
+  const { selectedTagIds } = there;
+  const merge = () => item.tags.savableTagIds(tree, before.selectedTagIds, selectedTagIds);
+  item.tags.replace(tree, isDraftSaved ? selectedTagIds : merge());
 }
 
 /** One that the draft doesn't have yet is on its way there. */

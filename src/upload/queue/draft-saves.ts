@@ -76,12 +76,13 @@ export class DraftSaves {
   }
 
   async #syncDraft(item: UploadQueueItem, edit: Edit): Promise<void> {
-    const { drafts } = this.#context;
-    // It arrives although the page may be closed in a moment: there is no time to look what is there.
-    const keepalive = !this.#phone.lifecycle.isInForeground;
-    if (!keepalive) await drafts.look().catch(ignoreUnlessUnclear);
+    const { lifecycle } = this.#phone;
+    // Whoever leaves the app has no time to look what another phone has changed there.
+    if (item.now.savedChoices && lifecycle.isInForeground)
+      await this.#context.drafts.look().catch(ignoreUnlessUnclear);
     if (!this.#isSavable(item)) return;
-    await saveDraft(this.#context, item, { keepalive });
+    // It arrives although the page may be closed in a moment.
+    await saveDraft(this.#context, item, { keepalive: !lifecycle.isInForeground });
     if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
   }
 

@@ -83,6 +83,7 @@ export class LeftUpload {
       ...known,
       placeSetByHand: known.placeSetByHand || (wasStored && !known.place),
       draftId,
+      poseOnDraft: draft?.choices.pose !== undefined,
       source: {
         name: draft ? draft.name : kept.name,
         size: draft ? draft.sizeBytes : kept.size,

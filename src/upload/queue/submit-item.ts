@@ -24,7 +24,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
     });
   try {
     // Another phone may have described it since. A service that doesn't say so takes it as it is here.
-    if (item.now.draftId)
+    if (item.now.savedChoices)
       await session
         .untilAnswered(() => drafts.look())
         .catch((error: unknown) => {

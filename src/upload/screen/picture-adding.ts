@@ -99,7 +99,7 @@ export class PictureAdding extends ScreenState {
       this.#isPicking = false;
     });
     if (!frames || !this.isShown) return;
-    if (this.#isRoomTaken(frames.length)) await this.#offerDrafts({ whileAdding: true });
+    await this.#makeRoomFor(frames.length);
     if (!this.isShown) return;
     // Drafts may have come in meanwhile.
     const taken = frames.slice(0, this.#room);
@@ -129,9 +129,9 @@ export class PictureAdding extends ScreenState {
       return;
     }
     await this.#setup.askForSettings();
-    if (!this.isShown) return this.#queue.dropFiles(files);
-    const isFirstOffer = this.#setup.canResume && !this.#wereDraftsOffered && this.#isQueueEmpty;
-    if (isFirstOffer || this.#isRoomTaken(files.length)) await this.#offerDrafts({ whileAdding: true });
+    if (this.isShown && this.#setup.canResume && !this.#wereDraftsOffered && this.#isQueueEmpty)
+      await this.#offerDrafts({ whileAdding: true });
+    await this.#makeRoomFor(files.length);
     if (this.isShown) this.#addPickedFiles(files);
     else this.#queue.dropFiles(files);
   }
@@ -143,9 +143,10 @@ export class PictureAdding extends ScreenState {
     return Math.max(0, this.#queue.batch.room - left);
   }
 
-  /** New photos wait then until the unfinished ones have been offered again. */
-  #isRoomTaken(count: number): boolean {
-    return this.#setup.canResume && count > this.#room;
+  /** New photos wait while the unfinished ones that take their room are offered once more. */
+  async #makeRoomFor(count: number): Promise<void> {
+    if (!this.isShown || !this.#setup.canResume || count <= this.#room) return;
+    await this.#offerDrafts({ whileAdding: true, reason: this.#queue.batch.config.peek()?.fullBatchText });
   }
 
   #addPickedFiles(files: readonly PickedImage[]): void {
@@ -177,12 +178,12 @@ export class PictureAdding extends ScreenState {
   }
 
   /** Until the user has taken them up, thrown them away or closed the question. */
-  async #offerDrafts({ whileAdding = false } = {}): Promise<void> {
+  async #offerDrafts({ whileAdding = false, reason = '' } = {}): Promise<void> {
     const { drafts } = this.#setup;
     this.#wereDraftsOffered = true;
     const wasEmpty = this.#isQueueEmpty;
     let wereDiscarded = false;
-    let status = '';
+    let status = reason;
     while (this.isShown && this.#setup.canResume) {
       this.#isWaiting.value = wasEmpty;
       const choice = await showUploadResumeDialog(drafts, status);

@@ -21,7 +21,8 @@ export const choicesOf = ({ now, tags }: UploadQueueItem): DraftChoices => ({
  */
 export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: TagTree | undefined): void {
   takeLighting(item, draft);
-  const { isDraftSaved, place, placeSetByHand, savedChoices, shootingParamsPublic } = item.now;
+  const { isDraftSaved, place, placeSetByHand, savedChoices, shootingParamsPublic, unansweredChoices } =
+    item.now;
   const own = choicesOf(item);
   // What a service doesn't keep is as it is here.
   const complete = (choices: DraftChoices) => ({
@@ -30,7 +31,8 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
   });
   const there = complete(draft.choices);
   // Where nobody knows what the service had before, a picture that isn't saved stays as it is here.
-  const before = savedChoices ? complete(savedChoices) : isDraftSaved ? own : there;
+  const known = savedChoices ? complete(savedChoices) : isDraftSaved ? own : there;
+  const before = { ...known, ...sentFromHere(there, unansweredChoices) };
   if (savedChoices && isSameValue(savedChoices, there)) return;
   const merged = mergeChanges(own, before, there, ['selectedTagIds']);
   const isPlaceOwn = merged.placeId === own.placeId;
@@ -53,6 +55,14 @@ export function takeDraftAsItIs(item: UploadQueueItem, draft: DraftEntry, tree: 
   const merge = () => item.tags.savableTagIds(tree, before.selectedTagIds, selectedTagIds);
   item.tags.replace(tree, isDraftSaved ? selectedTagIds : merge());
 }
+
+/** What this phone itself may have put there was not changed on another one. */
+const sentFromHere = (there: DraftChoices, unanswered: readonly DraftChoices[]): Partial<DraftChoices> =>
+  Object.fromEntries(
+    Object.entries(there).filter(([key, value]) =>
+      unanswered.some((sent) => isSameValue(sent[key as keyof DraftChoices], value)),
+    ),
+  );
 
 /** One that the draft doesn't have yet is on its way there. */
 function takeLighting(item: UploadQueueItem, { hasLighting }: DraftEntry): void {

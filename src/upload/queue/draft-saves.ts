@@ -1,5 +1,6 @@
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import { SaveQueue } from '../../state/save-queue.ts';
 import type { DraftChoices } from '../upload-draft.ts';
 import { choicesOf } from './draft-choices.ts';
@@ -35,12 +36,13 @@ export async function saveDraft(
   item: UploadQueueItem,
   { keepalive = false } = {},
 ): Promise<void> {
-  const { draftId, pose } = item.now;
+  const { draftId, pose, poseOnDraft, unansweredChoices } = item.now;
   const choices = choicesOf(item);
-  if (pose) item.change({ poseOnDraft: true });
+  const others = unansweredChoices.filter((one) => !isSameValue(one, choices));
+  item.change({ unansweredChoices: [...others, choices], poseOnDraft: poseOnDraft || pose !== undefined });
   const fields = draftFields(item, choices, batch.items.peek().indexOf(item));
   await api.saveDraft(draftId!, fields, { ...session.scope, keepalive });
-  if (item.now.draftId === draftId) item.change({ savedChoices: choices });
+  if (item.now.draftId === draftId) item.change({ savedChoices: choices, unansweredChoices: [] });
 }
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;

@@ -43,6 +43,22 @@ test('a change that could not be saved is saved when the network is back, or the
   expect(phone.requests.at(-1)).toMatchObject({ keepalive: true, json: { watermark: false } });
 });
 
+test('a choice that is taken back stays so, though the answer to it was lost', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.editItem(item!, { shootingParamsPublic: false });
+  await until(() => item!.now.isDraftSaved);
+  const { draftId } = item!.now;
+  service.trouble = (what) => (what === `POST /api/upload-drafts/${draftId}` ? 'lost' : undefined);
+  const isPublicThere = () => service.drafts.get(draftId!)!.fields.shooting_params_public;
+  queue.editItem(item!, { shootingParamsPublic: true });
+  await until(() => isPublicThere() === true);
+  service.trouble = () => undefined;
+  queue.editItem(item!, { shootingParamsPublic: false });
+  await until(() => item!.now.isDraftSaved);
+  expect([item!.now.shootingParamsPublic, isPublicThere()]).toEqual([false, false]);
+});
+
 test('when one is removed, the service learns the new places of those behind it', async () => {
   const { queue, service } = await testUploads();
   const items = await addPhotos(queue, 'a.jpg', 'b.jpg', 'c.jpg');

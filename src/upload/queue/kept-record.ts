@@ -22,6 +22,7 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   replacedDraftId: 'replacedDraftId',
   isDraftSaved: 'isDraftSaved',
   savedChoices: 'savedChoices',
+  unansweredChoices: 'unansweredChoices',
   mayBePublished: 'mayBePublished',
   stage: 'stage',
   tagSuggestion: 'tagSuggestion',

@@ -75,6 +75,8 @@ export interface UploadItemFields {
   readonly isDraftSaved: boolean;
   /** What the service last had of that, as far as it is known here: another phone may have changed it since. */
   readonly savedChoices: DraftChoices | undefined;
+  /** Sent since without an answer: the service may have any of these. */
+  readonly unansweredChoices: readonly DraftChoices[];
   /** Its draft went without our doing: it may have become a work on another phone. */
   readonly mayBePublished: boolean;
   readonly stage: UploadStage;
@@ -190,6 +192,7 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   replacedDraftId: undefined,
   isDraftSaved: true,
   savedChoices: undefined,
+  unansweredChoices: [],
   mayBePublished: false,
   stage: 'staging',
   errorMessage: '',
@@ -234,6 +237,7 @@ export const withoutDraft = {
   draftId: undefined,
   isDraftSaved: false,
   savedChoices: undefined,
+  unansweredChoices: [],
   lightingOnDraft: false,
   poseOnDraft: false,
 } as const;

@@ -78,6 +78,17 @@ test('unfinished photos are offered as another phone has left them, and not when
   expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published, 'c.jpg': { place_id: '7' } });
 });
 
+test('a list that the app has kept from earlier takes back nothing that was decided since', async () => {
+  const run = await phoneWithPhotos();
+  const earlier = await run.queue.left.listDrafts();
+  run.queue.editItem(run.items[0]!, decided);
+  await allSaved(run.items);
+  const here = await restarted(run);
+  const [item] = here.queue.addFromDrafts((await here.queue.left.pendingDrafts(earlier)).uploads);
+  await publish(here, [item!]);
+  expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published });
+});
+
 test('what was decided here and is not saved yet stays, beside what another phone has changed since', async () => {
   const run = await phoneWithPhotos();
   run.service.trouble = (what) => (what.startsWith('POST') ? 'cut' : undefined);

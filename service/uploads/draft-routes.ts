@@ -38,6 +38,7 @@ const describe = (draft: Draft): Json => ({
   has_lighting: draft.lighting !== '',
   draft_edited: draft.draft_edited,
   selected_tag_ids: draft.selected_tag_ids,
+  shooting_params_public: draft.shooting_params_public,
 });
 
 /** Pictures that wait to be published, and what the service proposes for them. */
@@ -57,8 +58,12 @@ export const draftRoutes = (desk: UploadDesk): Route[] => {
       if (!file) throw badRequest('请选择一张图片。');
       const photo = await readPhoto(file);
       const { at, around } = placesFor(photo, call.userId);
-      const watermark = accounts.get(call.userId).preferences.watermark !== 'none';
-      const draft = drafts.add(call.userId, file, photo, { watermark, place_id: at?.place_id ?? null });
+      const { preferences } = accounts.get(call.userId);
+      const draft = drafts.add(call.userId, file, photo, {
+        watermark: preferences.watermark !== 'none',
+        shooting_params_public: preferences.shootingParamsPublic,
+        place_id: at?.place_id ?? null,
+      });
       return {
         persisted: true,
         draft_id: draft.id,

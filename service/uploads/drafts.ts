@@ -15,6 +15,8 @@ interface Choices {
   pose: Json | null;
   draft_edited: boolean;
   selected_tag_ids: number[];
+  /** Whether others may see how it was taken; null when no client has ever said so. */
+  shooting_params_public: boolean | null;
 }
 
 /** A picture that waits to be published. */
@@ -49,6 +51,7 @@ const readers: { readonly [key in keyof Choices]: (fields: Json) => Choices[key]
   draft_edited: (fields) => readFlag(fields, 'draft_edited'),
   selected_tag_ids: ({ selected_tag_ids: ids }) =>
     Array.isArray(ids) ? ids.flatMap((id) => wholeOf(id) ?? []) : [],
+  shooting_params_public: (fields) => readFlag(fields, 'shooting_params_public'),
 };
 
 /** All pictures that wait to be published. Each is its owner's alone. */
@@ -57,6 +60,8 @@ export class Drafts {
 
   constructor(context: ServiceContext) {
     this.#context = context;
+    // Data written by an older version doesn't say it.
+    for (const draft of this.#all) draft.shooting_params_public ??= null;
   }
 
   get #all(): Draft[] {
@@ -99,6 +104,7 @@ export class Drafts {
       pose: null,
       draft_edited: false,
       selected_tag_ids: [],
+      shooting_params_public: null,
       ...choices,
     };
     this.#all.push(draft);

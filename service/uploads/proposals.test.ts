@@ -93,6 +93,10 @@ test('the settings for uploads are the defaults of the next batch', async () => 
     training_opt_out: { default: false },
     shooting_params_public: { default: false },
   });
+  await tavlo.stage('demo', await takePhoto());
+  expect((await tavlo.get('demo', '/api/upload-drafts')).items).toMatchObject([
+    { watermark: true, shooting_params_public: false },
+  ]);
 });
 
 test('each gate has an account that stands before it', async () => {

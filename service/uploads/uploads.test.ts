@@ -1,4 +1,4 @@
-import { readdirSync, rmSync, truncateSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import sharp from 'sharp';
@@ -149,6 +149,7 @@ test('a draft keeps what is chosen, and belongs to one account', async () => {
     pose: { pose_summary: '回头' },
     draft_edited: true,
     selected_tag_ids: [tavlo.tagId('海边')],
+    shooting_params_public: false,
   };
   await tavlo.call('demo', 'POST', path, chosen);
   expect((await tavlo.get('demo', drafts)).items).toMatchObject([{ queue_order: 1 }, chosen]);
@@ -172,6 +173,16 @@ test('a draft keeps what is chosen, and belongs to one account', async () => {
   }
   expect(await draftIds()).toEqual([second.draft_id]);
   expect(storedFiles()).toHaveLength(1);
+});
+
+test('of a draft that an older version has stored nobody knows whether others may see how it was taken', async () => {
+  await tavlo.stage('demo', await takePhoto());
+  const { dataFolder } = tavlo.service;
+  await tavlo.service.close({ keepData: true });
+  const file = join(dataFolder, 'service.json');
+  writeFileSync(file, readFileSync(file, 'utf8').replace(/,"shooting_params_public":\w+/, ''));
+  tavlo = await openUploads({ dataFolder });
+  expect((await tavlo.get('demo', drafts)).items).toMatchObject([{ shooting_params_public: null }]);
 });
 
 test('drafts whose files are gone or cut are counted, refused and cleared', async () => {

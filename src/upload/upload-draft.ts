@@ -35,25 +35,33 @@ export const readStoredDraft = (reply: JsonObject): StoredDraft => ({
   placeSuggestions: parsePlaceSuggestions(reply.place_suggestions),
 });
 
+/** What the user decides about a draft. */
+export interface DraftChoices {
+  readonly watermark: boolean;
+  readonly isAiArtwork: boolean;
+  readonly rotationDegrees: number;
+  readonly placeId: number | undefined;
+  readonly pose: JsonObject | undefined;
+  readonly draftEdited: boolean;
+  /** In ascending order. */
+  readonly selectedTagIds: readonly number[];
+  /** Not every service keeps this. */
+  readonly shootingParamsPublic: boolean | undefined;
+}
+
 /** An unfinished upload, as the service lists it. */
 export interface DraftEntry {
   readonly draftId: string;
   readonly queueOrder: number;
   readonly name: string;
   readonly sizeBytes: number;
-  readonly watermark: boolean;
-  readonly isAiArtwork: boolean;
   readonly hasAiLabel: boolean;
-  readonly rotationDegrees: number;
-  readonly placeId: number | undefined;
-  readonly pose: JsonObject | undefined;
   readonly hasLighting: boolean;
-  readonly draftEdited: boolean;
-  readonly selectedTagIds: readonly number[];
+  readonly choices: DraftChoices;
 }
 
 /** Of a draft's place the service names only the number. */
-export function placeOf({ placeId }: DraftEntry, known?: ImagePlace): ImagePlace | undefined {
+export function placeOf({ placeId }: DraftChoices, known?: ImagePlace): ImagePlace | undefined {
   if (placeId === undefined) return undefined;
   return known?.placeId === placeId
     ? known
@@ -72,17 +80,21 @@ const readDraft = (json: JsonObject): DraftEntry => ({
   queueOrder: jsonIntOrNull(json.queue_order) ?? 0,
   name: textOrEmpty(json.name) || 'image.jpg',
   sizeBytes: jsonIntOrNull(json.size_bytes) ?? 0,
-  watermark: json.watermark !== false,
-  isAiArtwork: json.is_ai_artwork === true,
   hasAiLabel: json.has_ai_label === true,
-  rotationDegrees: jsonIntOrNull(json.rotation_degrees) ?? 0,
-  placeId: jsonIntOrNull(json.place_id),
-  pose: isJsonObject(json.pose) ? json.pose : undefined,
   hasLighting: json.has_lighting === true,
-  draftEdited: json.draft_edited === true,
-  selectedTagIds: Array.isArray(json.selected_tag_ids)
-    ? json.selected_tag_ids.flatMap((id) => jsonIntOrNull(id) ?? [])
-    : [],
+  choices: {
+    watermark: json.watermark !== false,
+    isAiArtwork: json.is_ai_artwork === true,
+    rotationDegrees: jsonIntOrNull(json.rotation_degrees) ?? 0,
+    placeId: jsonIntOrNull(json.place_id),
+    pose: isJsonObject(json.pose) ? json.pose : undefined,
+    draftEdited: json.draft_edited === true,
+    selectedTagIds: Array.isArray(json.selected_tag_ids)
+      ? json.selected_tag_ids.flatMap((id) => jsonIntOrNull(id) ?? []).sort((a, b) => a - b)
+      : [],
+    shootingParamsPublic:
+      typeof json.shooting_params_public === 'boolean' ? json.shooting_params_public : undefined,
+  },
 });
 
 export const readDraftsSummary = (reply: JsonObject): DraftsSummary => ({

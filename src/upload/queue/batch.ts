@@ -2,7 +2,12 @@ import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/si
 import { newRequestKey } from '../../state/request-key.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import type { UploadConfig } from '../upload-config.ts';
-import { isItemInFlight, type UploadItemFields, type UploadQueueItem } from './upload-item.ts';
+import {
+  isFinishedItem,
+  isItemInFlight,
+  type UploadItemFields,
+  type UploadQueueItem,
+} from './upload-item.ts';
 
 /** The pictures in the queue, how many fit into it, and how new ones are treated. */
 export class Batch {
@@ -31,6 +36,11 @@ export class Batch {
       this.#config.value = config;
       this.#tagTree.value = tagTree;
       this.#toolsOn.value = toolsOn;
+      // Nobody chooses this for a single photo.
+      const trainingOptOut = config.trainingOptOutDefault;
+      for (const item of this.#items.peek())
+        if (!isFinishedItem(item.now) && item.now.trainingOptOut !== trainingOptOut)
+          item.change({ trainingOptOut });
     });
   }
 

@@ -1,25 +1,48 @@
-import type { JsonObject } from '../../net/api-error.ts';
+import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import { SaveQueue } from '../../state/save-queue.ts';
+import type { DraftChoices } from '../upload-draft.ts';
+import { choicesOf } from './draft-choices.ts';
+import type { StoredDrafts } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
+import { isUnclear } from './upload-session.ts';
 
 /** What the service keeps of the user's decisions about a draft. */
-export function draftFields({ now, tags }: UploadQueueItem, queueOrder: number): JsonObject {
-  const { automatic, guesses, multi } = now.tagSuggestion;
+function draftFields(item: UploadQueueItem, choices: DraftChoices, queueOrder: number): JsonObject {
+  const { automatic, guesses, multi } = item.now.tagSuggestion;
   return {
-    is_ai_artwork: now.isAiArtwork,
-    watermark: now.watermark,
-    selected_tag_ids: [...tags.ids.peek()].sort((a, b) => a - b),
+    is_ai_artwork: choices.isAiArtwork,
+    watermark: choices.watermark,
+    selected_tag_ids: choices.selectedTagIds,
     ai_tag_ids: [],
     ai_recognized: false,
     local_model_recognized: automatic.size + guesses.size + multi.size > 0,
-    draft_edited: now.draftEdited,
-    rotation_degrees: now.rotationDegrees,
-    place_id: now.place?.placeId ?? null,
+    draft_edited: choices.draftEdited,
+    rotation_degrees: choices.rotationDegrees,
+    place_id: choices.placeId ?? null,
     queue_order: Math.max(0, queueOrder),
-    pose: now.pose ?? null,
+    pose: choices.pose ?? null,
+    shooting_params_public: choices.shootingParamsPublic,
   };
+}
+
+type SavingContext = Pick<UploadContext, 'api' | 'batch' | 'session'>;
+
+/** Whoever calls it says afterwards whether that was all. */
+export async function saveDraft(
+  { api, batch, session }: SavingContext,
+  item: UploadQueueItem,
+  { keepalive = false } = {},
+): Promise<void> {
+  const { draftId, pose, poseOnDraft, unansweredChoices } = item.now;
+  const choices = choicesOf(item);
+  const others = unansweredChoices.filter((one) => !isSameValue(one, choices));
+  item.change({ unansweredChoices: [...others, choices], poseOnDraft: poseOnDraft || pose !== undefined });
+  const fields = draftFields(item, choices, batch.items.peek().indexOf(item));
+  await api.saveDraft(draftId!, fields, { ...session.scope, keepalive });
+  if (item.now.draftId === draftId) item.change({ savedChoices: choices, unansweredChoices: [] });
 }
 
 type Phone = Pick<AppDependencies, 'lifecycle' | 'network'>;
@@ -29,13 +52,17 @@ interface Edit {
   readonly item: UploadQueueItem;
 }
 
+interface SavesContext extends UploadContext {
+  readonly drafts: StoredDrafts;
+}
+
 /** Saves what the user decides about drafts, until the service has it: at the latest when the app is left. */
 export class DraftSaves {
-  readonly #context: UploadContext;
+  readonly #context: SavesContext;
   readonly #phone: Phone;
   readonly #saves: SaveQueue<UploadQueueItem, Edit>;
 
-  constructor(context: UploadContext, phone: Phone) {
+  constructor(context: SavesContext, phone: Phone) {
     const { session } = context;
     this.#context = context;
     this.#phone = phone;
@@ -51,12 +78,13 @@ export class DraftSaves {
   }
 
   async #syncDraft(item: UploadQueueItem, edit: Edit): Promise<void> {
-    const { api, batch, session } = this.#context;
-    const fields = draftFields(item, batch.items.peek().indexOf(item));
+    const { lifecycle } = this.#phone;
+    // Whoever leaves the app has no time to look what another phone has changed there.
+    if (item.now.savedChoices && lifecycle.isInForeground)
+      await this.#context.drafts.look().catch(ignoreUnlessUnclear);
+    if (!this.#isSavable(item)) return;
     // It arrives although the page may be closed in a moment.
-    const keepalive = !this.#phone.lifecycle.isInForeground;
-    if (item.now.pose) item.change({ poseOnDraft: true });
-    await api.saveDraft(item.now.draftId!, fields, { ...session.scope, keepalive });
+    await saveDraft(this.#context, item, { keepalive: !lifecycle.isInForeground });
     if (this.#saves.waiting(item) === edit) item.change({ isDraftSaved: true });
   }
 
@@ -82,4 +110,9 @@ export class DraftSaves {
     item.change({ isDraftSaved: false });
     if (this.#isSavable(item)) this.#saves.saveSoon(item, { item });
   }
+}
+
+/** A service that doesn't say what it has is told all the same. */
+function ignoreUnlessUnclear(error: unknown): void {
+  if (!(error instanceof ApiError) || isUnclear(error)) throw error;
 }

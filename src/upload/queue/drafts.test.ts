@@ -43,6 +43,22 @@ test('a change that could not be saved is saved when the network is back, or the
   expect(phone.requests.at(-1)).toMatchObject({ keepalive: true, json: { watermark: false } });
 });
 
+test('a choice that is taken back stays so, though the answer to it was lost', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.editItem(item!, { shootingParamsPublic: false });
+  await until(() => item!.now.isDraftSaved);
+  const { draftId } = item!.now;
+  service.trouble = (what) => (what === `POST /api/upload-drafts/${draftId}` ? 'lost' : undefined);
+  const isPublicThere = () => service.drafts.get(draftId!)!.fields.shooting_params_public;
+  queue.editItem(item!, { shootingParamsPublic: true });
+  await until(() => isPublicThere() === true);
+  service.trouble = () => undefined;
+  queue.editItem(item!, { shootingParamsPublic: false });
+  await until(() => item!.now.isDraftSaved);
+  expect([item!.now.shootingParamsPublic, isPublicThere()]).toEqual([false, false]);
+});
+
 test('when one is removed, the service learns the new places of those behind it', async () => {
   const { queue, service } = await testUploads();
   const items = await addPhotos(queue, 'a.jpg', 'b.jpg', 'c.jpg');
@@ -145,6 +161,25 @@ test('tags that were cleared before the service has recognised any stay away', a
   expect([...item!.tags.ids.value]).toEqual([]);
 });
 
+test('a work keeps the tags with which it was published, whatever the service recognises later', async () => {
+  const { queue, service } = await testUploads();
+  const answer = deferred<undefined>();
+  service.trouble = (what) => (what.endsWith('/auto-tags') ? answer.promise : undefined);
+  service.autoTags = { roots: { 3: { tag_id: 31, state: 'auto' } } };
+  service.storageStatus = { status: 'processing' };
+  const [first, item] = await addPhotos(queue, 'a.jpg', 'b.jpg');
+  // The second one takes it over: nobody has chosen tags on that one itself.
+  queue.tags.toggleItemTag(first!, 11);
+  queue.rotateItem(item!, 90);
+  queue.requestSubmit(item!);
+  await until(() => item!.now.stage === 'processing');
+  answer.resolve(undefined);
+  await vi.advanceTimersByTimeAsync(100);
+  service.storageStatus = { status: 'ready' };
+  await until(() => item!.now.stage === 'done');
+  expect([...service.works.values()].map(({ form, edits }) => [form.tags, edits])).toEqual([['11,21', {}]]);
+});
+
 test('a diagram goes with its picture to the service, also when the work is published at once', async () => {
   const { queue, service } = await testUploads();
   const [first, second] = await addPhotos(queue, 'a.jpg', 'b.jpg');
@@ -221,6 +256,18 @@ test('a photo that is removed while the service says what it has does not go out
   list.resolve(undefined);
   await vi.advanceTimersByTimeAsync(100);
   expect(service.requests).not.toContain('POST /api/upload-drafts');
+});
+
+test('a photo that is removed while it is being sent leaves no draft', async () => {
+  const { queue, service } = await testUploads();
+  const sending = deferred<undefined>();
+  service.trouble = (what) => (what === 'POST /api/upload-drafts' ? sending.promise : undefined);
+  const [item] = queue.addPickedFiles(await queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => service.requests.includes('POST /api/upload-drafts'));
+  queue.removeItem(item!);
+  sending.resolve(undefined);
+  await until(() => service.requests.some((what) => what.startsWith('DELETE')));
+  expect(service.drafts.size).toBe(0);
 });
 
 test('a draft that was damaged before its diagram came is stored anew by the next try, and goes', async () => {

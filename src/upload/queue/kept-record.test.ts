@@ -91,7 +91,16 @@ test('what an earlier version of the app has written down is taken up as it was 
   // Nothing had been decided about this one.
   expect(b!.now.watermark).toBe(false);
   const { errorCode, errorMessage, stage, submitRequested, ...described } = storedFields;
-  expect(a!.now).toMatchObject({ ...described, lighting, poseOnDraft: false, draftId: 'd1', stage: 'ready' });
+  // Nobody chooses this one for a single photo: it follows the account's settings.
+  const trainingOptOut = false;
+  expect(a!.now).toMatchObject({
+    ...described,
+    trainingOptOut,
+    lighting,
+    poseOnDraft: false,
+    draftId: 'd1',
+    stage: 'ready',
+  });
   expect([...a!.tags.ids.value]).toEqual([21, 12]);
   // What was being stored is followed to its end, and gets what had changed since it was sent.
   await until(() => ![...journal.entries.keys()].includes('first item/c'));

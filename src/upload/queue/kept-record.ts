@@ -1,6 +1,6 @@
 import type { LightingDiagram, UploadItemFields, UploadQueueItem } from './upload-item.ts';
 
-/** These begin anew with the next run, or are stored apart. */
+/** These begin anew with the next run, follow the account's settings, or are stored apart. */
 type Passing =
   | 'source'
   | 'lighting'
@@ -8,6 +8,7 @@ type Passing =
   | 'errorCode'
   | 'restageOnRetry'
   | 'submitRequested'
+  | 'trainingOptOut'
   | 'usingBackupRoute'
   | 'poseOnDraft';
 
@@ -20,6 +21,9 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   draftsBefore: 'draftsBefore',
   replacedDraftId: 'replacedDraftId',
   isDraftSaved: 'isDraftSaved',
+  savedChoices: 'savedChoices',
+  unansweredChoices: 'unansweredChoices',
+  mayBePublished: 'mayBePublished',
   stage: 'stage',
   tagSuggestion: 'tagSuggestion',
   handledGuesses: 'handledGuesses',
@@ -30,7 +34,6 @@ const storedNames: Readonly<Record<Exclude<keyof UploadItemFields, Passing>, str
   aiLabelDetected: 'aiLabelDetected',
   aiFlagSetByHand: 'aiFlagSetByHand',
   watermark: 'watermark',
-  trainingOptOut: 'trainingOptOut',
   originalArchive: 'originalArchive',
   shootingParamsPublic: 'shootingParamsPublic',
   rotationDegrees: 'rotationDegrees',
@@ -73,16 +76,24 @@ export interface KeptWork {
   readonly deletions: readonly string[];
 }
 
+const toStored = (fields: Partial<UploadItemFields>) =>
+  Object.fromEntries(
+    storedFields.filter(([field]) => field in fields).map(([field, name]) => [name, fields[field]]),
+  );
+
+export const storedRecord = ({ order, name, size, tagIds, fields }: KeptUpload): StoredRecord => ({
+  order,
+  name,
+  size,
+  tagIds,
+  fields: toStored(fields),
+});
+
 /** Reads signals: whoever writes it down writes each change down. */
 export function recordOf({ fields, tags }: UploadQueueItem, order: number): StoredRecord {
   const now = fields.value;
-  return {
-    order,
-    name: now.source.name,
-    size: now.source.size,
-    tagIds: [...tags.ids.value],
-    fields: Object.fromEntries(storedFields.map(([field, name]) => [name, now[field]])),
-  };
+  const { name, size } = now.source;
+  return { order, name, size, tagIds: [...tags.ids.value], fields: toStored(now) };
 }
 
 const idOf = (key: string) => key.slice(key.indexOf('/') + 1);

@@ -1,10 +1,11 @@
-import { type DraftEntry, placeOf } from '../upload-draft.ts';
+import type { DraftEntry } from '../upload-draft.ts';
 import type { Batch } from './batch.ts';
+import { takeDraftAsItIs } from './draft-choices.ts';
 import type { KeptUpload } from './kept-record.ts';
 import { itemWithSettings } from './new-items.ts';
 import type { LostFile } from './stored-drafts.ts';
 import type { UploadContext } from './upload-context.ts';
-import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
+import { type UploadItemFields, type UploadQueueItem, withNextDraft } from './upload-item.ts';
 
 type Sources =
   | { readonly kept: KeptUpload; readonly draft?: undefined; readonly isUnreadable?: boolean }
@@ -25,9 +26,9 @@ export class LeftUpload {
     return draft ? draft.draftId : kept.id;
   }
 
-  /** Its name in the journal. */
-  get keptId(): string | undefined {
-    return this.#sources.kept?.id;
+  /** What the phone has of it. */
+  get kept(): KeptUpload | undefined {
+    return this.#sources.kept;
   }
 
   /** Its file may be on its way to the service still, from a run that has ended. */
@@ -36,10 +37,10 @@ export class LeftUpload {
     return kept?.fields.draftsBefore && fileOf(kept);
   }
 
-  /** Where it stood in the queue. */
+  /** Where it stood in the queue: the service may not have heard of the last change. */
   get order(): number {
     const { kept, draft } = this.#sources;
-    return draft ? draft.queueOrder : kept.order;
+    return kept?.order ?? draft!.queueOrder;
   }
 
   /** The phone has it whole, yet the service still counts it among those that it can't read. */
@@ -53,16 +54,10 @@ export class LeftUpload {
     return draft ? [draft.draftId] : draftIdsOf(kept);
   }
 
-  /** The service has all that was decided about it: that counts, as it may have been changed from another phone. */
-  get #isSaved(): boolean {
-    const { kept, draft } = this.#sources;
-    return draft !== undefined && kept?.fields.isDraftSaved !== false;
-  }
-
+  /** All that it may have. */
   get tagIds(): readonly number[] {
     const { kept, draft } = this.#sources;
-    const saved = draft?.selectedTagIds ?? [];
-    return this.#isSaved ? saved : (kept?.tagIds ?? saved);
+    return [...(kept?.tagIds ?? []), ...(draft?.choices.selectedTagIds ?? [])];
   }
 
   async readFile(): Promise<Blob> {
@@ -76,18 +71,19 @@ export class LeftUpload {
     const { kept, draft } = this.#sources;
     const known: Partial<UploadItemFields> = {
       aiLabelDetected: draft?.hasAiLabel === true,
-      lightingOnDraft: draft?.hasLighting === true,
+      // Whoever has hidden them may have done so elsewhere.
+      ...(draft && { shootingParamsPublic: false }),
       ...kept?.fields,
-      ...(draft && this.#isSaved && savedFields(draft, kept)),
+      ...(this.isUnreadable && withNextDraft(kept?.fields ?? {})),
     };
-    const draftId = draft ? draft.draftId : kept.fields.draftId;
+    const draftId = draft ? draft.draftId : known.draftId;
     // The service finds a photo's place when it stores it: where none is left the user has removed it, if there was one.
     const wasStored = (draftId ?? known.replacedDraftId) !== undefined;
     const given = {
       ...known,
       placeSetByHand: known.placeSetByHand || (wasStored && !known.place),
       draftId,
-      poseOnDraft: draft?.pose !== undefined,
+      poseOnDraft: draft?.choices.pose !== undefined,
       source: {
         name: draft ? draft.name : kept.name,
         size: draft ? draft.sizeBytes : kept.size,
@@ -98,7 +94,8 @@ export class LeftUpload {
       lighting: kept?.lighting,
       stage: draftId ? 'ready' : 'staging',
     } as const;
-    const item = itemWithSettings(batch, given, this.tagIds);
+    const item = itemWithSettings(batch, given, kept?.tagIds ?? draft?.choices.selectedTagIds);
+    if (draft) takeDraftAsItIs(item, draft, batch.tagTree.peek());
     item.setProgress(draftId ? 1 : 0);
     return item;
   }
@@ -112,12 +109,3 @@ export const fileOf = ({ name, size, fields }: KeptUpload): LostFile => ({
 
 export const draftIdsOf = ({ fields }: KeptUpload): readonly string[] =>
   [fields.draftId, fields.replacedDraftId].filter((id) => id !== undefined);
-
-const savedFields = (draft: DraftEntry, kept?: KeptUpload): Partial<UploadItemFields> => ({
-  watermark: draft.watermark,
-  isAiArtwork: draft.isAiArtwork,
-  rotationDegrees: draft.rotationDegrees,
-  place: placeOf(draft, kept?.fields.place),
-  pose: draft.pose,
-  draftEdited: draft.draftEdited,
-});

@@ -1,30 +1,39 @@
 import { ApiError } from '../../net/api-error.ts';
 import { type DraftEntry, type DraftsSummary, placeOf } from '../upload-draft.ts';
-import type { KeptUpload } from './kept-record.ts';
+import { type KeptUpload, storedRecord } from './kept-record.ts';
 import { draftIdsOf, fileOf, LeftUpload } from './left-upload.ts';
 import { accept, findPublished, type PublishingContext } from './published-work.ts';
 import { ignoreMissing, type LostFile } from './stored-drafts.ts';
-import { takesPhotoPlace, type UploadQueueItem, withNextDraft } from './upload-item.ts';
+import { takesPhotoPlace, type UploadQueueItem } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
 
 /** A try whose answer was lost may still arrive there. */
 const lostFilesOf = ({ now: { draftsBefore, source } }: UploadQueueItem): LostFile[] =>
   draftsBefore ? [{ name: source.name, size: source.size, draftsBefore }] : [];
 
-/** Its answer never came: what the service found is new here, and what was decided here is new to the service. */
+/**
+ * Its answer never came: what the service found is new here, and what was decided here is new to the service. Unless
+ * somebody has described it there: that was on another phone, and later.
+ */
 function learntFrom(draft: DraftEntry, kept: KeptUpload): KeptUpload['fields'] {
   const { aiFlagSetByHand, aiLabelDetected, isAiArtwork, place } = kept.fields;
+  const isNewThere = isUntouched(draft);
   return {
-    isDraftSaved: false,
+    isDraftSaved: !isNewThere,
+    savedChoices: isNewThere ? draft.choices : undefined,
     aiLabelDetected: aiLabelDetected || draft.hasAiLabel,
     isAiArtwork: isAiArtwork || (draft.hasAiLabel && !aiFlagSetByHand),
-    place: takesPhotoPlace(kept.fields) ? placeOf(draft, place) : place,
+    place: takesPhotoPlace(kept.fields) ? placeOf(draft.choices, place) : place,
   };
 }
 
 /** What nobody has described since it arrived. Another phone may have sent the same photo, and gone on with it. */
-const isUntouched = ({ draftEdited, hasLighting, pose, rotationDegrees, selectedTagIds }: DraftEntry) =>
-  !draftEdited && !hasLighting && !pose && rotationDegrees === 0 && selectedTagIds.length === 0;
+const isUntouched = ({ choices, hasLighting }: DraftEntry) =>
+  !hasLighting &&
+  !choices.draftEdited &&
+  !choices.pose &&
+  choices.rotationDegrees === 0 &&
+  choices.selectedTagIds.length === 0;
 
 interface PendingUploads {
   readonly uploads: readonly LeftUpload[];
@@ -73,8 +82,9 @@ export class LeftUploads {
   /** What has come of its tries without our knowing goes, as soon as the service names it. */
   giveUp(file: LostFile): void {
     this.#givenUp = [...this.#givenUp, file];
+    const { drafts, session } = this.#context;
     const drop = ({ entries }: DraftsSummary) => this.#dropOthers([file], entries);
-    this.#context.session.untilAnswered(() => this.listDrafts()).then(drop, () => {});
+    session.untilAnswered(() => drafts.look()).then(drop, () => {});
   }
 
   /** The picture is removed, or has become another one: what still arrives of its tries is nobody's. */
@@ -108,9 +118,10 @@ export class LeftUploads {
       const failure = results.find((result) => result.status === 'rejected');
       if (failure) throw failure.reason;
       if (open.length + this.#givenUp.length === 0) return;
-      const listed = await this.listDrafts();
+      const listed = await drafts.look();
       const unreadable = await this.#findUnreadable(open, listed);
       if (session.isOver) return;
+      this.#unsettled = [];
       this.#offer(open, listed.entries, unreadable);
       this.#dropOthers([...open.map(fileOf), ...this.#givenUp], listed.entries);
     } catch (error) {
@@ -159,32 +170,33 @@ export class LeftUploads {
     const { drafts, journal } = this.#context;
     const claimed = new Set(open.flatMap(draftIdsOf));
     const offered = open.flatMap((kept): LeftUpload[] => {
-      const { draftId, replacedDraftId } = kept.fields;
+      const { draftId, mayBePublished, replacedDraftId } = kept.fields;
       const draft = draftId
         ? entries.find((one) => one.draftId === draftId)
         : drafts.findLost(fileOf(kept), entries).find((one) => !claimed.has(one.draftId));
       if (draft) {
         claimed.add(draft.draftId);
         // The service has the new version: the former one goes.
-        if (replacedDraftId) void drafts.deleteDraftQuietly(replacedDraftId);
+        if (replacedDraftId && !drafts.isGone(replacedDraftId))
+          void drafts.deleteDraftQuietly(replacedDraftId);
         const found = { draftId: draft.draftId, replacedDraftId: undefined };
         const fields = { ...kept.fields, ...(!draftId && learntFrom(draft, kept)), ...found };
         // Closed while it was being cut, the phone has its next version already: what was sent is what was described.
         const file = draftId || kept.file?.size === draft.sizeBytes ? kept.file : undefined;
-        return [new LeftUpload(this.#context, { kept: { ...kept, file, fields }, draft })];
+        const known = { ...kept, file, fields };
+        // Once another phone has published it, nothing else would tell that it had arrived.
+        if (!draftId) void journal.keepRecord(kept.id, storedRecord(known));
+        return [new LeftUpload(this.#context, { kept: known, draft })];
       }
       // A draft that is gone was published or removed elsewhere, unless the service can't read its file any more.
       const isUnreadable = unreadable.has(draftId ?? replacedDraftId ?? '');
-      if (kept.file && (!draftId || isUnreadable)) {
-        const again = { ...kept, fields: { ...kept.fields, ...withNextDraft(kept.fields) } };
-        return [new LeftUpload(this.#context, { kept: again, isUnreadable })];
-      }
+      if (kept.file && !mayBePublished && (!draftId || isUnreadable))
+        return [new LeftUpload(this.#context, { kept, isUnreadable })];
       journal.forgetKept(kept.id);
       // The page may have an older list, which still names it.
       if (kept.file && draftId) drafts.markGone(draftId);
       return [];
     });
-    this.#unsettled = [];
     this.#offered = [...this.#offered, ...offered];
   }
 
@@ -236,26 +248,39 @@ export class LeftUploads {
   }
 
   #forget(pending: readonly LeftUpload[]): void {
-    this.#offered = this.#offered.filter((left) => !pending.includes(left));
+    const ids = pending.map(({ kept }) => kept?.id);
+    this.#offered = this.#offered.filter(({ kept }) => !ids.includes(kept?.id));
   }
 
-  /** Fails when it is no longer this user's turn. */
-  listDrafts(): Promise<DraftsSummary> {
-    const { api, session } = this.#context;
-    return api.listDrafts(session.scope);
+  /**
+   * As the service has them now. What was offered is compared with that: another phone may have published, removed or
+   * described it since. Fails when it is no longer this user's turn.
+   */
+  async listDrafts(): Promise<DraftsSummary> {
+    const listed = await this.#context.drafts.look();
+    const keptOnes = () => this.#offered.flatMap(({ kept }) => kept ?? []);
+    const unreadable = await this.#findUnreadable(keptOnes(), listed).catch((error: unknown) => {
+      if (!(error instanceof ApiError)) throw error;
+    });
+    // Without an answer they stay as they were. Some may have been taken up meanwhile.
+    if (!unreadable) return listed;
+    const open = keptOnes();
+    this.#offered = [];
+    this.#offer(open, listed.entries, unreadable);
+    return listed;
   }
 
   /** Only these go, and not what another phone has stored since; those that can't be read when nothing else is left. */
   async discardDrafts(shown: readonly LeftUpload[]): Promise<void> {
     const { api, batch, drafts, journal, session } = this.#context;
     const ids = new Set(shown.flatMap(({ draftIds }) => draftIds));
-    const { entries, unavailableCount } = await this.listDrafts();
+    const { entries, unavailableCount } = await drafts.look();
     const isRestFree = entries.every(({ draftId }) => ids.has(draftId) || drafts.isGone(draftId));
     const isQueueFree = batch.items.peek().every(({ now }) => !now.draftId || now.stage === 'done');
     if (unavailableCount > 0 && isRestFree && isQueueFree) await api.deleteAllDrafts(session.scope);
     else for (const id of ids) await api.deleteDraft(id, session.scope).catch(ignoreMissing);
     for (const id of ids) drafts.markGone(id);
-    for (const { keptId } of shown) if (keptId) journal.forgetKept(keptId);
+    for (const { kept } of shown) if (kept) journal.forgetKept(kept.id);
     this.#forget(shown);
     for (const { lostFile } of shown) if (lostFile) this.giveUp(lostFile);
   }

@@ -11,14 +11,14 @@ function firstTimes(times: number, what: string, trouble: Trouble) {
 
 /** A picture of whose publishing nobody has heard, nor could find out. */
 async function publishUnanswered(trouble: Trouble) {
-  const { queue, service } = await testUploads();
+  const { phone, queue, service } = await testUploads();
   const [item] = await addPhotos(queue, 'a.jpg');
   queue.tags.toggleItemTag(item!, 11);
   service.trouble = (what) =>
     what === 'POST /api/upload' ? trouble : what.includes('idempotency') ? 'cut' : undefined;
   queue.requestSubmit(item!);
   await until(() => item!.now.stage === 'failed');
-  return { item: item!, queue, service };
+  return { item: item!, phone, queue, service };
 }
 
 test.each([
@@ -197,16 +197,18 @@ test('a work that is not to show how it was taken does not, however many answers
   expect([...service.works.values()].map(({ edits }) => edits.public)).toEqual([false]);
 });
 
-test.each<[string, Trouble, number]>([
-  ['did not arrive: it is published as it stands now', 'cut', 0],
-  ['arrived: the work is turned', 'lost', 1],
-])('a picture turned after a first try that %s', async (_, trouble, turns) => {
-  const { item, queue, service } = await publishUnanswered(trouble);
-  queue.rotateItem(item, 90);
+test.each<[string, Trouble, 90 | -90, object[]]>([
+  ['did not arrive: it is published as it stands now', 'cut', 90, []],
+  ['arrived: the work is turned', 'lost', 90, [{ degrees: 90 }]],
+  ['arrived: to the left as well', 'lost', -90, [{ degrees: -90 }]],
+])('a picture turned after a first try that %s', async (_, trouble, delta, turns) => {
+  const { item, phone, queue, service } = await publishUnanswered(trouble);
+  queue.rotateItem(item, delta);
   service.trouble = () => undefined;
   queue.retryItem(item);
   await until(() => item.now.stage === 'done');
-  expect(service.requests.filter((request) => request.includes('rotate'))).toHaveLength(turns);
+  const asked = phone.requests.filter(({ url }) => url.pathname.endsWith('/rotate'));
+  expect(asked.map(({ json }) => json)).toEqual(turns);
 });
 
 const refusal = { status: 400, json: { ok: false, code: 'bad_request', message: '这个地点已经不存在' } };

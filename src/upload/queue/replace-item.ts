@@ -36,6 +36,7 @@ export async function replaceImage(
       draftsBefore: undefined,
       stage: 'staging',
       restageOnRetry: false,
+      mayBePublished: false,
       errorMessage: '',
       errorCode: '',
       ...work.batch.newKey(),

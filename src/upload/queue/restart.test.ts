@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OpenJournal } from '../../platform/journal.ts';
 import { deferred, TestJournal } from '../../platform/test-dependencies.ts';
+import { readDraftsSummary } from '../upload-draft.ts';
 import { addPhotos, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 import type { UploadQueue } from './upload-queue.ts';
@@ -18,25 +19,16 @@ async function restart({ journal, phone, service, queue }: Run, isPrepared = tru
 }
 
 async function resume({ queue, service }: Run) {
-  const listed = [...service.drafts].map(([draftId, draft]) => ({
-    draftId,
-    queueOrder: Number(draft.fields.queue_order ?? 0),
-    name: draft.name,
-    sizeBytes: draft.size,
-    watermark: draft.fields.watermark !== false,
-    isAiArtwork: false,
-    hasAiLabel: false,
-    rotationDegrees: Number(draft.fields.rotation_degrees ?? 0),
-    placeId: draft.fields.place_id as number | undefined,
-    pose: undefined,
-    hasLighting: false,
-    draftEdited: draft.fields.draft_edited === true,
-    selectedTagIds: (draft.fields.selected_tag_ids ?? []) as number[],
+  const items = [...service.drafts].map(([draft_id, { name, size, fields }]) => ({
+    draft_id,
+    name,
+    size_bytes: size,
+    ...fields,
   }));
-  const { uploads } = await queue.left.pendingDrafts({ entries: listed, unavailableCount: 0 });
-  const items = queue.addFromDrafts(uploads);
-  await until(() => items.every(({ now }) => now.stage !== 'staging'));
-  return items;
+  const { uploads } = await queue.left.pendingDrafts(readDraftsSummary({ items }));
+  const resumed = queue.addFromDrafts(uploads);
+  await until(() => resumed.every(({ now }) => now.stage !== 'staging'));
+  return resumed;
 }
 
 const keys = 'GET /api/upload-idempotency';
@@ -71,6 +63,17 @@ test('photos, edits and order of a moment before the end are there after the res
   expect(next.service.drafts.size).toBe(4);
 });
 
+test('photos come back in the order in which they stood here, of which the service had not heard', async () => {
+  const run = await testUploads();
+  const items = await addPhotos(run.queue, 'a.jpg', 'b.jpg');
+  await until(() => items.every(({ now }) => now.isDraftSaved));
+  run.service.trouble = (what) => (/^POST .*drafts\/d/.test(what) ? 'cut' : undefined);
+  run.queue.removeItem(items[0]!);
+  await addPhotos(run.queue, 'c.jpg');
+  const next = await restart(run);
+  expect(namesOf(await resume(next))).toEqual(['b.jpg', 'c.jpg']);
+});
+
 test('the last of many changes is written down with the next write, and waits for no others', async () => {
   const run = await testUploads();
   const items = await addPhotos(run.queue, 'a.jpg', 'b.jpg', 'c.jpg');
@@ -89,6 +92,24 @@ test('the last of many changes is written down with the next write, and waits fo
     [false, 0],
     [false, 90],
   ]);
+});
+
+test('a choice made while the one before it is being saved outlives the app', async () => {
+  const run = await testUploads();
+  const { queue, service } = run;
+  const [item] = await addPhotos(queue, 'a.jpg');
+  await until(() => item!.now.isDraftSaved);
+  const save = `POST /api/upload-drafts/${item!.now.draftId}`;
+  const answers = [deferred<undefined>(), deferred<undefined>()];
+  let saves = 0;
+  service.trouble = (what) => (what === save ? answers[saves++]!.promise : undefined);
+  queue.editItem(item!, { watermark: false });
+  await until(() => saves === 1);
+  queue.rotateItem(item!, 90);
+  answers[0]!.resolve(undefined);
+  await until(() => saves === 2);
+  const [resumed] = await resume(await restart(run));
+  expect(resumed!.now).toMatchObject({ watermark: false, rotationDegrees: 90 });
 });
 
 test.each(['POST /api/upload-drafts', 'POST /api/upload'])(
@@ -406,7 +427,7 @@ test('what was changed right before signing out is there for its owner, however 
   pauseMs = 500;
   run.queue.editItem(item!, { watermark: false });
   await vi.advanceTimersByTimeAsync(100);
-  run.queue.editItem(item!, { trainingOptOut: true });
+  run.queue.editItem(item!, { originalArchive: true });
   await vi.advanceTimersByTimeAsync(100);
   await run.signIn('second');
   await vi.advanceTimersByTimeAsync(500);
@@ -415,7 +436,7 @@ test('what was changed right before signing out is there for its owner, however 
   await run.signIn('first');
   run.queue.resetAll();
   const [again] = await resume(run);
-  expect(again!.now).toMatchObject({ watermark: false, trainingOptOut: true });
+  expect(again!.now).toMatchObject({ watermark: false, originalArchive: true });
 });
 
 test('what is taken up in a window that had lost the uploads is not offered beside itself', async () => {

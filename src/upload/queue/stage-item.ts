@@ -108,8 +108,8 @@ async function storeFile(
 
 /** Where the photo was taken, as the service has filled it in: its list names only the number. */
 function takePlaceOf(item: UploadQueueItem, found: DraftEntry): void {
-  if (found.placeId === undefined || !takesPhotoPlace(item.now)) return;
-  item.change({ place: placeOf(found), placeAutoSet: true });
+  const place = placeOf(found.choices);
+  if (place && takesPhotoPlace(item.now)) item.change({ place, placeAutoSet: true });
 }
 
 async function postFile(context: StagingContext, item: UploadQueueItem, blob: Blob): Promise<StoredDraft> {

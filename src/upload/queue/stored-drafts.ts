@@ -1,5 +1,7 @@
+import { batch as atOnce } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import type { DraftEntry } from '../upload-draft.ts';
+import type { DraftEntry, DraftsSummary } from '../upload-draft.ts';
+import { takeDraftAsItIs } from './draft-choices.ts';
 import type { UploadContext } from './upload-context.ts';
 import type { SourceFile, UploadQueueItem } from './upload-item.ts';
 import { isUnclear } from './upload-session.ts';
@@ -21,6 +23,7 @@ export class StoredDrafts {
   /** Pictures whose files are on their way there. */
   readonly #expected = new Set<UploadQueueItem>();
   #listing: Promise<readonly string[] | undefined> | undefined;
+  #looking: Promise<DraftsSummary> | undefined;
 
   constructor(context: UploadContext) {
     this.#context = context;
@@ -88,6 +91,29 @@ export class StoredDrafts {
     return this.#listing;
   }
 
+  /** As they are now. What another phone has decided about those in the queue comes in. */
+  look(): Promise<DraftsSummary> {
+    this.#looking ??= this.#look().finally(() => {
+      this.#looking = undefined;
+    });
+    return this.#looking;
+  }
+
+  async #look(): Promise<DraftsSummary> {
+    const { api, batch, session } = this.#context;
+    const before = new Map(batch.items.peek().map((item) => [item, stateThere(item)]));
+    const listed = await api.listDrafts(session.scope);
+    if (session.isOver) return listed;
+    atOnce(() => {
+      for (const [item, state] of before) {
+        const draft = listed.entries.find(({ draftId }) => draftId === item.now.draftId);
+        // What was saved meanwhile may be newer than the list.
+        if (draft && isSameState(state, stateThere(item))) takeDraftAsItIs(item, draft, batch.tagTree.peek());
+      }
+    });
+    return listed;
+  }
+
   async areFull(): Promise<boolean> {
     const { api, batch, session } = this.#context;
     const { entries, unavailableCount } = await api.listDrafts(session.scope);
@@ -118,6 +144,11 @@ export class StoredDrafts {
     return this.findLost(file, (await api.listDrafts(session.scope)).entries);
   }
 }
+
+/** Each save brings new ones of these. */
+const stateThere = ({ now }: UploadQueueItem) => [now.savedChoices, now.lighting, now.lightingOnDraft];
+const isSameState = (a: readonly unknown[], b: readonly unknown[]) =>
+  a.every((value, index) => value === b[index]);
 
 const mayPass = (error: unknown) => error instanceof ApiError && error.mayPass;
 

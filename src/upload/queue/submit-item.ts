@@ -1,5 +1,5 @@
 import { ApiError, fateOf } from '../../net/api-error.ts';
-import { type DraftSaves, draftFields } from './draft-saves.ts';
+import { type DraftSaves, saveDraft } from './draft-saves.ts';
 import type { ItemFiles } from './item-files.ts';
 import { wantedWork } from './late-edits.ts';
 import type { LightingDiagrams } from './lighting-diagrams.ts';
@@ -16,13 +16,20 @@ interface SubmissionContext extends PublishingContext {
 
 /** Publishes a picture. Its key is written down first: whatever comes between, it becomes one work. */
 export async function submitItem(context: SubmissionContext, item: UploadQueueItem): Promise<void> {
-  const { api, batch, files, journal, lighting, messages, saves, session } = context;
+  const { api, batch, drafts, files, journal, lighting, messages, saves, session } = context;
   /** What can't be read at all doesn't keep the draft from being published. */
   const keep = (read: () => Promise<unknown>) =>
     session.untilAnswered(read).catch((error: unknown) => {
       if (session.isOver || isUnclear(error)) throw error;
     });
   try {
+    // Another phone may have described it since. A service that doesn't say so takes it as it is here.
+    if (item.now.savedChoices)
+      await session
+        .untilAnswered(() => drafts.look())
+        .catch((error: unknown) => {
+          if (session.isOver || isUnanswered(error)) throw error;
+        });
     // The draft goes with its files. Should the work not be stored, the picture has to come from here.
     await Promise.all([keep(() => files.readFile(item)), keep(() => lighting.read(item))]);
     await lighting.store(item);
@@ -62,10 +69,10 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
 }
 
 /** A work gets its pose from the draft alone, and what is being published is no longer saved by itself. */
-async function storePose({ api, batch, session }: SubmissionContext, item: UploadQueueItem): Promise<void> {
+async function storePose(context: SubmissionContext, item: UploadQueueItem): Promise<void> {
   const { draftId, isDraftSaved, pose, poseOnDraft } = item.now;
   if ((!pose && !poseOnDraft) || !draftId || isDraftSaved) return;
   item.change({ poseOnDraft: true });
-  await api.saveDraft(draftId, draftFields(item, batch.orderOf(item)), session.scope);
+  await saveDraft(context, item);
   item.change({ isDraftSaved: true });
 }

@@ -28,6 +28,7 @@ interface StoredDraft {
   readonly name: string;
   readonly size: number;
   fields: Record<string, unknown>;
+  hasLighting?: boolean;
 }
 
 interface PublishedWork {
@@ -87,10 +88,11 @@ export class TestUploadService {
       const readable = own.filter(([id]) => !this.unreadable.has(id));
       return ok({
         unavailable_count: own.length - readable.length,
-        items: readable.map(([draft_id, { name, size, fields }]) => ({
+        items: readable.map(([draft_id, { name, size, fields, hasLighting }]) => ({
           draft_id,
           name,
           size_bytes: size,
+          has_lighting: hasLighting,
           ...fields,
         })),
       });
@@ -105,9 +107,13 @@ export class TestUploadService {
     }
     if (what.endsWith('/auto-tags')) return ok(this.autoTags);
     if (what.endsWith('/file')) return { text: 'photo', type: 'image/jpeg' };
+    const draft = this.drafts.get(id);
     if (what.startsWith('POST /api/upload-drafts/') && !part) {
-      const draft = this.drafts.get(id);
       if (draft) draft.fields = request.json as Record<string, unknown>;
+      return ok();
+    }
+    if (part === 'lighting' && request.method !== 'GET') {
+      if (draft) draft.hasLighting = request.method === 'POST';
       return ok();
     }
     if (what === 'POST /api/upload') return this.#publish(owner, request);

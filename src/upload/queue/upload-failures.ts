@@ -8,6 +8,8 @@ interface UploadFailure {
   readonly isFinal?: (item: { draftId: string | undefined; restageOnRetry: boolean }) => boolean;
   /** The service has the draft no longer, or not whole: the file has to go there again. */
   readonly isDraftLost?: boolean;
+  /** Another phone of the account may have published or removed it. */
+  readonly isDraftGone?: boolean;
 }
 
 /** The service takes no such files. Once there is a draft, it says so of the lighting diagram. */
@@ -29,7 +31,7 @@ const failures: Readonly<Record<string, UploadFailure>> = {
   },
   draft_not_persisted: { text: () => '图片暂存失败，请重试。' },
   processing_failed: { text: (code) => `这张图处理失败${code && `（${code}）`}，请重新上传。` },
-  upload_draft_not_found: lostDraft,
+  upload_draft_not_found: { isDraftLost: true, isDraftGone: true },
   upload_draft_file_missing: lostDraft,
   upload_draft_corrupt: lostDraft,
 };

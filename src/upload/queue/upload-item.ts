@@ -2,6 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { ImagePlace } from '../../images/image-place.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import type { DraftChoices } from '../upload-draft.ts';
 import { failureOf } from './upload-failures.ts';
 
 /**
@@ -72,6 +73,12 @@ export interface UploadItemFields {
   readonly replacedDraftId: string | undefined;
   /** The service knows all that the user has decided about the draft. */
   readonly isDraftSaved: boolean;
+  /** What the service last had of that, as far as it is known here: another phone may have changed it since. */
+  readonly savedChoices: DraftChoices | undefined;
+  /** Sent since without an answer: the service may have any of these. */
+  readonly unansweredChoices: readonly DraftChoices[];
+  /** Its draft went without our doing: it may have become a work on another phone. */
+  readonly mayBePublished: boolean;
   readonly stage: UploadStage;
   readonly errorMessage: string;
   /** What it means, `failureOf` tells. */
@@ -184,6 +191,9 @@ const freshFields: Omit<UploadItemFields, 'source' | 'idempotencyKey'> = {
   draftsBefore: undefined,
   replacedDraftId: undefined,
   isDraftSaved: true,
+  savedChoices: undefined,
+  unansweredChoices: [],
+  mayBePublished: false,
   stage: 'staging',
   errorMessage: '',
   errorCode: '',
@@ -226,6 +236,8 @@ export const takesPhotoPlace = ({ place, placeSetByHand }: Partial<UploadItemFie
 export const withoutDraft = {
   draftId: undefined,
   isDraftSaved: false,
+  savedChoices: undefined,
+  unansweredChoices: [],
   lightingOnDraft: false,
   poseOnDraft: false,
 } as const;

@@ -1,6 +1,6 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiError } from '../../net/api-error.ts';
-import { gateCode, isGate } from './upload-failures.ts';
+import { failureOf, gateCode, isGate } from './upload-failures.ts';
 import type { UploadQueueItem } from './upload-item.ts';
 
 /** What the user has to hear of the uploads. The page says it. */
@@ -22,8 +22,15 @@ export class UploadMessages {
 
   failItem(item: UploadQueueItem, error: ApiError, restageOnRetry: boolean): void {
     const errorCode = isGate(error) ? gateCode : error.code;
+    const mayBePublished = failureOf(errorCode).isDraftGone === true;
     batch(() => {
-      item.change({ stage: 'failed', restageOnRetry, errorMessage: error.message, errorCode });
+      item.change({
+        stage: 'failed',
+        restageOnRetry,
+        mayBePublished,
+        errorMessage: error.message,
+        errorCode,
+      });
       if (errorCode === gateCode) this.#gateError.value = error;
     });
   }

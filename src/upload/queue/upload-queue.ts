@@ -244,6 +244,7 @@ export class UploadQueue {
     item.change({
       errorMessage: '',
       errorCode: '',
+      mayBePublished: false,
       stage: restages ? 'staging' : 'uploading',
       submitRequested: submitRequested || !restages,
     });

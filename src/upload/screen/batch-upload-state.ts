@@ -12,7 +12,7 @@ import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { PageSetup } from './page-setup.ts';
 import { PictureAdding } from './picture-adding.ts';
 import { SelectedItem } from './selected-item.ts';
-import { showMissingTagsDialog } from './upload-dialogs.tsx';
+import { confirmSecondWork, showMissingTagsDialog } from './upload-dialogs.tsx';
 
 /** What the page shows. `waiting`: something lies over it, or is about to. */
 export type UploadMode =
@@ -154,6 +154,8 @@ export class BatchUploadState extends ScreenState {
   /** "重试": what was refused is published as it has been corrected. */
   async retry(item: UploadQueueItem): Promise<void> {
     if (this.#mustWait([item])) return;
+    if (item.now.mayBePublished && !(await confirmSecondWork())) return;
+    if (!this.isShown) return;
     const missing = this.queue.retryItem(item);
     if (missing.length > 0) await showMissingTagsDialog(missing);
   }

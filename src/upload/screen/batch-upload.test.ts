@@ -6,6 +6,7 @@ import { deferred } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { TestUploadService } from '../queue/test-uploads.ts';
+import type { UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { BatchUploadState } from './batch-upload-state.ts';
@@ -161,6 +162,73 @@ test('a page that opens without a tap offers unfinished uploads, with what was d
   expect(page.selected.item.value?.now).toMatchObject({ draftId: 'd9', rotationDegrees: 90 });
 });
 
+const withdrawn = { training_opt_out: { default: true }, shooting_params_public: { default: false } };
+const privacyOf = ({ now }: UploadQueueItem) => [now.trainingOptOut, now.shootingParamsPublic];
+
+test.each([
+  ['while the picker was open', false],
+  ['only after they were added', true],
+])('photos follow settings that were changed elsewhere, of which the page heard %s', async (_, isLate) => {
+  const { page, pickImages, queue, settings } = await openPage({ picked: [photo('a.jpg')] });
+  await settled('list', page);
+  const answer = deferred<object>();
+  const asked = vi.spyOn(queue.api, 'fetchConfig');
+  if (isLate) asked.mockReturnValue(answer.promise as Promise<JsonObject>);
+  settings.config = withdrawn;
+  pickImages.mockImplementation(async () => {
+    if (!isLate) await vi.waitFor(() => expect(queue.batch.config.value?.trainingOptOutDefault).toBe(true));
+    return [photo('b.jpg')];
+  });
+  await page.adding.pickImages();
+  await vi.waitFor(() => expect(queue.items.value).toHaveLength(2));
+  answer.resolve(withdrawn);
+  await vi.waitFor(() =>
+    // Each photo has its own choice whether others see how it was taken.
+    expect(queue.items.value.map(privacyOf)).toEqual([
+      [true, true],
+      [true, false],
+    ]),
+  );
+});
+
+test.each([
+  ['taken up', 'resume', ['old1', 'old2', 'old3', 'a.jpg']],
+  ['thrown away', 'discard', ['a.jpg', 'b.jpg', 'c.jpg']],
+  ['left where they are again', undefined, ['a.jpg']],
+])(
+  'new photos wait behind the question about unfinished ones that take their room; these are %s',
+  async (_, answer, names) => {
+    const config = { drafts: { max_per_user: 4 }, tools: { drafts_resume: true } };
+    const { open, page, pickImages, queue, service } = await openPage({
+      canOpenPicker: false,
+      setup: { config },
+    });
+    await settled('empty', page);
+    service.mostDrafts = 4;
+    for (const name of ['old1', 'old2', 'old3'])
+      service.drafts.set(name, { owner: 'Bearer access-first', name, size: 5, fields: {} });
+    page.app.deps.canOpenPicker = () => true;
+    const pick = async (...picked: string[]) => {
+      pickImages.mockImplementation(async () => {
+        await vi.waitFor(() => expect(page.setup.drafts.hasAny.value).toBe(true));
+        return picked.map(photo);
+      });
+      await page.adding.pickImages();
+      await settled('list', page);
+      return queue.items.value;
+    };
+    open.mockClear();
+    const [first] = await pick('first.jpg');
+    expect(open).toHaveBeenCalledOnce();
+    queue.removeItem(first!);
+    await vi.waitFor(() => expect(service.drafts.size).toBe(3));
+
+    open.mockResolvedValue(answer);
+    const items = await pick('a.jpg', 'b.jpg', 'c.jpg');
+    expect(items.map(({ now }) => now.source.name)).toEqual(names);
+  },
+);
+
 test('unfinished uploads keep tags that another phone has made meanwhile, also when the list fails at first', async () => {
   const tags = [
     { tag_id: 1, name_zh: '场景' },
@@ -233,6 +301,21 @@ test('whoever was asked before the first upload is not asked again at the next v
   expect(open).toHaveBeenCalledOnce();
 });
 
+test('what another phone has settled since is not asked for again, which would undo it', async () => {
+  const { open, opening, page, settings } = await openPage({ canOpenPicker: false });
+  await opening;
+  page.close();
+  settings['upload-settings'] = { first_prompt_needed: true };
+  await uploadSettingsOf(page.app).refresh({ force: true });
+  settings['upload-settings'] = {};
+  page.app.deps.canOpenPicker = () => true;
+  open.mockClear();
+  const next = new BatchUploadState(page.app, () => {});
+  await next.load();
+  expect(open).not.toHaveBeenCalled();
+  next.close();
+});
+
 test('who has turned down the question for a phone number is not asked again at the next visit', async () => {
   const { app, open, opening, page, queue } = await openPage({ canOpenPicker: false });
   await opening;
@@ -247,8 +330,8 @@ test('who has turned down the question for a phone number is not asked again at 
   next.close();
 });
 
-test('a picture is not published before it is known whether its original is kept', async () => {
-  const { page, queue } = await openPage({ picked: [photo('a.jpg')] });
+test('a picture is not published before it is known whether its original is kept, and then it is', async () => {
+  const { page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
   await settled('list', page);
   const item = queue.items.value[0]!;
   const answer = deferred<JsonObject>();
@@ -259,7 +342,24 @@ test('a picture is not published before it is known whether its original is kept
   answer.resolve({ allowed: true });
   await asking;
   await page.submit(item);
-  expect(item.now).toMatchObject({ submitRequested: true, originalArchive: true });
+  expect(item.now.submitRequested).toBe(true);
+  await vi.waitFor(() => expect(service.works.size).toBe(1));
+  expect([...service.works.values()].map(({ form }) => form.original_archive)).toEqual(['1']);
+});
+
+test('a picture whose draft went from another phone becomes a work here only when the user wants a second one', async () => {
+  const { open, page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
+  await settled('list', page);
+  const item = queue.items.value[0]!;
+  service.drafts.clear();
+  await page.submit(item);
+  await vi.waitFor(() => expect(item.now.stage).toBe('failed'));
+  open.mockResolvedValue(false);
+  await page.retry(item);
+  expect([item.now.stage, service.drafts.size]).toEqual(['failed', 0]);
+  open.mockResolvedValue(true);
+  await page.retry(item);
+  await vi.waitFor(() => expect(service.works.size).toBe(1));
 });
 
 test('a refused picture is not published again before what it is being given is there', async () => {

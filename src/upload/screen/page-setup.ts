@@ -44,6 +44,7 @@ export class PageSetup extends ScreenState {
     this.#queue.batch.takeKnownConfig(config);
     this.#phoneGate.value = phoneGate;
     this.#preferences = preferences;
+    this.register(app.deps.lifecycle.onResumed(() => void this.refresh()));
   }
 
   readonly tools = computed(() =>
@@ -113,8 +114,7 @@ export class PageSetup extends ScreenState {
       this.#phoneGate.value = phoneGate;
       this.#queue.batch.prepare(config, tagTree, this.#toolsOf(config).isEnabled);
     });
-    if (this.tools.peek().isOn('drafts_resume') && !phoneGate.isRequired)
-      await this.drafts.redetect().catch(() => {});
+    if (!phoneGate.isRequired) await this.#redetect();
   }
 
   /** Until it is there or has failed. */
@@ -129,14 +129,41 @@ export class PageSetup extends ScreenState {
     const asked = { ...preferences, firstPromptNeeded: false, locationPromptNeeded: false };
     this.#preferences = asked;
     this.#settings.update({ preferences: asked });
-    if (!(await showUploadSettingsPrompt(this.#app, preferences, this.closed)) || !this.isShown) return;
+    // Answered on another phone since, it would put its old answers back.
+    const now = await new SettingsApi(this.#app.api).fetchUploadSettings().catch(() => preferences);
+    if (!this.isShown || !needsSettingsPrompt(now)) return;
+    if (!(await showUploadSettingsPrompt(this.#app, now, this.closed)) || !this.isShown) return;
     // Its own last step may be this question.
     await this.wait();
     if (!this.isShown) return;
     // What was chosen there is what new pictures start with.
-    const config = await fetchUploadConfig(this.#queue.api).catch(() => undefined);
-    const tagTree = this.#queue.batch.tagTree.peek();
-    if (config && tagTree) this.#queue.batch.prepare(config, tagTree, this.#queue.batch.toolsOn.peek());
+    await this.#refreshConfig();
+  }
+
+  async #refreshConfig(): Promise<void> {
+    const { api, batch } = this.#queue;
+    const before = batch.items.peek();
+    const former = batch.config.peek();
+    const config = await fetchUploadConfig(api).catch(() => undefined);
+    const tagTree = batch.tagTree.peek();
+    if (!config || !tagTree || !this.isShown) return;
+    this.#settings.update({ config });
+    batch.prepare(config, tagTree, this.#toolsOf(config).isEnabled);
+    if (!former?.shootingParamsPublicDefault || config.shootingParamsPublicDefault) return;
+    // Photos that came in meanwhile still have what was withdrawn.
+    for (const item of batch.items.peek())
+      if (!before.includes(item)) this.#queue.editItem(item, { shootingParamsPublic: false });
+  }
+
+  /** Settings and drafts may have been changed on another phone while the page stood open. Nobody waits for this. */
+  async refresh(): Promise<void> {
+    if (this.#isLoading.peek() || this.#loadError.peek() || this.isGateClosed) return;
+    await this.#refreshConfig();
+    if (this.isShown) await this.#redetect();
+  }
+
+  async #redetect(): Promise<void> {
+    if (this.tools.peek().isOn('drafts_resume')) await this.drafts.redetect().catch(() => {});
   }
 
   get canResume(): boolean {

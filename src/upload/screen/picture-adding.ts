@@ -58,6 +58,7 @@ export class PictureAdding extends ScreenState {
     // The browser opens a picker only in answer to a tap: without one, the page offers its button.
     if (!this.#app.deps.canOpenPicker() || this.#isPicking) return;
     this.#isWaiting.value ||= leavesWithNothing;
+    void this.#setup.refresh();
     try {
       this.#isPicking = true;
       const largest = Number.isFinite(room) ? room : undefined;
@@ -93,12 +94,15 @@ export class PictureAdding extends ScreenState {
     if (!config || this.#isPicking) return;
     if (this.#queue.batch.room <= 0) return showSnackMessage(config.fullBatchText);
     this.#isPicking = true;
+    void this.#setup.refresh();
     const frames = await pickVideoFrames(this.#app, this.#setup.tools.peek(), config).finally(() => {
       this.#isPicking = false;
     });
     if (!frames || !this.isShown) return;
+    await this.#makeRoomFor(frames.length);
+    if (!this.isShown) return;
     // Drafts may have come in meanwhile.
-    const taken = frames.slice(0, Math.max(0, this.#queue.batch.room));
+    const taken = frames.slice(0, this.#room);
     if (taken.length === 0) return showSnackMessage(config.fullBatchText);
     this.#isWaiting.value = this.#isQueueEmpty;
     const added = await this.#queue.addVideoFrames(taken).finally(() => {
@@ -127,12 +131,26 @@ export class PictureAdding extends ScreenState {
     await this.#setup.askForSettings();
     if (this.isShown && this.#setup.canResume && !this.#wereDraftsOffered && this.#isQueueEmpty)
       await this.#offerDrafts({ whileAdding: true });
+    await this.#makeRoomFor(files.length);
     if (this.isShown) this.#addPickedFiles(files);
     else this.#queue.dropFiles(files);
   }
 
+  /** For the service, photos that were left unfinished count as well. */
+  get #room(): number {
+    const { drafts } = this.#setup;
+    const left = this.#setup.canResume ? drafts.pending.peek().length + drafts.unavailableCount.peek() : 0;
+    return Math.max(0, this.#queue.batch.room - left);
+  }
+
+  /** New photos wait while the unfinished ones that take their room are offered once more. */
+  async #makeRoomFor(count: number): Promise<void> {
+    if (!this.isShown || !this.#setup.canResume || count <= this.#room) return;
+    await this.#offerDrafts({ whileAdding: true, reason: this.#queue.batch.config.peek()?.fullBatchText });
+  }
+
   #addPickedFiles(files: readonly PickedImage[]): void {
-    const room = Math.max(0, this.#queue.batch.room);
+    const room = this.#room;
     const taken = files.slice(0, room);
     this.#queue.dropFiles(files.slice(room));
     if (taken.length < files.length) {
@@ -160,12 +178,12 @@ export class PictureAdding extends ScreenState {
   }
 
   /** Until the user has taken them up, thrown them away or closed the question. */
-  async #offerDrafts({ whileAdding = false } = {}): Promise<void> {
+  async #offerDrafts({ whileAdding = false, reason = '' } = {}): Promise<void> {
     const { drafts } = this.#setup;
     this.#wereDraftsOffered = true;
     const wasEmpty = this.#isQueueEmpty;
     let wereDiscarded = false;
-    let status = '';
+    let status = reason;
     while (this.isShown && this.#setup.canResume) {
       this.#isWaiting.value = wasEmpty;
       const choice = await showUploadResumeDialog(drafts, status);

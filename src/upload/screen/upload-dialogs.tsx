@@ -1,5 +1,5 @@
 import { TextButton } from '../../ui/inputs/buttons.tsx';
-import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
+import { DialogFrame, showConfirmDialog, showDialog } from '../../ui/layers/dialogs.tsx';
 import type { UploadItemFields } from '../queue/upload-item.ts';
 
 interface Notice {
@@ -27,6 +27,14 @@ export const showMissingTagsDialog = (missing: readonly string[]): Promise<void>
     title: '还有必选 Tag 未完成',
     text: `${missing.join('、')}尚未选择。`,
     testId: 'upload-validation',
+  });
+
+/** The service no longer has its draft, and doesn't say why. */
+export const confirmSecondWork = (): Promise<boolean> =>
+  showConfirmDialog({
+    message: '这张图可能已在其他设备上发布或移出，仍要重新上传吗？',
+    confirmLabel: '重新上传',
+    confirmTestId: 'upload-again',
   });
 
 /** Only without an answer of the service may the network be blamed. */

@@ -1,0 +1,195 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { addPhotos, type TestUploadService, testPhoto, testUploads, until } from './test-uploads.ts';
+import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }));
+
+type Run = Awaited<ReturnType<typeof testUploads>>;
+
+const place = { place_id: 7, name: '外滩' };
+
+/** Three photos in the queue of one phone, ready to be published; the service has found out where they were taken. */
+async function phoneWithPhotos() {
+  const run = await testUploads();
+  run.service.found = { place_auto: true, place };
+  const items = await addPhotos(run.queue, 'a.jpg', 'b.jpg', 'c.jpg');
+  run.queue.tags.toggleItemTag(items[0]!, 11);
+  await allSaved(items);
+  return { ...run, items };
+}
+
+const allSaved = (items: readonly UploadQueueItem[]) =>
+  until(() => items.every(({ now }) => now.isDraftSaved));
+
+/** The app has been started again, and stands open since. */
+async function restarted({ journal, phone, queue, service }: Run): Promise<Run> {
+  phone.service = () => new Promise(() => {});
+  journal.forgetWindow();
+  queue.dispose();
+  const run = await testUploads({ journal, service });
+  await run.queue.followFormerUploads();
+  return run;
+}
+
+const offeredBy = async ({ queue: { left } }: Run) =>
+  (await left.pendingDrafts(await left.listDrafts())).uploads;
+
+/** What is unfinished is taken up on another phone of the same account. */
+async function takeUpElsewhere(service: TestUploadService) {
+  const run = await testUploads({ service });
+  const items = run.queue.addFromDrafts(await offeredBy(run));
+  return { ...run, items };
+}
+
+async function publish({ queue }: Run, items: readonly UploadQueueItem[]) {
+  for (const item of items) expect(queue.requestSubmit(item)).toEqual([]);
+  await until(() => items.every(({ now }) => now.stage === 'done' || now.stage === 'failed'));
+}
+
+const decided: Partial<UploadItemFields> = {
+  place: undefined,
+  placeSetByHand: true,
+  isAiArtwork: true,
+  rotationDegrees: 90,
+  shootingParamsPublic: false,
+};
+const published = {
+  place_id: '',
+  is_ai_artwork: '1',
+  rotation_degrees: '90',
+  shooting_params_public: '0',
+};
+
+const formsOf = ({ works }: TestUploadService) =>
+  Object.fromEntries([...works.values()].map(({ name, form }) => [name, { place_id: '', ...form }]));
+
+test('unfinished photos are offered as another phone has left them, and not when it has published them', async () => {
+  const here = await restarted(await phoneWithPhotos());
+  const other = await takeUpElsewhere(here.service);
+  const [first, second] = other.items;
+  other.queue.editItem(first!, decided);
+  await allSaved(other.items);
+  await publish(other, [second!]);
+
+  const items = here.queue.addFromDrafts(await offeredBy(here));
+  expect(items.map(({ now }) => now.source.name)).toEqual(['a.jpg', 'c.jpg']);
+  await publish(here, items);
+  expect(here.service.works.size).toBe(3);
+  expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published, 'c.jpg': { place_id: '7' } });
+});
+
+test('a list that the app has kept from earlier takes back nothing that was decided since', async () => {
+  const run = await phoneWithPhotos();
+  const earlier = await run.queue.left.listDrafts();
+  run.queue.editItem(run.items[0]!, decided);
+  await allSaved(run.items);
+  const here = await restarted(run);
+  const [item] = here.queue.addFromDrafts((await here.queue.left.pendingDrafts(earlier)).uploads);
+  await publish(here, [item!]);
+  expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published });
+});
+
+test('what was decided here and is not saved yet stays, beside what another phone has changed since', async () => {
+  const run = await phoneWithPhotos();
+  run.service.trouble = (what) => (what.startsWith('POST') ? 'cut' : undefined);
+  run.queue.editItem(run.items[0]!, { watermark: false });
+  run.queue.tags.toggleItemTag(run.items[0]!, 31);
+  await new Promise((resolve) => setImmediate(resolve));
+  const here = await restarted(run);
+  here.service.trouble = () => undefined;
+  const other = await takeUpElsewhere(here.service);
+  other.queue.editItem(other.items[0]!, decided);
+  await allSaved(other.items);
+
+  const [item] = here.queue.addFromDrafts(await offeredBy(here));
+  await publish(here, [item!]);
+  expect(formsOf(here.service)).toMatchObject({
+    'a.jpg': { ...published, watermark: '0', tags: '11,21,31' },
+  });
+});
+
+test.each([
+  ['is published', false],
+  ['is described further', true],
+])('a photo that lies in an open queue and %s goes out as another phone has left it', async (_, isEdited) => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  other.queue.editItem(other.items[0]!, decided);
+  await allSaved(other.items);
+
+  const [item] = here.items;
+  if (isEdited) here.queue.editItem(item!, { watermark: false });
+  await allSaved([item!]);
+  // The service has both by then, for a third phone too.
+  if (isEdited)
+    expect(here.service.drafts.get('d1')!.fields).toMatchObject({ place_id: null, watermark: false });
+  await publish(here, [item!]);
+  expect(formsOf(here.service)).toMatchObject({ 'a.jpg': { ...published, watermark: isEdited ? '0' : '1' } });
+});
+
+test('a photo in an open queue that was published elsewhere is not offered after a restart', async () => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  await publish(other, other.items);
+  await publish(here, here.items);
+  expect(here.items.map(({ now }) => now.stage)).toEqual(['failed', 'failed', 'failed']);
+  expect(await offeredBy(await restarted(here))).toEqual([]);
+});
+
+/** The phone ends the app while a photo is being sent; the service gets it all the same. */
+async function closedWhileSending() {
+  const run = await testUploads();
+  run.phone.service = async (request) => {
+    const reply = await run.service.answer(request);
+    return request.method === 'POST' ? new Promise(() => {}) : reply;
+  };
+  run.queue.addPickedFiles(await run.queue.keepFiles([testPhoto('a.jpg')]));
+  await until(() => run.service.drafts.size === 1);
+  return run;
+}
+
+test.each([
+  ['before', false],
+  ['after', true],
+])(
+  'a photo that arrived while the app was closed, and was described elsewhere %s the next start, stays so',
+  async (_, isFoundFirst) => {
+    const run = await closedWhileSending();
+    const found = isFoundFirst ? await restarted(run) : undefined;
+    const other = await takeUpElsewhere(run.service);
+    other.queue.tags.toggleItemTag(other.items[0]!, 11);
+    other.queue.editItem(other.items[0]!, decided);
+    await allSaved(other.items);
+    const here = found ?? (await restarted(run));
+    const [item] = here.queue.addFromDrafts(await offeredBy(here));
+    await publish(here, [item!]);
+    expect(formsOf(here.service)).toMatchObject({ 'a.jpg': published });
+  },
+);
+
+test('a photo that arrived while the app was closed, and was seen since, is not offered once it is published', async () => {
+  const seen = await restarted(await closedWhileSending());
+  const other = await takeUpElsewhere(seen.service);
+  other.queue.tags.toggleItemTag(other.items[0]!, 11);
+  await publish(other, other.items);
+  expect(await offeredBy(await restarted(seen))).toEqual([]);
+});
+
+test.each([
+  ['hidden', true, false, false],
+  ['shown', true, true, true],
+  ['shown, which the service does not keep', false, true, false],
+])(
+  'a photo whose camera settings are %s: another phone shows only what it is told to',
+  async (_, isKept, isPublic, isPublicElsewhere) => {
+    const run = await phoneWithPhotos();
+    run.queue.editItem(run.items[0]!, { shootingParamsPublic: isPublic });
+    await allSaved(run.items);
+    if (!isKept) delete run.service.drafts.get('d1')!.fields.shooting_params_public;
+    const other = await takeUpElsewhere(run.service);
+    expect(other.items[0]!.now.shootingParamsPublic).toBe(isPublicElsewhere);
+    const here = await restarted(run);
+    const [item] = here.queue.addFromDrafts(await offeredBy(here));
+    expect(item!.now.shootingParamsPublic).toBe(isPublic);
+  },
+);

@@ -38,6 +38,16 @@ const describeGuest = ({ booking_id, client_cn, character_text }: Order): Json =
   character_text,
 });
 
+/** One without an end takes the slot in which it begins. */
+function isTakenBy({ start_time, end_time }: Order, { start, end }: Slot): boolean {
+  if (start_time === null || start_time >= end) return false;
+  return end_time === null ? start_time >= start : end_time > start;
+}
+
+/** The orders whose times on that day stand, whatever is given to these guests. */
+const holdersOf = (ledger: Ledger, call: Call, date: string, guests: ReadonlySet<number>): Order[] =>
+  ordersOfDay(ledger, call, date).filter((order) => order.date === date && !guests.has(order.booking_id));
+
 function preview(ledger: Ledger, call: Call): Json {
   const { body } = call;
   const date = readDay(body, 'date');
@@ -48,15 +58,23 @@ function preview(ledger: Ledger, call: Call): Json {
 
   // Another seed tries the slots from another one on, so it finds another arrangement first.
   const seed = Math.abs(wholeOf(body.seed) ?? 0);
+  const others = holdersOf(ledger, call, date, new Set(guests.map(({ booking_id }) => booking_id)));
+  const holdersOfSlots = slots.map((slot) => others.filter((order) => isTakenBy(order, slot)));
   const turn = (picks: readonly number[]) => {
     const from = seed % Math.max(picks.length, 1);
     return [...picks.slice(from), ...picks.slice(0, from)];
   };
   const wishes: Wishes = new Map(
-    guests.map(({ booking_id }) => [booking_id, turn(choices[String(booking_id)] ?? [])]),
+    guests.map(({ booking_id }) => [
+      booking_id,
+      turn((choices[String(booking_id)] ?? []).filter((pick) => holdersOfSlots[pick]!.length === 0)),
+    ]),
   );
   const found = matchGuests(wishes);
-  if (found.size < guests.length) return describeConflicts(guests, wishes, found);
+  if (found.size < guests.length) {
+    const conflicts = describeConflicts(guests, choices, holdersOfSlots, wishes, found);
+    return { ok_assign: false, placeable: found.size, total: guests.length, conflicts };
+  }
 
   const avoided = Object.entries((body.avoid ?? {}) as Json).map(
     ([guest, slot]) => [Number(guest), wholeOf(slot) ?? -1] as const,
@@ -75,29 +93,29 @@ function preview(ledger: Ledger, call: Call): Json {
   return { ok_assign: true, date, assignment, only_one: other === undefined };
 }
 
+/** Who is left over, what they have picked, and who else wants or has that. */
 function describeConflicts(
   guests: readonly Order[],
+  choices: Readonly<Record<string, readonly number[]>>,
+  holdersOfSlots: readonly (readonly Order[])[],
   wishes: Wishes,
   found: ReadonlyMap<number, number>,
-): Json {
-  const left = guests.filter((order) => !found.has(order.booking_id));
-  return {
-    ok_assign: false,
-    placeable: found.size,
-    total: guests.length,
-    conflicts: left.map((order) => {
-      const slots = [...(wishes.get(order.booking_id) ?? [])].sort((a, b) => a - b);
+): Json[] {
+  return guests
+    .filter((order) => !found.has(order.booking_id))
+    .map((order) => {
+      const slots = (choices[String(order.booking_id)] ?? []).toSorted((a, b) => a - b);
       const rivals = guests.filter(
         (other) => other !== order && wishes.get(other.booking_id)?.some((slot) => slots.includes(slot)),
       );
+      const all = new Set([...rivals, ...slots.flatMap((slot) => holdersOfSlots[slot]!)]);
       return {
         ...describeGuest(order),
         reason: slots.length === 0 ? 'no_choice' : 'crowded',
         slots,
-        rivals: rivals.map((other) => other.booking_id),
+        rivals: [...all].map((other) => other.booking_id),
       };
-    }),
-  };
+    });
 }
 
 /** An order without a day can be laid on each day of the event. */
@@ -115,6 +133,11 @@ function apply(ledger: Ledger, call: Call): Json {
     const [start_time, end_time] = [readClock(item, 'start_time'), readClock(item, 'end_time')];
     return { order, fields: { date, start_time, end_time } };
   });
+  const others = holdersOf(ledger, call, date, new Set(changes.map(({ order }) => order.booking_id)));
+  const isTaken = changes.some(({ fields: { start_time: start, end_time: end } }) =>
+    others.some((order) => isTakenBy(order, { start, end })),
+  );
+  if (isTaken) throw badRequest('有的时段刚被别的单子占用，请重新分配。');
   for (const { order, fields } of changes) ledger.orders.change(order, fields);
   return { updated: changes.map(({ order }) => order.booking_id) };
 }

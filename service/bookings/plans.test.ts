@@ -106,6 +106,34 @@ test('guests get slots of their own, another way when asked, and a reason when i
   expect((await put(`${path}/draft`, { ...plan, slots: overlap })).status).toBe(400);
 });
 
+test('a time that was agreed with somebody else is given to nobody', async () => {
+  const { post, addEvent, addOrder } = ledger;
+  const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });
+  const add = async (client_cn: string, times: object) =>
+    (await addOrder({ event_id, date: today, client_cn, ...times })).booking_id;
+  const settled = await add('甲', { start_time: '10:10', end_time: '10:30' });
+  const openEnd = await add('乙', { start_time: '11:05' });
+  const [guest, other] = [await add('丙', {}), await add('丁', {})];
+  const path = `/api/app/v1/bookings/events/${event_id}/auto-schedule`;
+  const slots = ['10:00-10:20', '10:20-10:40', '10:40-11:00', '11:00-11:20', '11:20-11:40'].map((text) => ({
+    start: text.slice(0, 5),
+    end: text.slice(6),
+  }));
+  const preview = (choices: object) => post(`${path}/preview`, { date: today, slots, choices, seed: 0 });
+  const found = await preview({ [guest]: [0, 1, 2, 3, 4], [other]: [0, 1, 2, 3, 4] });
+  expect(found.assignment.map((one: Row) => one.start_time)).toEqual(['10:40', '11:20']);
+  expect(await preview({ [guest]: [0, 3], [other]: [2] })).toMatchObject({
+    placeable: 1,
+    conflicts: [{ booking_id: guest, reason: 'crowded', slots: [0, 3], rivals: [settled, openEnd] }],
+  });
+
+  await add('戊', { start_time: '11:20', end_time: '11:40' });
+  const apply = () => post(`${path}/apply`, { date: today, assignment: found.assignment });
+  expect((await apply()).status).toBe(400);
+  const { bookings } = await ledger.get(`events/${event_id}`);
+  expect(bookings.find((one: Row) => one.booking_id === guest).start_time).toBe(null);
+});
+
 test('agreed times keep their order when slots are given out', async () => {
   const { post, addEvent, addOrder } = ledger;
   const event_id = await addEvent({ title: '漫展', start_date: today, end_date: today });

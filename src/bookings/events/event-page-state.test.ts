@@ -4,6 +4,13 @@ import { testApp } from '../../test-app.ts';
 import { BookingEventPageState, timeOfDayBucket } from './event-page-state.ts';
 
 const said = vi.hoisted((): string[] => []);
+const user = vi.hoisted(() => ({ asked: {} }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({
+  showConfirmDialog: async (question: object) => {
+    user.asked = question;
+    return false;
+  },
+}));
 vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => void (text && said.push(text)),
 }));
@@ -95,6 +102,21 @@ test('an order whose status the other phone has changed since it was ticked keep
     status: 2,
   });
   expect(said.at(-1)).toBe('已改 2 单；2 单状态刚有变化，没有改');
+});
+
+test('orders are cancelled after a question that counts those out of sight too', async () => {
+  const dated = twoDays.map((date, index) => ({ booking_id: index + 1, status: 1, date }));
+  const { open, phone } = await openEvent(dated);
+  const page = await open();
+  page.toggleBulkMode();
+  for (const one of dated) page.setOrderSelected(one, true);
+  page.setDayFilter(twoDays[0]!);
+  await page.setStatusForSelection(8);
+  expect(user.asked).toMatchObject({
+    message: '把选中的 2 单改为“取消”？其中 1 单不在当前显示的日期里。',
+    confirmLabel: '取消 2 单',
+  });
+  expect(phone.requests.some(({ method }) => method === 'POST')).toBe(false);
 });
 
 test('archiving follows what the event is now', async () => {

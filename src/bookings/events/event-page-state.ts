@@ -4,7 +4,9 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
+import { orderStatus } from '../orders/order-record.ts';
 import { EventsApi, orderIdOf } from './events-api.ts';
 
 type DayFilters = ReadonlyMap<number, string>;
@@ -125,6 +127,7 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
   async setStatusForSelection(status: number): Promise<void> {
     const ticked = this.#ticked.value;
     if (ticked.size === 0) return;
+    if (status === orderStatus.cancelled && !(await this.#confirmCancelling(ticked))) return;
     const isDone = await this.change(async () => {
       const now = await this.#api.fetchOrderStatuses(this.eventId, [...ticked.keys()], this.today);
       // Those that have the wanted one already may have it from an attempt whose answer was lost.
@@ -141,6 +144,19 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
       ].join('；');
     });
     if (isDone) this.leaveBulkMode();
+  }
+
+  /** Their present statuses would be gone. Some of them may not be in sight. */
+  #confirmCancelling(ticked: ReadonlyMap<number, unknown>): Promise<boolean> {
+    const shown = this.shownOrders.peek().filter((order) => ticked.has(orderIdOf(order))).length;
+    const hidden = ticked.size - shown;
+    return showConfirmDialog({
+      message: `把选中的 ${ticked.size} 单改为“取消”？${hidden > 0 ? `其中 ${hidden} 单不在当前显示的日期里。` : ''}`,
+      cancelLabel: '返回',
+      confirmLabel: `取消 ${ticked.size} 单`,
+      danger: true,
+      confirmTestId: 'bk-cancel-ok',
+    });
   }
 }
 

@@ -12,6 +12,9 @@ vi.mock('../../ui/layers/messages.tsx', () => ({
   showSnackMessage: (text: string) => text && said.push(text),
 }));
 
+const user = vi.hoisted(() => ({ agrees: false }));
+vi.mock('../../ui/layers/dialogs.tsx', () => ({ showConfirmDialog: async () => user.agrees }));
+
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
@@ -170,6 +173,17 @@ test('of slots that both have moved the later phone keeps its own; a plan is ask
   expect(sent('preview')[0]).toMatchObject({ slots: mine, choices: { 2: [1] } });
   // Their boxes stay, and show them from now on.
   expect(shown.map(({ included }) => included.value)).toEqual([false, true]);
+});
+
+test('slots go without a question only while nobody has picked among them', async () => {
+  const { state } = await openSheet();
+  user.agrees = false;
+  state.plan.toggleSlot(state.plan.guests.value[0]!, 1);
+  await state.clearSlots();
+  expect(state.plan.slots.value).toEqual(slots);
+  state.plan.toggleSlot(state.plan.guests.value[0]!, 1);
+  await state.clearSlots();
+  expect(state.plan.slots.value).toEqual([]);
 });
 
 const arrangement = {

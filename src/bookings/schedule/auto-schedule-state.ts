@@ -223,9 +223,26 @@ export class AutoScheduleState extends ScreenState {
     return this.#templates.value.find((template) => templateIdOf(template) === id);
   }
 
-  applyTemplate(): void {
+  async applyTemplate(): Promise<void> {
     const template = this.#selectedTemplate;
-    if (template) this.plan.replaceSlots(readSlots(template.slots));
+    if (template && (await this.#mayDropPicks('套用'))) this.plan.replaceSlots(readSlots(template.slots));
+  }
+
+  async clearSlots(): Promise<void> {
+    if (await this.#mayDropPicks('清空')) this.plan.replaceSlots([]);
+  }
+
+  /** Who can come when was asked of each guest: that is not lost by a slip. */
+  async #mayDropPicks(confirmLabel: string): Promise<boolean> {
+    if (!this.plan.hasPicks) return true;
+    const day = this.#selectedDay.peek();
+    const isMeant = await showConfirmDialog({
+      message: '每位客人勾过的时段会一起清掉，继续吗？',
+      confirmLabel,
+      danger: true,
+      confirmTestId: 'as-drop-picks',
+    });
+    return isMeant && this.isShown && this.#selectedDay.peek() === day;
   }
 
   async saveTemplate(): Promise<void> {

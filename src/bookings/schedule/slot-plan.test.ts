@@ -46,16 +46,13 @@ test.each([
   expect(plan.genStart.value).toBe(times().at(-1)!.slice(6));
 });
 
-test('a run goes among the slots in their order, and every guest can take all', () => {
-  const { plan, times, picked } = planOf(['12:00-12:20'], [], [0]);
+test('a run goes among the slots in their order: every guest can take it, and what each had picked stays', () => {
+  const { plan, times, picked } = planOf(['12:00-12:20', '12:20-12:40'], [], [1]);
   plan.setGenStart('09:00');
   plan.setGenCount('1');
   plan.generateSlots();
-  expect(times()).toEqual(['09:00-09:20', '12:00-12:20']);
-  expect(picked()).toEqual([
-    [0, 1],
-    [0, 1],
-  ]);
+  expect(times()).toEqual(['09:00-09:20', '12:00-12:20', '12:20-12:40']);
+  expect(picked()).toEqual([[0], [0, 2]]);
 });
 
 test("removing a slot moves the guests' picks with the others", () => {

@@ -76,8 +76,10 @@ export class SlotPlan {
     });
   }
 
-  clearSlots(): void {
-    this.replaceSlots([]);
+  /** Somebody can't take all of them: that was set by hand. */
+  get hasPicks(): boolean {
+    const count = this.#slots.peek().length;
+    return this.#guests.peek().some((guest) => guest.picks.peek().length !== count);
   }
 
   /** Other slots altogether: every guest can take all of them until told otherwise. */
@@ -88,16 +90,25 @@ export class SlotPlan {
     });
   }
 
-  /** Adds a run of slots. */
+  /** Adds a run of slots, for everybody. Who can take which of the others stays. */
   generateSlots(): void {
     const start = parseClockMinutes(this.#genStart.value);
     if (start === undefined) return;
     const count = parseCount(this.#genCount.value) ?? 1;
     const run = slotRun(start, this.#genLength.value, Math.min(mostSlotsAtOnce, Math.max(1, count)));
-    const slots = [...this.#slots.value, ...run];
-    this.replaceSlots(slots.toSorted((a, b) => (a.start < b.start ? -1 : a.start > b.start ? 1 : 0)));
-    this.#genTouched = false;
-    this.#resetGenerator();
+    const before = this.#slots.value;
+    const slots = [...before, ...run].toSorted((a, b) =>
+      a.start < b.start ? -1 : a.start > b.start ? 1 : 0,
+    );
+    const places = before.map((slot) => slots.indexOf(slot));
+    const added = run.map((slot) => slots.indexOf(slot));
+    this.#edit(() => {
+      this.#slots.value = slots;
+      for (const guest of this.#guests.value)
+        guest.pick([...guest.picks.value.map((pick) => places[pick]!), ...added].toSorted((a, b) => a - b));
+      this.#genTouched = false;
+      this.#resetGenerator();
+    });
   }
 
   #resetGenerator(): void {

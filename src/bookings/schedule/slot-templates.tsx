@@ -31,7 +31,7 @@ export function SlotTemplates({ state }: { state: AutoScheduleState }) {
             label="套用"
             compact
             testId="as-template-use"
-            onTap={() => state.applyTemplate()}
+            onTap={() => void state.applyTemplate()}
           />
           <ActionPillButton
             label="删除模板"

@@ -40,7 +40,7 @@ export function SlotsStep({ state }: { state: AutoScheduleState }) {
               compact
               danger
               testId="as-clear-slots"
-              onTap={() => plan.clearSlots()}
+              onTap={() => void state.clearSlots()}
             />
           )}
         </ChipWrap>

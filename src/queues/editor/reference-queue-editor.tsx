@@ -130,7 +130,7 @@ function Bottom({ state, isOwn }: { state: QueueEditorState; isOwn: boolean }) {
   const remove = async () => {
     const isMeant = await showConfirmDialog({
       title: '删除队列',
-      message: '确定删除这个例图队列吗？队列内的原图不会被删除。',
+      message: '确定删除这个例图队列吗？队列内的原图不会被删除。拍摄策划单和它的分享链接会一起删除。',
       confirmLabel: '删除',
       danger: true,
       confirmTestId: 'rq-delete-ok',

@@ -109,17 +109,33 @@ test('a save whose answer was lost does not stand in the way of the next', async
   expect(next.form.notes.value).toBe('早点到');
 });
 
+test('an answer from before a save takes nothing of it back', async () => {
+  const { service, open } = await startPlan();
+  const state = await open();
+  const late = deferred<void>();
+  const asked = vi.fn(() => late.promise);
+  service.onAnswer = (method) => (method === 'GET' ? asked() : undefined);
+  const loading = state.load();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  state.form.notes.value = '早点到';
+  expect(await state.save()).toBe(true);
+  late.resolve();
+  await loading;
+  expect([state.form.notes.value, state.isDirty.value]).toEqual(['早点到', false]);
+});
+
 test.each(['the newest is asked for', 'the app is closed'])(
   'a partner was first, and %s: both see what the other has typed',
   async (way) => {
     const { service, open } = await startPlan();
-    const [umbrella, flower] = [
+    const [umbrella, shoes, flower] = [
       { text: '伞', done: false },
+      { text: '鞋', done: false },
       { text: '花', done: true },
     ];
-    service.fields = { ...none, props: [umbrella] };
+    service.fields = { ...none, props: [umbrella, shoes] };
     let state = await open();
-    service.partnerSaves({ notes: '带水', props: [umbrella, flower] });
+    service.partnerSaves({ notes: '带水', props: [umbrella, { ...shoes, done: true }, flower] });
     state.form.character.value = '花神';
     state.form.notes.value = '带伞';
     state.form.setDone(0, true);
@@ -133,7 +149,7 @@ test.each(['the newest is asked for', 'the app is closed'])(
     expect([notes.value, character.value, state.offersDraft]).toEqual(['带水', '', true]);
     state.restoreDraft();
     expect(await state.save()).toBe(true);
-    const props = [{ text: '伞', done: true }, flower];
+    const props = [{ text: '伞', done: true }, { text: '鞋', done: true }, flower];
     expect(service.fields).toMatchObject({ character: '花神', notes: '带水\n带伞', props });
   },
 );

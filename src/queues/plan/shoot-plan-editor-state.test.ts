@@ -82,6 +82,27 @@ test('what is typed while a save runs is saved next, and is there again when the
   expect(service.fields.notes).toBe('早点到');
 });
 
+test('a prop that was typed and not added is saved with the plan; one too many says so and stays', async () => {
+  const { service, open } = await startPlan();
+  const state = await open();
+  state.form.newProp.value = ' 伞 ';
+  expect([state.isDirty.value, state.hasUnsaved.value]).toEqual([false, true]);
+  expect(await state.save()).toBe(true);
+  expect(service.fields.props).toEqual([{ text: '伞', done: false }]);
+  expect([state.form.newProp.value, state.hasUnsaved.value]).toEqual(['', false]);
+
+  service.partnerSaves({ props: Array.from({ length: 40 }, (_, at) => ({ text: `${at}`, done: false })) });
+  await state.load();
+  state.form.notes.value = '早点到';
+  state.form.newProp.value = '花';
+  await state.save();
+  expect([service.fields.notes, state.form.newProp.value, state.errorText.value]).toEqual([
+    '早点到',
+    '花',
+    '道具最多 40 项。',
+  ]);
+});
+
 test('a save whose answer was lost does not stand in the way of the next', async () => {
   const { service, open } = await startPlan();
   const state = await open();

@@ -24,7 +24,7 @@ interface FollowedRows<Row> {
  * Which row of `next` is which of `before`: equal ones first, and those between them by their place. Where each row
  * is `itself` alone, one that stands in the place of another is a new one.
  */
-function followRows<Row>(before: readonly Row[], next: readonly Row[], itself: boolean): FollowedRows<Row> {
+function followRows<Row>(before: readonly Row[], next: readonly Row[], itself = false): FollowedRows<Row> {
   const rows: ({ value: Row } | undefined)[] = before.map(() => undefined);
   const added: Row[][] = Array.from({ length: before.length + 1 }, () => []);
   let [old, now] = [0, 0];

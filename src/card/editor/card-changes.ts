@@ -79,12 +79,15 @@ export const changeEach = (changes: Changes, next: (change: Change, path: string
 export const without = (changes: Changes, paths: Changes): Changes =>
   new Map([...changes].filter(([path]) => !paths.has(path)));
 
+/** Tells a row of a list, by itself or by its place. */
+export type RowTest = (row: unknown, place: number) => boolean;
+
 /** A row of a list has gone, by the user's own wish: the words at the other rows stay with them. */
-export function withoutRow(changes: Changes, path: string, row: number): Changes {
+export function withoutRow(changes: Changes, path: string, isGone: RowTest): Changes {
   const change = changes.get(path);
   if (!change) return changes;
   const drop = (list: unknown) =>
-    Array.isArray(list) ? list.filter((_, place) => place !== row) : undefined;
+    Array.isArray(list) ? list.filter((row, place) => !isGone(row, place)) : undefined;
   const { value, before, tried } = change;
   return new Map(changes).set(path, {
     value: drop(value) ?? value,

@@ -9,6 +9,7 @@ import {
   layOver,
   noChanges,
   overlaid,
+  type RowTest,
   recordOf,
   stillNew,
   valuesByPath,
@@ -125,6 +126,13 @@ export class ChangedCard {
     return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
   }
 
+  /** What the service has of that part, unless it was changed elsewhere. */
+  savedOf(part: CardPart): JsonObject {
+    return untracked(() =>
+      overlaid(this.#serviceRecord(part), without(this.#arrived.peek(part), this.#refused.peek(part))),
+    );
+  }
+
   /** While a form is open, its words stay as they were typed. Gives back what ends that. */
   hold(part: CardPart): () => void {
     if (!this.#held.has(part)) this.#arrived.add(part, this.#refused.peek(part));
@@ -173,13 +181,13 @@ export class ChangedCard {
   }
 
   /** The user has deleted a picture on the service: words at the others stay with them. */
-  imageDeleted(id: number, place: number): void {
+  imageDeleted(id: number, isGone: RowTest): void {
     batch(() => {
       // Whoever types before the next reply is there types into what is left.
-      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, place);
+      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, isGone);
       if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
       for (const layer of [this.offered, this.#refused, this.#arrived, this.#sending, this.waiting]) {
-        layer.set(id, withoutRow(layer.peek(id), 'config.images', place));
+        layer.set(id, withoutRow(layer.peek(id), 'config.images', isGone));
       }
     });
   }

@@ -8,6 +8,7 @@ import {
   textOrEmpty,
 } from '../../net/json.ts';
 import { CardBlock } from '../model/card-block.ts';
+import type { RowTest } from './card-changes.ts';
 
 /** A kind of block that can be added. */
 export interface BlockCatalogEntry {
@@ -196,10 +197,11 @@ export class CardEditorData {
   }
 
   /** As the service will say it when a picture of that block has gone. */
-  withoutImage(id: number, place: number): CardEditorData {
+  withoutImage(id: number, isGone: RowTest): CardEditorData {
     const blocks = this.blocks.map(({ id: its, json, config }) => {
       if (its !== id || !Array.isArray(config.images)) return json;
-      return { ...json, config: { ...config, images: config.images.toSpliced(place, 1) } };
+      const images = config.images.filter((image, place) => !isGone(image, place));
+      return { ...json, config: { ...config, images } };
     });
     return new CardEditorData({ ...this.json, blocks });
   }

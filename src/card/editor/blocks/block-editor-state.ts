@@ -1,8 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
+import { isSameValue } from '../../../state/merge-rows.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
+import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
+import type { RowTest } from '../card-changes.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
 import { addedOnce, doneOnce, type Once } from '../doubts.ts';
@@ -137,14 +140,41 @@ export class BlockEditorState extends ScreenState {
     );
   }
 
+  /** The service deletes by place, and another phone may have deleted one before it. */
   deleteImage(place: number): Promise<void> {
-    return this.#runImageAction((api) => api.deleteBlockImage(this.id, place), {
-      onDone: () => {
-        this.editor.saves.imageDeleted(this.id, place);
-        this.#showReplaced();
+    const shown = this.rows('images');
+    const { id } = shown[place]!;
+    const isIt: RowTest = (row, at) => (id === undefined ? at === place : asJsonMap(row).id === id);
+    const textsOf = (images: readonly JsonObject[]) => images.map(({ caption }) => textOrEmpty(caption));
+    /** Where it is now; nowhere when it has gone, or when nobody can tell which it was. */
+    const find = (images: readonly JsonObject[]) => {
+      const saved = asJsonMapList(asJsonMap(this.editor.saves.savedOf(this.id).config).images);
+      const isUnchanged = images.length === shown.length && isSameValue(textsOf(images), textsOf(saved));
+      return id === undefined && !isUnchanged ? -1 : images.findIndex(isIt);
+    };
+    let present = -1;
+    let isUnclear = false;
+    return this.#runImageAction(
+      async (api) => {
+        isUnclear = id === undefined && present < 0;
+        if (present >= 0) await api.deleteBlockImage(this.id, present);
       },
-      once: this.#picturesOnce(`remove ${place}`),
-    });
+      {
+        onDone: () => {
+          if (isUnclear) {
+            showSnackMessage('图片刚有变化，请重新选择。');
+            return;
+          }
+          this.editor.saves.imageDeleted(this.id, isIt);
+          this.#showReplaced();
+        },
+        once: doneOnce(`remove ${id ?? `${place} of ${shown.length}`} in ${this.id}`, (data) => {
+          const images = asJsonMapList(data.blockById(this.id)?.config.images);
+          present = find(images);
+          return id === undefined ? images.length : present >= 0;
+        }),
+      },
+    );
   }
 
   /** Pictures keep their addresses when others take their places. */

@@ -9,6 +9,8 @@ import {
 } from '../../net/json.ts';
 import { CardBlock } from '../model/card-block.ts';
 import type { RowTest } from './card-changes.ts';
+import type { CreatorApi } from './creator-api.ts';
+import { keepEqual, keepEqualRecords } from './keep-equal.ts';
 
 /** A kind of block that can be added. */
 export interface BlockCatalogEntry {
@@ -218,4 +220,21 @@ export class CardEditorData {
     const known = this.platforms.find((platform) => textOrEmpty(platform.code) === code);
     return known ?? { code, label: code || '自定义链接', accent: '#64748B' };
   }
+}
+
+/** What the service says now. What is still as it was `before` stays the same object, and isn't drawn anew. */
+export async function fetchEditorData(
+  api: CreatorApi,
+  before?: CardEditorData,
+  signal?: AbortSignal,
+): Promise<CardEditorData> {
+  const known = before?.json;
+  const reply = await api.fetchPage(signal);
+  return new CardEditorData(
+    keepEqual(known, {
+      ...reply,
+      blocks: keepEqualRecords(known?.blocks, reply.blocks, 'block_id'),
+      app_blocks: keepEqualRecords(known?.app_blocks, reply.app_blocks, 'id'),
+    }),
+  );
 }

@@ -142,15 +142,18 @@ test('captions stay with their pictures when another phone has deleted one', asy
 });
 
 test.each([
-  ['another one there', '乙', '乙', true],
-  ['the same one there', '你好', '甲', false],
+  ['another one there', {}, '乙', '乙', true],
+  ['another one there, beside a list', { tags: ['新'] }, '乙', '乙', true],
+  ['the same one there', {}, '你好', '甲', false],
 ])('a text that was typed without a network meets %s when that is back', async (...row) => {
-  const [, there, shown, isOffered] = row;
-  const { open, config, faults } = await openService();
+  const [, beside, there, shown, isOffered] = row;
+  const { open, config, phone } = await openService();
   const editor = await open();
-  faults.push('unheard');
-  editor.queueBlockChange(1, { config: { title: '甲' }, enabled: false });
+  const service = phone.service!;
+  phone.service = () => ({ fault: 'socket' });
+  editor.queueBlockChange(1, { config: { title: '甲', ...beside }, enabled: false });
   await vi.advanceTimersByTimeAsync(700);
+  phone.service = service;
   config(1).title = there;
   editor.queueBlockChange(2, { enabled: false });
   await vi.advanceTimersByTimeAsync(700);
@@ -164,6 +167,20 @@ test.each([
   editor.saves.restore();
   await vi.advanceTimersByTimeAsync(700);
   expect([title(), editor.saves.isOffered.value]).toEqual([['甲', '甲'], false]);
+});
+
+test('what the service took last from here is nobody else’s word', async () => {
+  const { open, config, saves, phone } = await openService();
+  const editor = await open();
+  const service = phone.service!;
+  phone.service = (request) => (saves.length > 0 ? { fault: 'socket' } : service(request));
+  for (const title of ['一', '一二']) {
+    editor.queueBlockChange(1, { config: { title } });
+    await vi.advanceTimersByTimeAsync(700);
+  }
+  phone.service = service;
+  await editor.flushSave();
+  expect([config(1).title, editor.saves.isOffered.value]).toEqual(['一二', false]);
 });
 
 test('words that would take the place of newer ones stay in their open form, and are offered once it closes', async () => {

@@ -251,10 +251,10 @@ export class CardSaves extends ChangedCard {
         if (unseen) this.markWaited(part);
         const values = unseen ? undefined : this.send(part);
         if (!values) {
-          // What waits for the user's word goes out with nobody else's.
-          failure = unseen ?? failure;
-          isChanged ||= !unseen;
           failed.add(part);
+          failure = unseen ?? failure;
+          // Newer words stand there: they are to be seen.
+          isChanged ||= !unseen;
           continue;
         }
         const error = await this.#send(part, values);

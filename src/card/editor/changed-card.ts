@@ -116,11 +116,11 @@ export class ChangedCard {
     return part === 'share' || [...this.waiting.peek(part).values()].some((one) => isList(one) || one.tried);
   }
 
-  /** That part could not be sent. */
+  /** That part can't be sent now. By the time it can, something else may stand there. */
   protected markWaited(part: CardPart): void {
     this.waiting.set(
       part,
-      changeEach(this.waiting.peek(part), (change) => ({ tried: [], ...change })),
+      changeEach(this.waiting.peek(part), (change) => ({ ...change, tried: change.tried ?? [] })),
     );
   }
 

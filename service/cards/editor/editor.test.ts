@@ -179,8 +179,8 @@ test('words stay with their pictures when one of them goes', async () => {
     ],
   ]);
   expect(left.app_blocks.find((block) => block.id === id)?.config.images).toMatchObject([
-    { caption: '甲', image_url: `/u/linxia/media/${id}/0` },
-    { caption: '丙', image_url: `/u/linxia/media/${id}/1` },
+    { caption: '甲', image_url: `/u/linxia/media/${id}/${ids[0]}` },
+    { caption: '丙', image_url: `/u/linxia/media/${id}/${ids[2]}` },
   ]);
   const many = Array.from({ length: 11 }, () => works[0]);
   expect((await send('POST', `blocks/${id}/refs`, free, { image_ids: many })).code).toBe('slots_full');

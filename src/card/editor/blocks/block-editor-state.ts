@@ -140,23 +140,18 @@ export class BlockEditorState extends ScreenState {
     );
   }
 
-  /** The service deletes by place, and another phone may have deleted one before it. */
+  /** The service deletes by place, and another phone may have deleted one before it: the last look tells where it is. */
   deleteImage(place: number): Promise<void> {
     const shown = this.rows('images');
     const { id } = shown[place]!;
     const isIt: RowTest = (row, at) => (id === undefined ? at === place : asJsonMap(row).id === id);
-    const textsOf = (images: readonly JsonObject[]) => images.map(({ caption }) => textOrEmpty(caption));
-    /** Where it is now; nowhere when it has gone, or when nobody can tell which it was. */
-    const find = (images: readonly JsonObject[]) => {
-      const saved = asJsonMapList(asJsonMap(this.editor.saves.savedOf(this.id).config).images);
-      const isUnchanged = images.length === shown.length && isSameValue(textsOf(images), textsOf(saved));
-      return id === undefined && !isUnchanged ? -1 : images.findIndex(isIt);
-    };
-    let present = -1;
+    let now: readonly JsonObject[] = shown;
     let isUnclear = false;
     return this.#runImageAction(
       async (api) => {
-        isUnclear = id === undefined && present < 0;
+        // Without a name nobody can tell which it was.
+        isUnclear = id === undefined && !this.#areAsSaved(now, shown.length);
+        const present = isUnclear ? -1 : now.findIndex(isIt);
         if (present >= 0) await api.deleteBlockImage(this.id, present);
       },
       {
@@ -169,12 +164,18 @@ export class BlockEditorState extends ScreenState {
           this.#showReplaced();
         },
         once: doneOnce(`remove ${id ?? `${place} of ${shown.length}`} in ${this.id}`, (data) => {
-          const images = asJsonMapList(data.blockById(this.id)?.config.images);
-          present = find(images);
-          return id === undefined ? images.length : present >= 0;
+          now = asJsonMapList(data.blockById(this.id)?.config.images);
+          return id === undefined ? now.length : now.some(isIt);
         }),
       },
     );
+  }
+
+  /** Whether these are as many pictures as were shown, with the words that were saved from here. */
+  #areAsSaved(images: readonly JsonObject[], count: number): boolean {
+    const { images: saved } = asJsonMap(this.editor.saves.savedOf(this.id).config);
+    const captions = (rows: readonly JsonObject[]) => rows.map(({ caption }) => textOrEmpty(caption));
+    return images.length === count && isSameValue(captions(images), captions(asJsonMapList(saved)));
   }
 
   /** Pictures keep their addresses when others take their places. */

@@ -119,6 +119,18 @@ test('a list goes out with what another phone has made of it meanwhile', async (
   expect([config(2).items, form.rows('items')]).toEqual([items, items]);
 });
 
+test('who closes the app right after typing into a list has it saved: nothing is asked before', async () => {
+  const { open, config, phone } = await openService();
+  const editor = await open();
+  const service = phone.service!;
+  phone.service = (request) => (request.method === 'GET' ? new Promise(() => {}) : service(request));
+  editor.queueBlockChange(2, { config: { items: [{ title: '双人' }] } });
+  phone.isInForeground = false;
+  for (const tell of phone.paused) tell();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(config(2).items).toEqual([{ title: '双人' }]);
+});
+
 test('the text of the shared link that was not touched here stays as another phone has written it', async () => {
   const { open, page } = await openService();
   page.share = { title: '旧', description: '旧' };

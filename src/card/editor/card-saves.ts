@@ -247,7 +247,9 @@ export class CardSaves extends ChangedCard {
       for (;;) {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || this.#session.over.aborted) break;
-        const unseen = this.needsLook(part) ? await failureOf(this.#look()) : undefined;
+        // Who leaves the app may close it: the last words go out at once.
+        const needsLook = this.hasWaited(part) || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
+        const unseen = needsLook ? await failureOf(this.#look()) : undefined;
         if (unseen) this.markWaited(part);
         const values = unseen ? undefined : this.send(part);
         if (!values) {

@@ -111,9 +111,13 @@ export class ChangedCard {
     this.offered.add(part, overtaken);
   }
 
-  /** Whether the service must be asked before that part is sent: for a list, and for what has waited. */
-  protected needsLook(part: CardPart): boolean {
-    return part === 'share' || [...this.waiting.peek(part).values()].some((one) => isList(one) || one.tried);
+  /** Whether more than what was typed goes out with that part: it may have been changed elsewhere. */
+  protected isSentWhole(part: CardPart): boolean {
+    return part === 'share' || [...this.waiting.peek(part).values()].some(isList);
+  }
+
+  protected hasWaited(part: CardPart): boolean {
+    return [...this.waiting.peek(part).values()].some(({ tried }) => tried !== undefined);
   }
 
   /** That part can't be sent now. By the time it can, something else may stand there. */

@@ -314,7 +314,10 @@ test('an address that another phone has made stays in use, and it is the one tha
     urls.push(state.feed.settings.value?.url);
   }
   const found = '这是正在使用的链接';
-  expect([urls, said]).toEqual([['https://x/1', 'https://x/2', 'https://x/3'], [found, found]]);
+  expect([urls, said]).toEqual([
+    ['https://x/1', 'https://x/2', 'https://x/3'],
+    [found, found],
+  ]);
   await state.feed.renew();
   expect([state.feed.settings.value?.url, said.at(-1)]).toEqual(['https://x/4', '已重置，旧链接已失效']);
   Object.assign(service, { enabled: false, url: '' });

@@ -7,10 +7,14 @@ import { startTavlo } from './tavlo.ts';
 
 const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true }).first();
 
+async function tapAll(page: Page, ...ids: string[]) {
+  for (const id of ids) await on(page, id).tap();
+}
+
+const planFromTiles = ['more-tile-reference_queues', 'rq-queue-303', 'rq-plan'];
+
 async function openPlan(page: Page) {
-  for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-303', 'rq-plan']) {
-    await on(page, id).tap();
-  }
+  await tapAll(page, 'tab-miniApps', ...planFromTiles);
   await on(page, 'sp-notes').waitFor();
 }
 
@@ -53,4 +57,30 @@ test('a shoot is planned with its light, and nothing typed goes with a lost answ
   await on(page, 'sp-save').tap();
   await on(page, 'sp-saved').waitFor();
   expect(await on(page, 'sp-date').innerText()).toBe('2026-10-05');
+});
+
+test('what one phone has handed out stays good when the other one is asked for a link', async () => {
+  const { openApp, host } = await startTavlo();
+  const [one, other] = [await openApp(), await openApp()];
+  const ledger = ['tab-miniApps', 'more-tile-bookings'];
+  // The ledger introduces itself once.
+  await tapAll(one, ...ledger, 'bk-intro-ok', 'bk-menu');
+  await tapAll(other, ...ledger, 'bk-menu');
+  await on(other, 'cal-feed-create').waitFor();
+  await on(one, 'cal-feed-create').tap();
+  const address = await on(one, 'cal-feed-url').innerText();
+  await on(other, 'cal-feed-create').tap();
+  expect(await on(other, 'cal-feed-url').innerText()).toBe(address);
+
+  for (const page of [one, other]) {
+    for (const _ of ['drawer', 'ledger']) await page.keyboard.press('Escape');
+    await tapAll(page, ...planFromTiles, 'sp-share');
+  }
+  await tapAll(one, 'sp-share-create', 'sp-share-copy');
+  await one.getByText('已复制').waitFor();
+  await on(other, 'sp-share-create').tap();
+  await on(other, 'sp-share-revoke').waitFor();
+  const link = new URL(await one.evaluate(() => navigator.clipboard.readText()));
+  const plan = await fetch(`http://localhost:${host.port + 1}${link.pathname}`);
+  expect([plan.status, await on(other, 'sp-share-link').count()]).toEqual([200, 0]);
 });

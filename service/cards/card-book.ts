@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import type { Account } from '../accounts/account.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { notFound, type ServiceContext } from '../core/area.ts';
@@ -29,6 +29,9 @@ export class CardBook {
     const { store, now } = this.#context;
     const cards = store.section<Record<string, SavedCard>>('cards', () => sampleCards(chinaDay(now())));
     cards[ownerId] ??= emptyCard();
+    for (const picture of cards[ownerId].blocks.flatMap(({ pictures }) => pictures)) {
+      picture.id ??= randomUUID();
+    }
     return cards[ownerId];
   }
 

@@ -67,7 +67,8 @@ export const createCards: CreateArea = (context) => {
   const media = async (call: Call) => {
     const owner = book.ownerOf(call.params.name ?? '');
     const { pictures } = desk.blockOf(owner, call.userId, wholeOf(call.params.id) ?? 0);
-    const picture = pictures[wholeOf(call.params.index ?? '0') ?? -1];
+    const { index = '0' } = call.params;
+    const picture = pictures.find((one) => one.id === index) ?? pictures[wholeOf(index) ?? -1];
     if (!picture || !desk.isOpen(picture, owner.id === call.userId)) throw notFound('图片不存在。');
     const { bytes, type } = await bytesOf(picture);
     return fileReply(call, bytes, type);

@@ -10,8 +10,10 @@ interface Reviewed {
 }
 
 /** One of the owner's works, a file that was uploaded for the card, or the sign of a platform. */
-export type CardPicture = Reviewed &
-  ({ readonly image_id: string } | { readonly file: string } | { readonly platform: string });
+export type CardPicture = Reviewed & {
+  /** Stays with it when others before it go. */
+  id?: string;
+} & ({ readonly image_id: string } | { readonly file: string } | { readonly platform: string });
 
 export const reviewOf = ({ isRejected, reviewedAt = 0 }: CardPicture, now: number) =>
   isRejected ? 'rejected' : reviewedAt > now ? 'pending' : '';
@@ -112,6 +114,7 @@ export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {
   const texts: Json[] = Array.isArray(config.images) ? config.images : [];
   return pictures.map((picture, index) => ({
     ...texts[index],
+    id: picture.id,
     ...('platform' in picture && { kind: 'icon', platform: picture.platform }),
   }));
 };

@@ -127,14 +127,14 @@ const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable }) => 
   unavailable: picture !== undefined && !isAvailable(picture),
 });
 
-/** The editor's texts beside each picture, with the picture itself. Its address tells its place among all. */
+/** The editor's texts beside each picture, with the picture itself. Its address stays when others before it go. */
 const showPictures: Show = (block, { ownerName, isAvailable, isOpen }) => {
   const texts = pictureTextsOf(block).map((one) => ({ ...one, link_url: openAddressIn(one.link_url) }));
   const images = block.pictures.flatMap((picture, index): Json[] => {
     if (!isOpen(picture)) return [];
     if ('platform' in picture)
       return [{ ...texts[index], accent: platformOf({ platform: picture.platform }).accent }];
-    const image_url = `${mediaPath(ownerName, block.block_id)}/${index}`;
+    const image_url = `${mediaPath(ownerName, block.block_id)}/${picture.id ?? index}`;
     return [{ ...texts[index], image_url, unavailable: !isAvailable(picture) }];
   });
   return { ...block.config, images };

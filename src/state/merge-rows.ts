@@ -20,8 +20,15 @@ interface FollowedRows<Row> {
   readonly added: readonly (readonly Row[])[];
 }
 
-/** Which row of `next` is which of `before`: equal ones first, and those between them by their place. */
-export function followRows<Row>(before: readonly Row[], next: readonly Row[]): FollowedRows<Row> {
+/**
+ * Which row of `next` is which of `before`: equal ones first, and those between them by their place. Where each row
+ * is `itself` alone, one that stands in the place of another is a new one.
+ */
+export function followRows<Row>(
+  before: readonly Row[],
+  next: readonly Row[],
+  itself = false,
+): FollowedRows<Row> {
   const rows: ({ value: Row } | undefined)[] = before.map(() => undefined);
   const added: Row[][] = Array.from({ length: before.length + 1 }, () => []);
   let [old, now] = [0, 0];
@@ -29,7 +36,10 @@ export function followRows<Row>(before: readonly Row[], next: readonly Row[]): F
     ...longestCommon(before, next),
     [before.length, next.length] as const,
   ]) {
-    for (; old < oldMatch && now < nowMatch; old++, now++) rows[old] = { value: next[now]! };
+    for (; old < oldMatch && now < nowMatch; old++, now++) {
+      if (itself) added[old + 1]!.push(next[now]!);
+      else rows[old] = { value: next[now]! };
+    }
     for (; now < nowMatch; now++) added[old]!.push(next[now]!);
     if (oldMatch < before.length) rows[oldMatch] = { value: next[nowMatch]! };
     [old, now] = [oldMatch + 1, nowMatch + 1];
@@ -67,6 +77,11 @@ function mergeRow<Row>(before: Row | undefined, mine: Row, theirs: Row): Row {
   return { ...theirs, ...Object.fromEntries(changed) };
 }
 
+interface MergeOptions {
+  /** A row that both have changed stays in both versions. */
+  readonly keepsBoth?: boolean;
+}
+
 /**
  * The list as the service has it now (`theirs`), with what the user has made of `before`. A row that is gone
  * there and was changed here stays: words go before order.
@@ -75,15 +90,19 @@ export function mergeRows<Row>(
   before: readonly Row[],
   mine: readonly Row[],
   theirs: readonly Row[],
+  { keepsBoth = false }: MergeOptions = {},
 ): readonly Row[] {
   if (isSameValue(before, theirs) || isSameValue(mine, theirs)) return mine;
-  const [here, there] = [followRows(before, mine), followRows(before, theirs)];
+  const [here, there] = [followRows(before, mine, keepsBoth), followRows(before, theirs, keepsBoth)];
+  // Only blank lines are meant to come more than once.
+  const elsewhere = keepsBoth ? there.added.flat().filter((row) => !isSameValue(row, '')) : [];
   const merged: Row[] = [];
   for (let place = 0; place <= before.length; place++) {
-    const known = there.added[place]!;
+    const added = there.added[place]!;
     // Both have it when an answer was lost.
+    const known = [...added, ...elsewhere];
     const own = here.added[place]!.filter((row) => !known.some((other) => isSameValue(row, other)));
-    merged.push(...known, ...own);
+    merged.push(...added, ...own);
     const row = here.rows[place];
     if (place === before.length || !row) continue;
     const other = there.rows[place];

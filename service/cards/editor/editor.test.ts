@@ -166,12 +166,21 @@ test('words stay with their pictures when one of them goes', async () => {
   await send('POST', `blocks/${id}/images/batch`, free, await picture('images'));
   const images = [{ caption: '甲' }, { caption: '乙' }, { caption: '丙' }];
   await send('POST', `blocks/${id}`, free, { config: { images } });
+  const picturesOf = ({ blocks }: Editor) =>
+    blocks.find(({ block_id }) => block_id === id)?.config.images as Json[];
+  const ids = picturesOf(await open()).map((one) => one.id);
   await send('DELETE', `blocks/${id}/images/1`, free);
-  const { blocks, app_blocks } = await open();
-  expect(blocks.find(({ block_id }) => block_id === id)?.config.images).toEqual([images[0], images[2]]);
-  expect(app_blocks.find((block) => block.id === id)?.config.images).toMatchObject([
-    { caption: '甲', image_url: `/u/linxia/media/${id}/0` },
-    { caption: '丙', image_url: `/u/linxia/media/${id}/1` },
+  const left = await open();
+  expect([new Set(ids).size, picturesOf(left)]).toEqual([
+    3,
+    [
+      { ...images[0], id: ids[0] },
+      { ...images[2], id: ids[2] },
+    ],
+  ]);
+  expect(left.app_blocks.find((block) => block.id === id)?.config.images).toMatchObject([
+    { caption: '甲', image_url: `/u/linxia/media/${id}/${ids[0]}` },
+    { caption: '丙', image_url: `/u/linxia/media/${id}/${ids[2]}` },
   ]);
   const many = Array.from({ length: 11 }, () => works[0]);
   expect((await send('POST', `blocks/${id}/refs`, free, { image_ids: many })).code).toBe('slots_full');

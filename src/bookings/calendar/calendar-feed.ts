@@ -1,5 +1,5 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
@@ -43,20 +43,45 @@ export class CalendarFeed extends KeptSettings {
       const question = { message: confirmText, confirmLabel: '继续', confirmTestId: 'cal-feed-ok' };
       if (!(await showConfirmDialog(question))) return;
     }
-    const wasEnabled = this.isEnabled;
-    const before = this.settings.value;
-    try {
-      const isDone = await this.run(() =>
-        this.change(
-          () => this.#request(method),
-          (now) => (method === 'DELETE' ? !now.enabled : !!now.enabled && now.url !== before?.url),
-        ),
+    await this.#tell(async () => {
+      // One that another phone has made is in use: only who sees it may replace it.
+      if (method === 'POST' && !(await this.#isShownYet())) return '这是正在使用的链接';
+      const before = this.settings.value;
+      await this.change(
+        () => this.#request(method),
+        (now) => (method === 'DELETE' ? !now.enabled : !!now.enabled && now.url !== before?.url),
       );
-      if (!isDone) return;
-      if (method === 'DELETE') showSnackMessage('已停用订阅链接');
-      else showSnackMessage(wasEnabled ? '已重置，旧链接已失效' : '已生成订阅链接');
+      if (method === 'DELETE') return '已停用订阅链接';
+      return before?.enabled === true ? '已重置，旧链接已失效' : '已生成订阅链接';
+    });
+  }
+
+  /** The address as it stands, to be handed on; empty when there is none, or nobody can be asked. */
+  async present(): Promise<string> {
+    const isKnown = await this.#tell(async () => {
+      await this.#isShownYet();
+      return '';
+    });
+    return isKnown && this.isEnabled ? textOrEmpty(this.settings.peek()?.url) : '';
+  }
+
+  /** Looks whether the address in use is the one that is shown, and shows it. */
+  async #isShownYet(): Promise<boolean> {
+    const shown = this.settings.peek();
+    const now = await this.fetch();
+    this.show(now);
+    return now.enabled !== true || (shown?.enabled === true && now.url === shown.url);
+  }
+
+  /** Says what `action` gives, or why it failed. */
+  async #tell(action: () => Promise<string>): Promise<boolean> {
+    let doneText = '';
+    try {
+      return await this.run(async () => {
+        doneText = await action();
+      });
     } finally {
-      if (this.isShown) showSnackMessage(this.errorText.value);
+      if (this.isShown) showSnackMessage(this.errorText.value || doneText);
     }
   }
 }

@@ -261,7 +261,10 @@ test('a subscription address that may be dead is not shown until the service has
   let isReachable = true;
   const { state } = await openCalendar({
     feed: ({ method }) => {
-      if (method === 'POST') made++;
+      if (method === 'POST') {
+        made++;
+        isReachable = made < 3;
+      }
       if (method === 'POST' || !isReachable) return { fault: 'socket' };
       return { json: { ok: true, feed: { enabled: true, url: `https://x/${made}` } } };
     },
@@ -270,7 +273,6 @@ test('a subscription address that may be dead is not shown until the service has
   await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
   await state.feed.renew();
   expect([state.feed.settings.value?.url, said]).toEqual(['https://x/2', ['已重置，旧链接已失效']]);
-  isReachable = false;
   await state.feed.renew();
   expect([state.feed.settings.value, said.length]).toEqual([undefined, 2]);
   isReachable = true;
@@ -296,9 +298,41 @@ test.each([
   },
 );
 
+test('an address that another phone has made stays in use, and it is the one that is copied', async () => {
+  const service = { enabled: false, url: '', made: 0 };
+  const make = () => Object.assign(service, { enabled: true, url: `https://x/${++service.made}` });
+  const { state } = await openCalendar({
+    feed: ({ method }) => {
+      if (method === 'POST') make();
+      return { json: { ok: true, feed: { enabled: service.enabled, url: service.url } } };
+    },
+  });
+  await state.startUp();
+  await vi.waitFor(() => expect(state.feed.settings.value).toBeDefined());
+  const urls: unknown[] = [];
+  for (const act of [() => state.feed.renew(), () => state.feed.renew(), () => state.feed.present()]) {
+    make();
+    await act();
+    urls.push(state.feed.settings.value?.url);
+  }
+  const found = '这是正在使用的链接';
+  expect([urls, said]).toEqual([
+    ['https://x/1', 'https://x/2', 'https://x/3'],
+    [found, found],
+  ]);
+  await state.feed.renew();
+  expect([state.feed.settings.value?.url, said.at(-1)]).toEqual(['https://x/4', '已重置，旧链接已失效']);
+  Object.assign(service, { enabled: false, url: '' });
+  expect([await state.feed.present(), state.feed.isEnabled]).toEqual(['', false]);
+});
+
 test('a double tap makes one subscription address', async () => {
+  let enabled = false;
   const { state, phone } = await openCalendar({
-    feed: ({ method }) => ({ json: { ok: true, feed: { enabled: method === 'POST', url: 'https://x' } } }),
+    feed: ({ method }) => {
+      if (method !== 'GET') enabled = method === 'POST';
+      return { json: { ok: true, feed: { enabled, url: 'https://x' } } };
+    },
   });
   await state.startUp();
   await Promise.all([state.feed.renew(), state.feed.renew()]);

@@ -9,10 +9,13 @@ import css from './drawer-sections.module.css';
 export function FeedSection({ feed }: { feed: CalendarFeed }) {
   const { deps } = useAppScope();
   if (!feed.settings.value) return null;
-  const url = deps.linkForOthers(textOrEmpty(feed.settings.value.url));
   const busy = feed.busy.value;
-  const copy = () =>
-    copyTextWithSnack(deps.clipboard, url, '已复制，到手机日历里“添加订阅日历”粘贴', feed.closed);
+  const copy = async () => {
+    const url = deps.linkForOthers(await feed.present());
+    if (url) {
+      await copyTextWithSnack(deps.clipboard, url, '已复制，到手机日历里“添加订阅日历”粘贴', feed.closed);
+    }
+  };
   const renew = busy ? undefined : () => void feed.renew();
   return (
     <section class={css.section} data-testid="cal-feed">
@@ -20,7 +23,7 @@ export function FeedSection({ feed }: { feed: CalendarFeed }) {
       {feed.isEnabled ? (
         <>
           <p class={css.url} data-testid="cal-feed-url">
-            {url}
+            {deps.linkForOthers(textOrEmpty(feed.settings.value.url))}
           </p>
           <ChipWrap>
             <ActionPillButton

@@ -5,11 +5,14 @@ import { isSameValue, mergeRows } from '../../state/merge-rows.ts';
 /** One setting as the user wants it. */
 export interface Change {
   readonly value: unknown;
-  /** Of a list: what it was made from. */
-  readonly before?: readonly unknown[];
-  /** What went out and was not answered: the service may have it. */
+  /** What it was made from, or typed over. */
+  readonly before?: unknown;
+  /** What went out and was not answered: the service may have it. Also empty, where not even that was possible. */
   readonly tried?: readonly unknown[];
 }
+
+/** Lists merge with what was done to them elsewhere; of anything else one wish counts. */
+export const isList = ({ value }: Change): boolean => Array.isArray(value);
 
 /** By the setting's path, as "config.title", "enabled" or "headline". */
 export type Changes = ReadonlyMap<string, Change>;
@@ -53,10 +56,31 @@ export function layOver(older: Changes, newer: Changes): Changes {
 
 /** What a change makes of the service's value. */
 export function applied({ value, before, tried }: Change, theirs: unknown): unknown {
-  if (!Array.isArray(value) || !before || !Array.isArray(theirs)) return value;
+  if (!Array.isArray(value) || !Array.isArray(before) || !Array.isArray(theirs)) return value;
   // The service has what was sent last, or before: then the newest words go on from there.
   if (tried?.some((sent) => isSameValue(sent, theirs))) return value;
-  return mergeRows(before, value, theirs);
+  return [...before, ...theirs].some(idOf)
+    ? mergeWords(before, value, theirs)
+    : mergeRows(before, value, theirs);
+}
+
+const idOf = (row: unknown) => asJsonMap(row).id;
+
+/** Pictures come and go by requests of their own: a list of them only says what stands at each. */
+function mergeWords(before: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[]) {
+  return theirs.map((row) => {
+    const ofIt = (list: readonly unknown[]) => list.filter((other) => idOf(other) === idOf(row));
+    const [old, typed] = [ofIt(before), ofIt(mine)];
+    return old.length > 0 && typed.length > 0 ? mergeRows(old, typed, [row])[0] : row;
+  });
+}
+
+/** After a wait for the network: whether something else stands there by now than what this was typed over. */
+export function isOvertaken(change: Change, theirs: unknown): boolean {
+  const { value, before, tried } = change;
+  if (!tried || isList(change)) return false;
+  // What was never set may come back as an empty text.
+  return ![before, value, ...tried].some((known) => isSameValue(known ?? '', theirs ?? ''));
 }
 
 /** The service's record with the changes laid over it. */
@@ -79,16 +103,19 @@ export const changeEach = (changes: Changes, next: (change: Change, path: string
 export const without = (changes: Changes, paths: Changes): Changes =>
   new Map([...changes].filter(([path]) => !paths.has(path)));
 
+/** Tells a row of a list, by itself or by its place. */
+export type RowTest = (row: unknown, place: number) => boolean;
+
 /** A row of a list has gone, by the user's own wish: the words at the other rows stay with them. */
-export function withoutRow(changes: Changes, path: string, row: number): Changes {
+export function withoutRow(changes: Changes, path: string, isGone: RowTest): Changes {
   const change = changes.get(path);
   if (!change) return changes;
   const drop = (list: unknown) =>
-    Array.isArray(list) ? list.filter((_, place) => place !== row) : undefined;
+    Array.isArray(list) ? list.filter((row, place) => !isGone(row, place)) : undefined;
   const { value, before, tried } = change;
   return new Map(changes).set(path, {
     value: drop(value) ?? value,
-    before: before && drop(before),
+    before: drop(before),
     tried: tried?.map((list) => drop(list) ?? list),
   });
 }
@@ -96,7 +123,7 @@ export function withoutRow(changes: Changes, path: string, row: number): Changes
 // How changes wait in the phone's storage.
 
 export function writeChanges(changes: Changes): JsonObject {
-  const lists = [...changes].filter(([, { before }]) => before);
+  const lists = [...changes].filter(([, change]) => isList(change) && change.before);
   const values = recordOf([...changes].map(([path, { value }]) => [path, value]));
   if (lists.length === 0) return values;
   return {

@@ -92,6 +92,16 @@ test('after another user has signed in, the words of that one reach visitors and
   expect([saves, editor.status.value]).toEqual([[{ config: { title: '乙' } }], 'saved']);
 });
 
+test('after a new password the editor goes on saving', async () => {
+  const { app, open, saves, phone } = await openService();
+  (await open()).close();
+  await app.api.tokens.startSession(testTokens(phone, 'second'));
+  const editor = await open();
+  editor.queueBlockChange(1, { config: { title: '一' } });
+  await vi.advanceTimersByTimeAsync(700);
+  expect([saves, editor.status.value]).toEqual([[{ config: { title: '一' } }], 'saved']);
+});
+
 test.each([
   ['wait', async () => {}],
   ['are on their way', () => vi.advanceTimersByTimeAsync(700)],
@@ -113,6 +123,21 @@ test.each([
   expect(titleOf(again)).toBe('新');
   await vi.advanceTimersByTimeAsync(5000);
   expect([titleOf(again), config(1)]).toEqual(['新', { title: '新', text: '旧' }]);
+});
+
+test('what was thrown away is gone from the phone', async () => {
+  const { open, faults, saves, drafts } = await openService();
+  const editor = await open();
+  faults.push('unheard', 'unheard');
+  editor.queueBlockChange(1, { config: { title: '旧' } });
+  await vi.advanceTimersByTimeAsync(700);
+  editor.close();
+  await vi.advanceTimersByTimeAsync(700);
+  const again = await open();
+  expect(again.saves.isOffered.value).toBe(true);
+  again.saves.discard();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([again.saves.isOffered.value, drafts(), saves]).toEqual([false, [], []]);
 });
 
 test('what the service has after a lost answer is offered to nobody', async () => {

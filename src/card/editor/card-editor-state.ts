@@ -14,8 +14,8 @@ import { type CardSaveState, CardSaves, type SaveOutcome } from './card-saves.ts
 import { CreatorApi } from './creator-api.ts';
 import { LooksDraft } from './design/looks-draft.ts';
 import { Doubts, type Once } from './doubts.ts';
-import { CardEditorData, EditorCardBlock } from './editor-data.ts';
-import { keepEqual, keepEqualRecords } from './keep-equal.ts';
+import { type CardEditorData, EditorCardBlock, fetchEditorData } from './editor-data.ts';
+import { keepEqual } from './keep-equal.ts';
 
 export const editorPath = '/creator/edit';
 
@@ -77,8 +77,13 @@ export class CardEditorState extends ScreenState {
     this.#doubts = new Doubts(this.api, this.saves);
     const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);
     this.saves.onRound.add(afterRound);
+    const show = (data: CardEditorData) => {
+      if (this.#data.peek()) this.#data.value = data;
+    };
+    this.saves.onLook.add(show);
     this.register(() => {
       this.saves.onRound.delete(afterRound);
+      this.saves.onLook.delete(show);
       // Its page has gone; the words still go out.
       void this.saves.flush();
     });
@@ -124,7 +129,7 @@ export class CardEditorState extends ScreenState {
       await this.saves.settleDoubts();
       const mark = this.saves.mark;
       this.#isStale = false;
-      const data = await this.#fetchData(signal);
+      const data = await fetchEditorData(this.api, this.#data.peek(), signal);
       const address = { username: data.username, code: '', source: 'site' } as const;
       const card = await this.#cardApi.fetchCard(address, signal).catch((error: unknown) => {
         // Without one there is nothing to edit on.
@@ -152,18 +157,6 @@ export class CardEditorState extends ScreenState {
       this.#card.value = card;
     });
     if (shown && card !== shown) tellCardChanged(card);
-  }
-
-  async #fetchData(signal?: AbortSignal): Promise<CardEditorData> {
-    const before = this.#data.peek()?.json;
-    const reply = await this.api.fetchPage(signal);
-    return new CardEditorData(
-      keepEqual(before, {
-        ...reply,
-        blocks: keepEqualRecords(before?.blocks, reply.blocks, 'block_id'),
-        app_blocks: keepEqualRecords(before?.app_blocks, reply.app_blocks, 'id'),
-      }),
-    );
   }
 
   #cardLike(shown: CardView, { json, source, follow }: CardView): CardView {

@@ -109,6 +109,113 @@ test('on a bad line words stay with their pictures while others come and go', as
   }
 }, 60_000);
 
+test('a list goes out with what another phone has made of it meanwhile', async () => {
+  const { open, config } = await openService();
+  const form = new BlockEditorState(await open(), (await open()).blockById(2)!);
+  Object.assign(config(2), { items: [{ title: '单人', price: '350' }, { title: '双人' }] });
+  form.setInRow('items', 0, 'title', '单人照');
+  await vi.advanceTimersByTimeAsync(700);
+  const items = [{ title: '单人照', price: '350' }, { title: '双人' }];
+  expect([config(2).items, form.rows('items')]).toEqual([items, items]);
+});
+
+test('who closes the app right after typing into a list has it saved: nothing is asked before', async () => {
+  const { open, config, phone } = await openService();
+  const editor = await open();
+  const service = phone.service!;
+  phone.service = (request) => (request.method === 'GET' ? new Promise(() => {}) : service(request));
+  editor.queueBlockChange(2, { config: { items: [{ title: '双人' }] } });
+  phone.isInForeground = false;
+  for (const tell of phone.paused) tell();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(config(2).items).toEqual([{ title: '双人' }]);
+});
+
+test('the text of the shared link that was not touched here stays as another phone has written it', async () => {
+  const { open, page } = await openService();
+  page.share = { title: '旧', description: '旧' };
+  const editor = await open();
+  page.share = { title: '旧', description: '新' };
+  editor.queueShareChange({ title: '我' });
+  await vi.advanceTimersByTimeAsync(700);
+  expect(page.share).toEqual({ title: '我', description: '新' });
+});
+
+test('captions stay with their pictures when another phone has deleted one', async () => {
+  const { open, config } = await openService();
+  const images = ['甲', '乙', '丙'].map((caption) => ({ id: `${caption}1`, caption }));
+  Object.assign(config(3), { images });
+  const form = new BlockEditorState(await open(), (await open()).blockById(3)!);
+  Object.assign(config(3), { images: [images[0], images[2]] });
+  form.setInRow('images', 1, 'caption', '乙乙');
+  form.setInRow('images', 2, 'caption', '丙丙');
+  await vi.advanceTimersByTimeAsync(700);
+  expect(config(3).images).toEqual([images[0], { ...images[2], caption: '丙丙' }]);
+});
+
+test.each([
+  ['another one there', {}, '乙', '乙', true],
+  ['another one there, beside a list', { tags: ['新'] }, '乙', '乙', true],
+  ['the same one there', {}, '你好', '甲', false],
+])('a text that was typed without a network meets %s when that is back', async (...row) => {
+  const [, beside, there, shown, isOffered] = row;
+  const { open, config, phone } = await openService();
+  const editor = await open();
+  const service = phone.service!;
+  phone.service = () => ({ fault: 'socket' });
+  editor.queueBlockChange(1, { config: { title: '甲', ...beside }, enabled: false });
+  await vi.advanceTimersByTimeAsync(700);
+  phone.service = service;
+  config(1).title = there;
+  editor.queueBlockChange(2, { enabled: false });
+  await vi.advanceTimersByTimeAsync(700);
+  const title = () => [config(1).title, editor.blockById(1)?.config.title];
+  expect([title(), editor.saves.isOffered.value, editor.status.value]).toEqual([
+    [shown, shown],
+    isOffered,
+    'saved',
+  ]);
+  expect(editor.blockById(1)?.isEnabled).toBe(false);
+  editor.saves.restore();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([title(), editor.saves.isOffered.value]).toEqual([['甲', '甲'], false]);
+});
+
+test('what the service took last from here is nobody else’s word', async () => {
+  const { open, config, saves, phone } = await openService();
+  const editor = await open();
+  const service = phone.service!;
+  phone.service = (request) => (saves.length > 0 ? { fault: 'socket' } : service(request));
+  for (const title of ['一', '一二']) {
+    editor.queueBlockChange(1, { config: { title } });
+    await vi.advanceTimersByTimeAsync(700);
+  }
+  phone.service = service;
+  await editor.flushSave();
+  expect([config(1).title, editor.saves.isOffered.value]).toEqual(['一二', false]);
+});
+
+test('words that would take the place of newer ones stay in their open form, and are offered once it closes', async () => {
+  const { open, config, faults } = await openService();
+  const editor = await open();
+  const closeForm = editor.saves.hold(1);
+  faults.push('unheard');
+  editor.queueBlockChange(1, { config: { title: '甲' } });
+  await vi.advanceTimersByTimeAsync(700);
+  config(1).title = '乙';
+  editor.queueBlockChange(1, { config: { title: '甲甲', text: '新' } });
+  await vi.advanceTimersByTimeAsync(700);
+  const { title, text } = editor.blockById(1)!.config;
+  expect([config(1), title, text, editor.saves.isOffered.value]).toEqual([
+    { title: '乙', text: '新' },
+    '甲甲',
+    '新',
+    false,
+  ]);
+  closeForm();
+  expect([editor.blockById(1)?.config.title, editor.saves.isOffered.value]).toEqual(['乙', true]);
+});
+
 test('a row that came from another device can be changed; what was refused stays in its open form alone', async () => {
   const { open, config, blocks, faults } = await openService();
   const form = new BlockEditorState(await open(), (await open()).blockById(2)!);

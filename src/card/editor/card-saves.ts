@@ -9,7 +9,7 @@ import { readChanges, writeChanges } from './card-changes.ts';
 import type { CardPart } from './change-layer.ts';
 import { ChangedCard } from './changed-card.ts';
 import type { CreatorApi } from './creator-api.ts';
-import type { CardEditorData } from './editor-data.ts';
+import { type CardEditorData, fetchEditorData } from './editor-data.ts';
 
 export type CardSaveState = 'saved' | 'saving' | 'failed';
 
@@ -61,6 +61,8 @@ export class CardSaves extends ChangedCard {
   readonly #doubts = new Set<() => Promise<void>>();
   /** What runs after each round that began by itself. An editor may lie over another one. */
   readonly onRound = new Set<(outcome: SaveOutcome) => Promise<void>>();
+  /** Hears what the card is like before something is sent. */
+  readonly onLook = new Set<(data: CardEditorData) => void>();
 
   readonly state: ReadonlySignal<CardSaveState> = computed(() => {
     const isBusy = this.#isActing.value || this.#isUnderWay.value;
@@ -236,11 +238,28 @@ export class CardSaves extends ChangedCard {
     const failed = new Set<CardPart>();
     try {
       if (this.waiting.parts.peek().size > 0) failure = await failureOf(this.settleDoubts());
-      if (failure) for (const part of this.waiting.parts.peek().keys()) failed.add(part);
+      if (failure) {
+        for (const part of this.waiting.parts.peek().keys()) {
+          this.markWaited(part);
+          failed.add(part);
+        }
+      }
       for (;;) {
         const part = [...this.waiting.parts.peek().keys()].sort(pageFirst).find((one) => !failed.has(one));
         if (part === undefined || this.#session.over.aborted) break;
-        const error = await this.#send(part);
+        // Who leaves the app may close it: the last words go out at once.
+        const needsLook = this.hasWaited(part) || (this.isSentWhole(part) && this.#lifecycle.isInForeground);
+        const unseen = needsLook ? await failureOf(this.#look()) : undefined;
+        if (unseen) this.markWaited(part);
+        const values = unseen ? undefined : this.send(part);
+        if (!values) {
+          failed.add(part);
+          failure = unseen ?? failure;
+          // Newer words stand there: they are to be seen.
+          isChanged ||= !unseen;
+          continue;
+        }
+        const error = await this.#send(part, values);
         isChanged ||= !error || fateOf(error) === 'refused';
         if (!error) continue;
         if (fateOf(error) !== 'refused') failed.add(part);
@@ -261,9 +280,19 @@ export class CardSaves extends ChangedCard {
     return { isChanged, membershipMessage, refusals, failure };
   }
 
+  /** What was done to the card elsewhere. */
+  async #look(): Promise<void> {
+    const mark = this.mark;
+    const data = await fetchEditorData(this.#api, this.known);
+    batch(() => {
+      this.take(data, mark);
+      for (const listener of this.onLook) listener(data);
+    });
+  }
+
   /** Gives why it failed. */
-  async #send(part: CardPart): Promise<unknown> {
-    const error = await this.#request(part, this.send(part)).then(
+  async #send(part: CardPart, values: JsonObject): Promise<unknown> {
+    const error = await this.#request(part, values).then(
       () => undefined,
       (failure: unknown) => failure,
     );

@@ -1,14 +1,18 @@
 import { batch, signal, untracked } from '@preact/signals';
 import type { Fate, JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
+import { isSameValue } from '../../state/merge-rows.ts';
 import {
   applied,
   type Change,
   type Changes,
   changeEach,
+  isList,
+  isOvertaken,
   layOver,
   noChanges,
   overlaid,
+  type RowTest,
   recordOf,
   stillNew,
   valuesByPath,
@@ -37,6 +41,11 @@ export class ChangedCard {
   #arrivals = 0;
   readonly #arrivedAs = new Map<CardPart, number>();
 
+  /** The newest reply. */
+  protected get known(): CardEditorData | undefined {
+    return this.#data.peek();
+  }
+
   /** To be had before a reply is asked for, and given with it. */
   get mark(): number {
     return this.#arrivals;
@@ -58,7 +67,9 @@ export class ChangedCard {
         ...this.#arrived.parts.peek().keys(),
         ...this.waiting.parts.peek().keys(),
       ])) {
-        if (!isOld(part)) this.#goOnFrom(part);
+        if (isOld(part)) continue;
+        this.#goOnFrom(part);
+        this.#setAside(part);
       }
     });
   }
@@ -71,19 +82,62 @@ export class ChangedCard {
     const ground = this.#held.has(part) ? arrived : noChanges;
     this.#arrived.set(
       part,
-      changeEach(ground, (change, path) => rebased(change, known.get(path))),
+      changeEach(ground, (change, path) =>
+        isList(change) ? rebased(change, known.get(path)) : { ...change, before: known.get(path) },
+      ),
     );
     this.waiting.set(
       part,
-      changeEach(waiting, ({ tried }, path) => ({ ...rebased(all.get(path)!, known.get(path)), tried })),
+      changeEach(waiting, (change, path) => {
+        const theirs = known.get(path);
+        if (!isList(change)) return retyped(change, theirs);
+        return { ...rebased(all.get(path)!, theirs), tried: change.tried };
+      }),
+    );
+  }
+
+  #overtaken(part: CardPart): Changes {
+    const known = this.#serviceValues(part);
+    return new Map(
+      [...this.waiting.peek(part)].filter(([path, change]) => isOvertaken(change, known.get(path))),
+    );
+  }
+
+  /** Words that would take the place of newer ones wait for the user to decide, but not while they are being typed. */
+  #setAside(part: CardPart): void {
+    if (this.#held.has(part)) return;
+    const overtaken = this.#overtaken(part);
+    this.waiting.set(part, without(this.waiting.peek(part), overtaken));
+    this.offered.add(part, overtaken);
+  }
+
+  /** Whether more than what was typed goes out with that part: it may have been changed elsewhere. */
+  protected isSentWhole(part: CardPart): boolean {
+    return part === 'share' || [...this.waiting.peek(part).values()].some(isList);
+  }
+
+  protected hasWaited(part: CardPart): boolean {
+    return [...this.waiting.peek(part).values()].some(({ tried }) => tried !== undefined);
+  }
+
+  /** That part can't be sent now. By the time it can, something else may stand there. */
+  protected markWaited(part: CardPart): void {
+    this.waiting.set(
+      part,
+      changeEach(this.waiting.peek(part), (change) => ({ ...change, tried: change.tried ?? [] })),
     );
   }
 
   /** The offered words wait again: under those that wait, and not in place of those that are on their way. */
   protected takeOffered(): void {
     batch(() => {
-      for (const [part, changes] of this.offered.parts.peek())
-        this.waiting.addBelow(part, without(changes, this.#sending.peek(part)));
+      for (const [part, changes] of this.offered.parts.peek()) {
+        const known = this.#serviceValues(part);
+        const chosen = changeEach(changes, (change, path) =>
+          isList(change) ? change : { value: change.value, before: known.get(path) },
+        );
+        this.waiting.addBelow(part, without(chosen, this.#sending.peek(part)));
+      }
       this.offered.clear();
     });
   }
@@ -125,6 +179,13 @@ export class ChangedCard {
     return overlaid(this.#serviceRecord(part), layers.reduce(layOver));
   }
 
+  /** What the service has of that part, unless it was changed elsewhere. */
+  savedOf(part: CardPart): JsonObject {
+    return untracked(() =>
+      overlaid(this.#serviceRecord(part), without(this.#arrived.peek(part), this.#refused.peek(part))),
+    );
+  }
+
   /** While a form is open, its words stay as they were typed. Gives back what ends that. */
   hold(part: CardPart): () => void {
     if (!this.#held.has(part)) this.#arrived.add(part, this.#refused.peek(part));
@@ -136,6 +197,7 @@ export class ChangedCard {
         return;
       }
       this.#held.delete(part);
+      this.#setAside(part);
       // From here on the card shows what visitors get.
       this.#arrived.set(part, without(this.#arrived.peek(part), this.#refused.peek(part)));
     };
@@ -146,7 +208,7 @@ export class ChangedCard {
     const changes = new Map<string, Change>(
       valuesByPath(values).map(([path, value]) => [
         path,
-        { value, before: Array.isArray(value) ? this.#listBelow(part, path) : undefined },
+        { value, before: Array.isArray(value) ? this.#listBelow(part, path) : this.#valueBelow(part, path) },
       ]),
     );
     const refused = this.#refused.peek(part);
@@ -172,14 +234,21 @@ export class ChangedCard {
     return Array.isArray(known) ? known : [];
   }
 
+  #valueBelow(part: CardPart, path: string): unknown {
+    const sending = this.#sending.peek(part).get(path);
+    if (sending) return sending.value;
+    const arrived = this.#arrived.peek(part).get(path);
+    return arrived ? arrived.before : this.#serviceValues(part).get(path);
+  }
+
   /** The user has deleted a picture on the service: words at the others stay with them. */
-  imageDeleted(id: number, place: number): void {
+  imageDeleted(id: number, isGone: RowTest): void {
     batch(() => {
       // Whoever types before the next reply is there types into what is left.
-      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, place);
+      const data = untracked(() => this.#dataOf(id))?.withoutImage(id, isGone);
       if (data) this.#former.value = new Map(this.#former.peek()).set(id, data);
       for (const layer of [this.offered, this.#refused, this.#arrived, this.#sending, this.waiting]) {
-        layer.set(id, withoutRow(layer.peek(id), 'config.images', place));
+        layer.set(id, withoutRow(layer.peek(id), 'config.images', isGone));
       }
     });
   }
@@ -197,13 +266,18 @@ export class ChangedCard {
     });
   }
 
-  /** What waits of that part goes out now. Gives it as the service is to have it. */
-  protected send(part: CardPart): JsonObject {
+  /** What waits of that part goes out now. Gives it as the service is to have it; nothing when it all has to wait. */
+  protected send(part: CardPart): JsonObject | undefined {
     const known = this.#serviceValues(part);
-    const all = layOver(this.#arrived.peek(part), this.waiting.peek(part));
-    const sent = changeEach(this.waiting.peek(part), (_, path) => asSent(all.get(path)!, known.get(path)));
+    const waiting = this.waiting.peek(part);
+    const overtaken = this.#overtaken(part);
+    const all = layOver(this.#arrived.peek(part), waiting);
+    const sent = changeEach(without(waiting, overtaken), (change, path) =>
+      asSent(isList(change) ? all.get(path)! : change, known.get(path)),
+    );
+    if (sent.size === 0) return undefined;
     batch(() => {
-      this.waiting.take(part);
+      this.waiting.set(part, overtaken);
       this.#sending.set(part, sent);
     });
     return recordOf([...sent].map(([path, { value }]) => [path, value]));
@@ -245,14 +319,23 @@ const mostTried = 20;
 /** As it goes out: with what was changed elsewhere. From then on the service may have it. */
 function asSent(change: Change, theirs: unknown): Change {
   const value = applied(change, theirs);
-  if (!Array.isArray(value)) return change;
   return { value, before: change.before, tried: [...(change.tried ?? []), value].slice(-mostTried) };
 }
 
 /** The service has it: newer words begin with it, also while the known reply, `old`, is from before. */
 const asGround = ({ value }: Change, old: unknown): Change =>
-  Array.isArray(value) ? { value, before: value, tried: [old] } : { value };
+  Array.isArray(value) ? { value, before: value, tried: [old] } : { value, before: value };
 
 /** The same wish, made of the newest list. */
-const rebased = (change: Change, theirs: unknown): Change =>
-  change.before ? { value: applied(change, theirs), before: Array.isArray(theirs) ? theirs : [] } : change;
+const rebased = (change: Change, theirs: unknown): Change => ({
+  value: applied(change, theirs),
+  before: Array.isArray(theirs) ? theirs : [],
+});
+
+/** A text or a choice of which the newest reply tells what stands there. What has waited still goes by the older one. */
+function retyped(change: Change, theirs: unknown): Change {
+  const { value, before, tried } = change;
+  const isTyped = !isSameValue(value, before) || tried?.some((sent) => isSameValue(sent, theirs));
+  if (!isTyped) return { ...change, value: theirs, before: theirs };
+  return tried ? change : { ...change, before: theirs };
+}

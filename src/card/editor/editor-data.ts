@@ -8,6 +8,9 @@ import {
   textOrEmpty,
 } from '../../net/json.ts';
 import { CardBlock } from '../model/card-block.ts';
+import type { RowTest } from './card-changes.ts';
+import type { CreatorApi } from './creator-api.ts';
+import { keepEqual, keepEqualRecords } from './keep-equal.ts';
 
 /** A kind of block that can be added. */
 export interface BlockCatalogEntry {
@@ -196,10 +199,11 @@ export class CardEditorData {
   }
 
   /** As the service will say it when a picture of that block has gone. */
-  withoutImage(id: number, place: number): CardEditorData {
+  withoutImage(id: number, isGone: RowTest): CardEditorData {
     const blocks = this.blocks.map(({ id: its, json, config }) => {
       if (its !== id || !Array.isArray(config.images)) return json;
-      return { ...json, config: { ...config, images: config.images.toSpliced(place, 1) } };
+      const images = config.images.filter((image, place) => !isGone(image, place));
+      return { ...json, config: { ...config, images } };
     });
     return new CardEditorData({ ...this.json, blocks });
   }
@@ -216,4 +220,21 @@ export class CardEditorData {
     const known = this.platforms.find((platform) => textOrEmpty(platform.code) === code);
     return known ?? { code, label: code || '自定义链接', accent: '#64748B' };
   }
+}
+
+/** What the service says now. What is still as it was `before` stays the same object, and isn't drawn anew. */
+export async function fetchEditorData(
+  api: CreatorApi,
+  before?: CardEditorData,
+  signal?: AbortSignal,
+): Promise<CardEditorData> {
+  const known = before?.json;
+  const reply = await api.fetchPage(signal);
+  return new CardEditorData(
+    keepEqual(known, {
+      ...reply,
+      blocks: keepEqualRecords(known?.blocks, reply.blocks, 'block_id'),
+      app_blocks: keepEqualRecords(known?.app_blocks, reply.app_blocks, 'id'),
+    }),
+  );
 }

@@ -44,7 +44,8 @@ export async function openService(
     const block = blocks.find(({ block_id }) => path.endsWith(`/${block_id}`))!;
     return Object.assign(block, { config: { ...asJsonMap(block.config), ...asJsonMap(config) } }, rest);
   };
-  const config = (id: number) => asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
+  const config = (id: number): Record<string, unknown> =>
+    asJsonMap(blocks.find(({ block_id }) => block_id === id)?.config);
   const { app, phone, recovered, session } = await testApp(async (request) => {
     const own = answer(request);
     if (own) return own;

@@ -13,16 +13,23 @@ const tags = [
   { tag_id: 2, name: '近景', parent_tag_id: 1 },
 ];
 
-/** `answer` gives the pages and takes the pictures; `held` are those in the queue. */
+interface PickerOptions {
+  /** Those in the queue. */
+  readonly held?: ReadonlySet<string>;
+  readonly type?: ReferenceType;
+  /** The tags wait for it. */
+  readonly catalogue?: Promise<void>;
+}
+
+/** `answer` gives the pages and takes the pictures. */
 async function openPicker(
   answer: TestService,
-  held: ReadonlySet<string> = new Set(),
-  type: ReferenceType = 'pose',
+  { held = new Set(), type = 'pose', catalogue = Promise.resolve() }: PickerOptions = {},
 ) {
   said.length = 0;
-  const { app, opened } = await testApp((request) => {
+  const { app, opened } = await testApp(async (request) => {
     const { pathname } = request.url;
-    if (pathname === '/api/catalog/tags') return { json: tags };
+    if (pathname === '/api/catalog/tags') return catalogue.then(() => ({ json: tags }));
     if (/\/(picker|items)$/.test(pathname)) return answer(request);
     const items = [...held].map((id) => picture(id));
     return { json: { ok: true, queue: { queue_id: 3, name: '春天' }, items } };
@@ -70,6 +77,21 @@ test('another source shows nothing of the former, and the picks stay', async () 
   state.chooseSource('works');
   await vi.waitFor(() => expect(state.list.value.loadError.value).toBe('忙'));
   expect(shown()).toBeUndefined();
+});
+
+test('who changes the source before the tags are there sees that source', async () => {
+  const catalogue = deferred<void>();
+  const page: TestService = ({ url }) => ({
+    json: { ok: true, items: [picture(url.searchParams.get('source')!)] },
+  });
+  const { state, shown } = await openPicker(page, { catalogue: catalogue.promise });
+  await state.load();
+  const search = state.showChosen();
+  state.chooseSource('favorites');
+  await vi.waitFor(() => expect(shown()).toEqual(['favorites']));
+  catalogue.resolve();
+  await search;
+  expect(shown()).toEqual(['favorites']);
 });
 
 test('picks are numbered, as many as the queue still takes', async () => {
@@ -132,8 +154,7 @@ test.each(['lighting', 'composition'] as const)(
         if (method === 'POST') added.push(json);
         return { json: { ok: true, items: ['A', 'B'].map((id) => picture(id)) } };
       },
-      undefined,
-      type,
+      { type },
     );
     await state.load();
     await vi.waitFor(() => expect(shown()).toHaveLength(2));
@@ -168,14 +189,17 @@ test('pictures that came in with a lost answer are no failure, and the queue sho
 
 test('a picture that came in with a lost answer is shown as held, and further pages stay', async () => {
   const held = new Set<string>();
-  const { state, shown, pick } = await openPicker(({ method, url }) => {
-    if (method === 'POST') {
-      held.add('B');
-      return { status: 502, json: { ok: false, message: '断了' } };
-    }
-    if (url.searchParams.has('cursor')) return { json: { ok: true, items: [picture('B')] } };
-    return { json: { ok: true, items: [picture('A')], has_more: true, next_cursor: '2' } };
-  }, held);
+  const { state, shown, pick } = await openPicker(
+    ({ method, url }) => {
+      if (method === 'POST') {
+        held.add('B');
+        return { status: 502, json: { ok: false, message: '断了' } };
+      }
+      if (url.searchParams.has('cursor')) return { json: { ok: true, items: [picture('B')] } };
+      return { json: { ok: true, items: [picture('A')], has_more: true, next_cursor: '2' } };
+    },
+    { held },
+  );
   await state.load();
   await vi.waitFor(() => expect(shown()).toEqual(['A']));
   await state.list.value.loadMore();

@@ -20,13 +20,16 @@ async function openSheet(share: JsonObject = { active: false }) {
     fault: 0,
     isAnswerLost: false,
     address: (link: number) => `/plan/${link}`,
+    make(days: unknown = 1) {
+      service.share = { active: true, expires_at: ++service.made * 60, days };
+    },
   };
   const { app } = await testApp(({ method, json }) => {
     if (service.fault) return { status: service.fault, json: { ok: false, message: '没有成功' } };
     if (method === 'GET') return { json: { ok: true, plan: { share: service.share } } };
     const { days } = asJsonMap(json);
-    service.share = method === 'POST' ? { active: true, expires_at: 60, days } : { active: false };
-    if (method === 'POST') service.made++;
+    if (method === 'POST') service.make(days);
+    else service.share = { active: false };
     if (service.isAnswerLost) {
       service.isAnswerLost = false;
       return { status: 502, json: {} };
@@ -83,6 +86,26 @@ test.each([
   await vi.waitFor(() => expect(state.isActive.value).toBe(false));
 });
 
+test('a link that another phone has made lives until it was seen here, and a dead one is not handed on', async () => {
+  const { state, service } = await openSheet();
+  service.make();
+  await state.createLink();
+  expect([service.made, state.link.value, state.expiry.value]).toEqual([1, '', formatShareExpiry(60)]);
+  await state.createLink();
+  expect([service.made, await state.present()]).toEqual([2, 'https://tavlo.test/plan/2']);
+  service.make();
+  expect([await state.present(), state.link.value, state.errorText.value]).toEqual([
+    '',
+    '',
+    '链接已经在别处改过。',
+  ]);
+  expect(state.expiry.value).toBe(formatShareExpiry(180));
+  // Where none lives any more, a new one takes nobody's place.
+  service.share = { active: false };
+  await state.createLink();
+  expect(state.link.value).toBe('https://tavlo.test/plan/4');
+});
+
 test('no link is made of a plan that could not be saved, and the sheet says why', async () => {
   const { state, service, plan } = await openSheet();
   plan.saveRest.mockRejectedValueOnce(new ApiError(409, 'plan_changed', '已经在别处改过'));
@@ -101,7 +124,7 @@ test('when the answer to a new link is lost, the old one is shown no more', asyn
   state.chooseDays(3);
   await state.createLink();
   expect(state.link.value).toBe('');
-  await vi.waitFor(() => expect(state.expiry.value).toBe(formatShareExpiry(60)));
+  await vi.waitFor(() => expect(state.expiry.value).toBe(formatShareExpiry(120)));
   expect([state.isActive.value, service.made]).toEqual([true, 2]);
 });
 

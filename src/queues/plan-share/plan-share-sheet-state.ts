@@ -17,13 +17,21 @@ export function formatShareExpiry(seconds: number | undefined): string {
 
 const shareOf = (reply: JsonObject | undefined) => asJsonMap(asJsonMap(reply?.plan).share);
 
+/** When the living link ends, which also tells one from another; nothing while there is none. */
+const endOf = ({ active, expires_at }: JsonObject) => (active === true ? `${expires_at}` : undefined);
+
+const changedElsewhere = '链接已经在别处改过。';
+
 /** The link under which others read a plan. Its address is told only once, when it is made. */
 export class PlanShareSheetState extends QueuePageState<JsonObject> {
   readonly #plan: OpenPlan;
   readonly #api: PlansApi;
-  readonly #link = signal('');
+  readonly #made = signal<{ readonly link: string; readonly end: string | undefined } | undefined>(undefined);
   /** The one that was made here; empty once it may be dead. */
-  readonly link: ReadonlySignal<string> = this.#link;
+  readonly link = computed(() => {
+    const made = this.#made.value;
+    return made && made.end === endOf(shareOf(this.#plan.reply.value)) ? made.link : '';
+  });
   readonly #days = signal<number | undefined>(undefined);
   /** How long the next link lives. */
   readonly days: ReadonlySignal<number | undefined> = this.#days;
@@ -66,16 +74,38 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
     }
     await this.#change(async () => {
       await this.#plan.saveRest();
-      const share = await this.#ask(this.#api.createPlanShare(this.queueId, days));
-      this.#take({ active: true, expires_at: share.expires_at, days: share.days });
-      this.#link.value = this.#readLink(textOrEmpty(share.url));
+      // One that was made elsewhere is in use: only who sees it may replace it.
+      if (!(await this.#isShownYet()) && this.isActive.peek()) {
+        this.showError(changedElsewhere);
+        return;
+      }
+      const { url, expires_at, days: given } = await this.#ask(this.#api.createPlanShare(this.queueId, days));
+      const share = { active: true, expires_at, days: given };
+      this.#take(share);
+      this.#made.value = { link: this.#readLink(textOrEmpty(url)), end: endOf(share) };
     });
+  }
+
+  /** The link that was made here, to be handed on; empty when it has died meanwhile, or nobody can be asked. */
+  async present(): Promise<string> {
+    const isKnown = await this.#change(async () => {
+      if (!(await this.#isShownYet())) this.showError(changedElsewhere);
+    });
+    return isKnown ? this.link.peek() : '';
+  }
+
+  /** Looks which link lives now, and shows that. */
+  async #isShownYet(): Promise<boolean> {
+    const shown = endOf(shareOf(this.#plan.reply.peek()));
+    const now = await this.fetch(this.closed);
+    this.#take(now);
+    return endOf(now) === shown;
   }
 
   async revokeLink(): Promise<void> {
     await this.#change(async () => {
       this.#take(await this.#ask(this.#api.revokePlanShare(this.queueId)));
-      this.#link.value = '';
+      this.#made.value = undefined;
     });
   }
 
@@ -89,7 +119,7 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
       return await request;
     } catch (error) {
       if (error instanceof ApiError && error.fate === 'unknown') {
-        this.#link.value = '';
+        this.#made.value = undefined;
         this.#isUnsure.value = true;
         void this.follow();
       }

@@ -25,7 +25,7 @@ function PlanShareSheet({ app, plan }: { app: ShareSheetScope; plan: OpenPlan })
         <SheetTitle text="只读分享链接" />
         <NoticeBanner message="对方不用登录也能看；只显示现在仍公开的图，其余显示“这张图不可见”。" />
         {expiry.value !== undefined && <p class={css.state}>分享中 · {expiry.value} 到期</p>}
-        {link.value && <Link app={app} link={link.value} />}
+        {link.value && <Link app={app} state={state} />}
         {!link.value && isActive.value && (
           <NoticeBanner message="链接只在生成时显示一次；找不到了就重新生成，旧链接会失效。" />
         )}
@@ -36,24 +36,26 @@ function PlanShareSheet({ app, plan }: { app: ShareSheetScope; plan: OpenPlan })
   );
 }
 
-function Link({ app, link }: { app: ShareSheetScope; link: string }) {
+function Link({ app, state }: { app: ShareSheetScope; state: PlanShareSheetState }) {
+  const handOn = (give: (link: string) => Promise<unknown>) =>
+    state.busy.value ? undefined : () => void state.present().then((link) => link && give(link));
   return (
     <>
       <p class={css.link} data-testid="sp-share-link">
-        {link}
+        {state.link.value}
       </p>
       <ChipWrap>
         <ActionPillButton
           label="复制"
           compact
           testId="sp-share-copy"
-          onTap={() => void copyTextWithSnack(app.deps.clipboard, link)}
+          onTap={handOn((link) => copyTextWithSnack(app.deps.clipboard, link))}
         />
         <ActionPillButton
           label="发给朋友"
           compact
           testId="sp-share-send"
-          onTap={() => void shareLink(app, link)}
+          onTap={handOn((link) => shareLink(app, link))}
         />
       </ChipWrap>
     </>

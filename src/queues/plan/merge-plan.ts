@@ -1,4 +1,5 @@
 import { mergeChanges } from '../../state/merge-changes.ts';
+import { mergeRows } from '../../state/merge-rows.ts';
 import type { PlanFields, PlanProp } from '../shoot-plan.ts';
 
 /**
@@ -9,17 +10,15 @@ export function mergePlan(typed: PlanFields, shown: PlanFields, now: PlanFields)
   const merged = mergeChanges(typed, shown, now);
   return {
     ...merged,
-    notes: isSame(now.notes, shown.notes) ? merged.notes : mergeNotes(typed.notes, shown.notes, now.notes),
+    notes: mergeNotes(typed.notes, shown.notes, now.notes),
     props: isSame(now.props, shown.props) ? merged.props : mergeProps(typed.props, shown.props, now.props),
   };
 }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
-function mergeLines(typed: readonly string[], shown: readonly string[], now: readonly string[]): string[] {
-  const kept = now.filter((line) => typed.includes(line) || !shown.includes(line));
-  return [...kept, ...typed.filter((line) => !shown.includes(line) && !now.includes(line))];
-}
+const mergeLines = (typed: readonly string[], shown: readonly string[], now: readonly string[]) =>
+  mergeRows(shown, typed, now, { keepsBoth: true });
 
 function mergeNotes(...notes: [typed: string, shown: string, now: string]): string {
   const [typed, shown, now] = notes.map((text) => (text === '' ? [] : text.split('\n')));
@@ -31,7 +30,7 @@ function mergeProps(...lists: [typed: Props, shown: Props, now: Props]): Props {
   const [mine, before, there] = lists.map((props) => new Map(props.map(({ text, done }) => [text, done])));
   return mergeLines(typed!, shown!, now!).map((text) => {
     const done = mine!.get(text);
-    const isTicked = done !== undefined && done !== before!.get(text);
+    const isTicked = done !== undefined && done !== (before!.get(text) === true);
     return { text, done: (isTicked ? done : there!.get(text)) === true };
   });
 }

@@ -82,6 +82,27 @@ test('what is typed while a save runs is saved next, and is there again when the
   expect(service.fields.notes).toBe('早点到');
 });
 
+test('a prop that was typed and not added is saved with the plan; one too many says so and stays', async () => {
+  const { service, open } = await startPlan();
+  const state = await open();
+  state.form.newProp.value = ' 伞 ';
+  expect([state.isDirty.value, state.hasUnsaved.value]).toEqual([false, true]);
+  expect(await state.save()).toBe(true);
+  expect(service.fields.props).toEqual([{ text: '伞', done: false }]);
+  expect([state.form.newProp.value, state.hasUnsaved.value]).toEqual(['', false]);
+
+  service.partnerSaves({ props: Array.from({ length: 40 }, (_, at) => ({ text: `${at}`, done: false })) });
+  await state.load();
+  state.form.notes.value = '早点到';
+  state.form.newProp.value = '花';
+  await state.save();
+  expect([service.fields.notes, state.form.newProp.value, state.errorText.value]).toEqual([
+    '早点到',
+    '花',
+    '道具最多 40 项。',
+  ]);
+});
+
 test('a save whose answer was lost does not stand in the way of the next', async () => {
   const { service, open } = await startPlan();
   const state = await open();
@@ -109,17 +130,33 @@ test('a save whose answer was lost does not stand in the way of the next', async
   expect(next.form.notes.value).toBe('早点到');
 });
 
+test('an answer from before a save takes nothing of it back', async () => {
+  const { service, open } = await startPlan();
+  const state = await open();
+  const late = deferred<void>();
+  const asked = vi.fn(() => late.promise);
+  service.onAnswer = (method) => (method === 'GET' ? asked() : undefined);
+  const loading = state.load();
+  await vi.waitFor(() => expect(asked).toHaveBeenCalled());
+  state.form.notes.value = '早点到';
+  expect(await state.save()).toBe(true);
+  late.resolve();
+  await loading;
+  expect([state.form.notes.value, state.isDirty.value]).toEqual(['早点到', false]);
+});
+
 test.each(['the newest is asked for', 'the app is closed'])(
   'a partner was first, and %s: both see what the other has typed',
   async (way) => {
     const { service, open } = await startPlan();
-    const [umbrella, flower] = [
+    const [umbrella, shoes, flower] = [
       { text: '伞', done: false },
+      { text: '鞋', done: false },
       { text: '花', done: true },
     ];
-    service.fields = { ...none, props: [umbrella] };
+    service.fields = { ...none, props: [umbrella, shoes] };
     let state = await open();
-    service.partnerSaves({ notes: '带水', props: [umbrella, flower] });
+    service.partnerSaves({ notes: '带水', props: [umbrella, { ...shoes, done: true }, flower] });
     state.form.character.value = '花神';
     state.form.notes.value = '带伞';
     state.form.setDone(0, true);
@@ -133,7 +170,7 @@ test.each(['the newest is asked for', 'the app is closed'])(
     expect([notes.value, character.value, state.offersDraft]).toEqual(['带水', '', true]);
     state.restoreDraft();
     expect(await state.save()).toBe(true);
-    const props = [{ text: '伞', done: true }, flower];
+    const props = [{ text: '伞', done: true }, { text: '鞋', done: true }, flower];
     expect(service.fields).toMatchObject({ character: '花神', notes: '带水\n带伞', props });
   },
 );

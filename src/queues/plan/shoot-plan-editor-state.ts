@@ -69,6 +69,9 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
         shootPlanSignature(this.form.fields.value) !== shootPlanSignature(this.#shown.value)),
   );
 
+  /** Also a prop that is not on the list yet: saving puts it there. */
+  readonly hasUnsaved = computed(() => this.isDirty.value || this.form.newProp.value.trim() !== '');
+
   constructor(app: PlanScope, queueId: number) {
     super(app, queueId);
     this.#app = app;
@@ -202,12 +205,15 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
 
   async saveRest(): Promise<void> {
     while (this.#saving) await this.#saving.catch(() => {});
-    if (!this.isDirty.peek()) return;
-    this.#saving = this.#send(this.form.fields.peek()).finally(() => {
-      this.#saving = undefined;
-    });
-    noteSave(this.#app.api, 'plan', this.queueId, this.#saving);
-    await this.#saving;
+    const fault = this.form.addProp();
+    if (this.isDirty.peek()) {
+      this.#saving = this.#send(this.form.fields.peek()).finally(() => {
+        this.#saving = undefined;
+      });
+      noteSave(this.#app.api, 'plan', this.queueId, this.#saving);
+      await this.#saving;
+    }
+    if (fault) this.showError(fault, this.form.newProp);
   }
 
   async #send(sent: PlanFields): Promise<void> {

@@ -68,7 +68,7 @@ function SaveButton({ state }: { state: ShootPlanEditorState }) {
       compact
       fillWidth
       testId="sp-save"
-      onTap={state.isDirty.value && !isBusy ? () => void state.save() : undefined}
+      onTap={state.hasUnsaved.value && !isBusy ? () => void state.save() : undefined}
     />
   );
 }

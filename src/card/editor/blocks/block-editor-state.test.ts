@@ -6,8 +6,14 @@ import { BlockEditorState } from './block-editor-state.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-async function openBlock(id: number) {
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../../ui/layers/messages.tsx', () => ({
+  showSnackMessage: (text: string) => void said.push(text),
+}));
+
+async function openBlock(id: number, change: object = {}) {
   const service = await openService();
+  Object.assign(service.config(id), change);
   const editor = await service.open();
   const form = new BlockEditorState(editor, editor.blockById(id)!);
   const captions = () => asJsonMapList(service.config(id).images).map(({ caption }) => caption);
@@ -24,6 +30,26 @@ test('words stay with their pictures while one is deleted and another caption is
   expect(form.rows('images').map(({ caption }) => caption)).toEqual(['二', '三']);
   await vi.advanceTimersByTimeAsync(700);
   expect(captions()).toEqual(['二', '三']);
+});
+
+test.each([
+  ['is found by its name', true, ['丙'], []],
+  ['stays where nobody can tell which it was', false, ['乙', '丙'], ['图片刚有变化，请重新选择。']],
+])('after another phone has deleted the picture before it, one that is deleted here %s', async (...row) => {
+  const [, hasNames, left, messages] = row;
+  const images = ['甲', '乙', '丙'].map((caption, at) => ({ caption, ...(hasNames && { id: `p${at}` }) }));
+  const { form, captions, config } = await openBlock(3, { images });
+  said.length = 0;
+  Object.assign(config(3), { images: images.slice(1) });
+  await form.deleteImage(1);
+  expect([captions(), form.rows('images').map(({ caption }) => caption), said]).toEqual([
+    left,
+    left,
+    messages,
+  ]);
+  // What is shown now can be deleted.
+  await form.deleteImage(0);
+  expect(captions()).toEqual(left.slice(1));
 });
 
 test('pictures whose answer was lost are there once, and other ones still arrive', async () => {

@@ -1,8 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../../net/json.ts';
+import { isSameValue } from '../../../state/merge-rows.ts';
 import { ScreenState } from '../../../state/screen-state.ts';
+import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { showReplaced } from '../../../ui/pictures/images.tsx';
+import type { RowTest } from '../card-changes.ts';
 import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi } from '../creator-api.ts';
 import { addedOnce, doneOnce, type Once } from '../doubts.ts';
@@ -137,14 +140,42 @@ export class BlockEditorState extends ScreenState {
     );
   }
 
+  /** The service deletes by place, and another phone may have deleted one before it: the last look tells where it is. */
   deleteImage(place: number): Promise<void> {
-    return this.#runImageAction((api) => api.deleteBlockImage(this.id, place), {
-      onDone: () => {
-        this.editor.saves.imageDeleted(this.id, place);
-        this.#showReplaced();
+    const shown = this.rows('images');
+    const { id } = shown[place]!;
+    const isIt: RowTest = (row, at) => (id === undefined ? at === place : asJsonMap(row).id === id);
+    let now: readonly JsonObject[] = shown;
+    let isUnclear = false;
+    return this.#runImageAction(
+      async (api) => {
+        // Without a name nobody can tell which it was.
+        isUnclear = id === undefined && !this.#areAsSaved(now, shown.length);
+        const present = isUnclear ? -1 : now.findIndex(isIt);
+        if (present >= 0) await api.deleteBlockImage(this.id, present);
       },
-      once: this.#picturesOnce(`remove ${place}`),
-    });
+      {
+        onDone: () => {
+          if (isUnclear) {
+            showSnackMessage('图片刚有变化，请重新选择。');
+            return;
+          }
+          this.editor.saves.imageDeleted(this.id, isIt);
+          this.#showReplaced();
+        },
+        once: doneOnce(`remove ${id ?? `${place} of ${shown.length}`} in ${this.id}`, (data) => {
+          now = asJsonMapList(data.blockById(this.id)?.config.images);
+          return id === undefined ? now.length : now.some(isIt);
+        }),
+      },
+    );
+  }
+
+  /** Whether these are as many pictures as were shown, with the words that were saved from here. */
+  #areAsSaved(images: readonly JsonObject[], count: number): boolean {
+    const { images: saved } = asJsonMap(this.editor.saves.savedOf(this.id).config);
+    const captions = (rows: readonly JsonObject[]) => rows.map(({ caption }) => textOrEmpty(caption));
+    return images.length === count && isSameValue(captions(images), captions(asJsonMapList(saved)));
   }
 
   /** Pictures keep their addresses when others take their places. */

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../../app-scope.ts';
-import { asJsonMap, asStringList, textOrEmpty } from '../../../net/json.ts';
+import { asJsonMap, textOrEmpty } from '../../../net/json.ts';
+import { useScreenState } from '../../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../../ui/inputs/buttons.tsx';
-import { firstCharacters } from '../../../ui/inputs/characters.ts';
 import { FieldSection, LabelledSegmentedField } from '../../../ui/inputs/form-rows.tsx';
 import { FormTextInput } from '../../../ui/inputs/text-inputs.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
@@ -10,9 +10,7 @@ import { icons, PathIcon } from '../../../ui/look/icons.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import css from './header-block-editor.module.css';
-
-const mostTags = 5;
-const longestTag = 12;
+import { HeaderTagsState, longestTag } from './header-tags-state.ts';
 
 interface HeaderBlockEditorProps {
   readonly state: CardEditorState;
@@ -107,14 +105,8 @@ export function HeaderBlockEditor({ state, close }: HeaderBlockEditorProps) {
 }
 
 function Tags({ state }: { state: CardEditorState }) {
-  const [typed, setTyped] = useState('');
-  const tags = asStringList(state.header.tags);
-  const add = () => {
-    const tag = firstCharacters(typed.trim(), longestTag);
-    if (tag === '' || tags.includes(tag)) return;
-    state.queueHeaderChange({ tags: [...tags, tag] });
-    setTyped('');
-  };
+  const form = useScreenState(() => new HeaderTagsState(state));
+  const tags = form.tags.value;
   return (
     <>
       {tags.length > 0 && (
@@ -126,7 +118,7 @@ function Tags({ state }: { state: CardEditorState }) {
                 type="button"
                 class={css.remove}
                 aria-label={`删除 ${tag}`}
-                onClick={() => state.queueHeaderChange({ tags: tags.filter((one) => one !== tag) })}
+                onClick={() => form.remove(tag)}
               >
                 <PathIcon commands={icons.close} size={14} />
               </button>
@@ -134,17 +126,16 @@ function Tags({ state }: { state: CardEditorState }) {
           ))}
         </ul>
       )}
-      {tags.length < mostTags && (
+      {form.hasRoom.value && (
         <div class={css.newTag}>
           <FormTextInput
-            value={typed}
-            onInput={setTyped}
-            onSubmit={add}
+            value={form.typed}
+            onSubmit={() => form.add()}
             hint="如：原神"
             maxLength={longestTag}
             testId="field-tag"
           />
-          <ActionPillButton label="添加" compact testId="tag-add" onTap={add} />
+          <ActionPillButton label="添加" compact testId="tag-add" onTap={() => form.add()} />
         </div>
       )}
     </>

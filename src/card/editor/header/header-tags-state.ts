@@ -1,0 +1,34 @@
+import { computed, signal } from '@preact/signals';
+import { asStringList } from '../../../net/json.ts';
+import { ScreenState } from '../../../state/screen-state.ts';
+import { firstCharacters } from '../../../ui/inputs/characters.ts';
+import type { CardEditorState } from '../card-editor-state.ts';
+
+const mostTags = 5;
+export const longestTag = 12;
+
+/** The small tags in the card's head. One that is still being typed when their form closes comes along. */
+export class HeaderTagsState extends ScreenState {
+  readonly #editor: CardEditorState;
+  readonly tags = computed(() => asStringList(this.#editor.header.tags));
+  readonly hasRoom = computed(() => this.tags.value.length < mostTags);
+  /** Written by its input. */
+  readonly typed = signal('');
+
+  constructor(editor: CardEditorState) {
+    super();
+    this.#editor = editor;
+    this.register(() => this.add());
+  }
+
+  add(): void {
+    const tag = firstCharacters(this.typed.peek().trim(), longestTag);
+    if (tag === '' || !this.hasRoom.peek() || this.tags.peek().includes(tag)) return;
+    this.#editor.queueHeaderChange({ tags: [...this.tags.peek(), tag] });
+    this.typed.value = '';
+  }
+
+  remove(tag: string): void {
+    this.#editor.queueHeaderChange({ tags: this.tags.peek().filter((one) => one !== tag) });
+  }
+}

@@ -17,6 +17,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
   readonly #choices = signal(nothing);
   readonly choices: ReadonlySignal<AlertChoices> = this.#choices;
+  #stored = nothing;
   readonly #savedText = signal('');
   /** What came of saving, until something is changed again. */
   readonly savedText: ReadonlySignal<string> = this.#savedText;
@@ -41,7 +42,9 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   protected override accept({ choices, options }: AlertSubscription): void {
-    this.#choices.value = choices;
+    // What was chosen since the last answer and isn't saved stays.
+    if (this.busy.peek() || this.#choices.peek() === this.#stored) this.#choices.value = choices;
+    this.#stored = choices;
     this.#options.value = options;
   }
 

@@ -17,7 +17,6 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly options: ReadonlySignal<AlertOptions | undefined> = this.#options;
   readonly #choices = signal(nothing);
   readonly choices: ReadonlySignal<AlertChoices> = this.#choices;
-  #stored = nothing;
   readonly #savedText = signal('');
   /** What came of saving, until something is changed again. */
   readonly savedText: ReadonlySignal<string> = this.#savedText;
@@ -42,10 +41,13 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   protected override accept({ choices, options }: AlertSubscription): void {
-    // What was chosen since the last answer and isn't saved stays.
-    if (this.busy.peek() || this.#choices.peek() === this.#stored) this.#choices.value = choices;
-    this.#stored = choices;
+    this.#choices.value = choices;
     this.#options.value = options;
+  }
+
+  /** What is chosen and not saved stays. */
+  override comeBack(): Promise<void> | undefined {
+    return this.#choices.peek() === this.reply.peek()?.choices ? super.comeBack() : undefined;
   }
 
   searchCity(name: string): void {
@@ -54,6 +56,8 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   }
 
   #change(change: Partial<AlertChoices>): void {
+    // A load under way would undo it.
+    void this.newest('page', async () => undefined);
     batch(() => {
       this.showError('');
       this.#savedText.value = '';
@@ -103,6 +107,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
       async () => {
         // Also when no answer came: it may have been stored all the same.
         const stored = await request().finally(tellAlertsChanged);
+        this.replace(stored);
         this.accept(stored);
         this.#savedText.value = stored.choices.cities.length > 0 ? doneText : '已取消订阅';
       },

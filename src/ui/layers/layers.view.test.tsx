@@ -345,7 +345,7 @@ test('a view hears when the user is back: once it is seen, and at most every fiv
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => now);
-  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  onTestFinished(() => void vi.runOnlyPendingTimers().useRealTimers().restoreAllMocks());
   const pass = (ms: number) => {
     now += ms;
     vi.advanceTimersByTime(ms);

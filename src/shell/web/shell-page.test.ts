@@ -220,20 +220,30 @@ test('a form whose answer is lost is not sent again, nor its page loaded over wh
 });
 
 test('a page seen again loads anew after a save in the app, where the service is in reach', async () => {
-  const { controller, open, page, view, service, arrive } = await startPage();
+  const { controller, open, page, view, service, arrive, callbacks } = await startPage();
+  const save = () => controller.api.requestJson('POST', '/api/bookings/orders');
   const refreshes = async () => {
     await page.catchUp();
     return view.calls.splice(0).filter((call) => call === 'run refresh').length;
   };
   await open('/plan');
   expect(await refreshes()).toBe(0);
-  await controller.api.requestJson('POST', '/api/bookings/orders');
+  await save();
   service.isInReach = false;
   expect(await refreshes()).toBe(0);
   service.isInReach = true;
   expect(await refreshes()).toBe(1);
   arrive('/plan');
   expect(await refreshes()).toBe(0);
+  // One further back in the history may come as it was.
+  view.position = 1;
+  await save();
+  await open('/next');
+  expect(await refreshes()).toBe(0);
+  view.position = 0;
+  callbacks.pageLeaving(new URL('/plan', site));
+  arrive('/plan');
+  await vi.waitFor(() => expect(view.calls).toContain('run refresh'));
 });
 
 test('a session that the service refuses leaves a message and a way to it', async () => {

@@ -10,7 +10,18 @@ export function runShellScript(script: PageScript): void {
 
   if (script.name === 'shim') installShim();
   else if (script.name === 'lowData') setLowData(script.enabled ? '1' : '0');
+  else if (script.name === 'refresh') refresh();
   else document.querySelector<HTMLElement>(script.selector)?.click();
+
+  function refresh() {
+    const fields = document.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
+    const isTyped = [...fields].some((field) =>
+      'defaultChecked' in field && ['checkbox', 'radio'].includes(field.type)
+        ? field.checked !== field.defaultChecked
+        : field.value !== field.defaultValue,
+    );
+    if (!isTyped) location.reload();
+  }
 
   function installShim() {
     if (page.__tavloAppShim) return;

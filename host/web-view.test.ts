@@ -272,6 +272,30 @@ test('a page talks to the app, and has its files and the scripts of the shell fr
   ]);
 });
 
+test('a page is refreshed where its user stands in it, but not over typed words', async () => {
+  let times = 0;
+  const { page, events, open } = await startWithPages({
+    '/page': (_request, response) => {
+      response.writeHead(200, { 'content-type': 'text/html' });
+      response.end(`<input value="${++times}"><button onclick="TavloApp.postMessage('heard')">ok</button>
+        <div style="height: 3000px"></div>`);
+    },
+  });
+  const frame = await open('/page');
+  const run = (script: object) =>
+    page.evaluate((one) => (window as unknown as { app: TestApp }).app.view.runScript(one as never), script);
+  await frame.evaluate('scrollTo(0, 700)');
+  await events();
+  await run({ name: 'refresh' });
+  await until(page, 'finished');
+  expect([await frame.inputValue('input'), await frame.evaluate('scrollY')]).toEqual(['2', 700]);
+  await frame.fill('input', '月下');
+  await run({ name: 'refresh' });
+  await run({ name: 'click', selector: 'button' });
+  await until(page, 'bridge');
+  expect([await frame.inputValue('input'), times]).toEqual(['月下', 2]);
+});
+
 test('a page may take the place of another one, or be given up', async () => {
   const { page, events, open } = await startWithPages({
     '/first': 'first',

@@ -90,11 +90,14 @@ export class ApiClient {
     path: string,
     options: RequestOptions & SessionOptions = {},
   ): Promise<JsonObject> {
-    return this.withSession((token) => this.sendJson(method, path, { ...options, token }), {
+    const { session } = this.tokens;
+    const reply = this.withSession((token) => this.sendJson(method, path, { ...options, token }), {
       allowAnonymous: method === 'GET',
       clearSessionOnEnd: options.clearSessionOnEnd,
       session: options.session,
     });
+    // Also without an answer.
+    return method === 'GET' ? reply : reply.finally(() => session.noteChange());
   }
 
   /** One request without any session handling; no token unless it is given one. */

@@ -12,6 +12,7 @@ export class Session {
   readonly over: AbortSignal = this.#end.signal;
   /** The guest's, where a guest has signed in. */
   readonly guest: Session | undefined;
+  #changes = 0;
 
   /** `reason` is what a request hears that comes too late. */
   constructor(reason: () => ApiError = connectionFailed, guest?: Session) {
@@ -21,6 +22,15 @@ export class Session {
 
   throwIfOver(): void {
     if (this.over.aborted) throw this.#reason();
+  }
+
+  /** Rises with each request that may have changed something: what was loaded before may be outdated. */
+  get changes(): number {
+    return this.#changes;
+  }
+
+  noteChange(): void {
+    this.#changes++;
   }
 
   /** Only the token store ends a session. */

@@ -25,6 +25,8 @@ export type PageScript =
   /** Turns logging out, downloads and pulling down into messages to the app. */
   | { readonly name: 'shim' }
   | { readonly name: 'lowData'; readonly enabled: boolean }
+  /** Loads the page anew where it stands, unless something was typed there. */
+  | { readonly name: 'refresh' }
   /** Presses a button of the page. */
   | { readonly name: 'click'; readonly selector: string };
 

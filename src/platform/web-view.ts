@@ -146,6 +146,8 @@ class FrameWebView implements WebView {
         this.#position = message.position;
         break;
       case 'leaving':
+        // For itself or an earlier page: should that be lost, it is no further step.
+        this.#replaces = message.url !== undefined;
         this.#callbacks.pageLeaving(message.url === undefined ? undefined : new URL(message.url));
         break;
       case 'navigation':

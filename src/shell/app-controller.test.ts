@@ -45,6 +45,17 @@ test('whoever has to agree anew, and does not, is asked first by the next start 
   expect([next.stage.value, phone.requests]).toEqual(['consent', []]);
 });
 
+test('whoever agreed to former terms is asked before anything reaches the service', async () => {
+  const { phone, controller } = app(() => bootstrap());
+  await controller.start();
+  phone.storage.values.delete('privacy_consent_v1');
+  phone.startNote = phone.startNote.replace('privacy_consent_v1', 'privacy_consent_v0');
+  phone.requests.length = 0;
+  const updated = new AppController(phone.deps);
+  await updated.start();
+  expect([updated.stage.value, phone.requests]).toEqual(['consent', []]);
+});
+
 test('storage that cannot be read at first does not spare the agreement', async () => {
   const { phone, controller } = app(() => bootstrap(), { consent: '0' });
   const { read } = phone.storage;

@@ -4,7 +4,7 @@ import { AppScopeContext, useAppScope } from '../app-scope.ts';
 import { parseVipBarInfo } from '../billing/vip-bar.ts';
 import { whenIdle } from '../platform/phone-events.ts';
 import { useScreenState } from '../state/use-screen-state.ts';
-import { ScreenBackContext, ScreenContext } from '../ui/layers/layers.tsx';
+import { ScreenBackContext, ScreenContext, useIsInFront } from '../ui/layers/layers.tsx';
 import { useOwnFocus } from '../ui/layers/own-focus.ts';
 import { SideDrawer } from '../ui/layers/side-drawer.tsx';
 import { FeatureTopBar } from '../ui/pages/page-frames.tsx';
@@ -123,6 +123,10 @@ interface WebPlaceProps {
 function WebPlace({ page, route, isShown, isSeen }: WebPlaceProps) {
   const place = useRef<HTMLElement>(null);
   useOwnFocus(place, isShown && isSeen, true);
+  const isInFront = useIsInFront() && isShown;
+  useEffect(() => {
+    if (isInFront) void page.catchUp();
+  }, [page, isInFront]);
   const tab = mainTabForPath(route);
   const title = isMiniAppsSectionPath(route) ? sectionTitleForPath(route) : tab && mainTabs[tab].label;
   return (

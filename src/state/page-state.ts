@@ -58,13 +58,19 @@ export abstract class PageState<Reply> extends ScreenState {
    * complain.
    */
   protected async follow(): Promise<void> {
-    const error = await this.#load();
+    const error = await this.#load({ isQuiet: true });
     if (error?.isSessionEnded) await this.recover(error);
     if (error?.mayPass && this.isShown) this.#retry = setTimeout(() => void this.follow(), retryMs);
   }
 
-  /** Gives the error of a load that failed. */
-  async #load(): Promise<ApiError | undefined> {
+  /** The user is back: the page may have been changed elsewhere meanwhile, as on another phone. */
+  comeBack(): Promise<void> | undefined {
+    const isFirstUnderWay = this.#reply.peek() === undefined && this.#loadError.peek() === '';
+    return isFirstUnderWay || this.hasJustBegun('page') ? undefined : this.follow();
+  }
+
+  /** Gives the error of a load that failed. A quiet one says so only where nothing stands. */
+  async #load({ isQuiet = false } = {}): Promise<ApiError | undefined> {
     clearTimeout(this.#retry);
     this.#loadError.value = '';
     try {
@@ -76,10 +82,11 @@ export abstract class PageState<Reply> extends ScreenState {
       });
       return undefined;
     } catch (error) {
-      this.#loadError.value = error instanceof ApiError ? error.message : this.failureText;
-      if (!(error instanceof ApiError)) throw error;
       // What the page shows is no more.
-      if (error.status === 404) this.#reply.value = undefined;
+      if (error instanceof ApiError && error.status === 404) this.#reply.value = undefined;
+      if (!isQuiet || this.#reply.peek() === undefined)
+        this.#loadError.value = error instanceof ApiError ? error.message : this.failureText;
+      if (!(error instanceof ApiError)) throw error;
       return error;
     }
   }

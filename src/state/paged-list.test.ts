@@ -47,6 +47,26 @@ test('pages follow one another, and continue the list that is shown', async () =
   expect([list.items.value, list.hasMore.value, list.query.value]).toEqual([['b', 'c'], false, 'new']);
 });
 
+test('who comes back has the whole list anew, or without a network as it was', async () => {
+  const { list, answers, settle } = openList();
+  void list.load('new');
+  answers[0]!.resolve({ items: ['a'], next: '2' });
+  await settle();
+  void list.loadMore();
+  answers[1]!.resolve({ items: ['b'], next: '3' });
+  await vi.advanceTimersByTimeAsync(1000);
+  void list.comeBack();
+  answers[2]!.resolve({ items: ['b'], next: '2' });
+  await settle();
+  expect(list.items.value).toEqual(['a', 'b']);
+  answers[3]!.resolve({ items: ['c'] });
+  await vi.advanceTimersByTimeAsync(1000);
+  void list.comeBack();
+  answers[4]!.reject(connectionFailed());
+  await settle();
+  expect([list.items.value, list.loadError.value, said]).toEqual([['b', 'c'], '', []]);
+});
+
 test('a newer list overtakes whatever is on its way', async () => {
   const { list, answers, settle } = openList();
   void list.load('old');

@@ -82,7 +82,13 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
     return this.#loadPages(query, this.items.peek()?.length ?? 1);
   }
 
-  async #loadPages(query: Query, atLeast: number): Promise<void> {
+  /** The user is back, and the list may have been changed elsewhere. Where no new one comes, it stays as it is. */
+  async comeBack(): Promise<void> {
+    const held = this.#loaded.peek();
+    if (held && !this.hasJustBegun('page')) await this.#loadPages(held.query, held.items.length, true);
+  }
+
+  async #loadPages(query: Query, atLeast: number, isQuiet = false): Promise<void> {
     const error = await this.#load('list', async (signal) => {
       const { fetch } = this.#options;
       let loaded = await fetch(query, undefined, signal);
@@ -96,7 +102,12 @@ export class PagedList<Item, Query = undefined, Cursor = string> extends ScreenS
       }
       return { query, ...loaded };
     });
-    if (!error || (await this.#options.recover?.(error))) return;
+    if (error && isQuiet && !error.isSessionEnded) this.#loadError.value = '';
+    else if (error) await this.#tell(error);
+  }
+
+  async #tell(error: ApiError): Promise<void> {
+    if (await this.#options.recover?.(error)) return;
     // Without items the message stands in their place.
     if (this.isShown && this.items.peek()) showSnackMessage(error.message);
   }

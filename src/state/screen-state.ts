@@ -1,6 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
 
+/** A load that began this short a while ago serves a return too: a save tells its news just before it leads back. */
+const justMs = 1000;
+
 /** What a screen does with an error that has its own way on; true when it was taken care of. */
 export type ErrorRecovery = (error: ApiError) => boolean | Promise<boolean>;
 
@@ -17,6 +20,7 @@ export class ScreenState {
   readonly #faultyField = signal<unknown>(undefined);
   readonly #undo: (() => void)[] = [];
   readonly #loads = new Map<string, AbortController>();
+  readonly #begunAt = new Map<string, number>();
   readonly #closing = new AbortController();
 
   get isShown(): boolean {
@@ -92,6 +96,7 @@ export class ScreenState {
     this.#loads.get(name)?.abort();
     const mine = new AbortController();
     this.#loads.set(name, mine);
+    this.#begunAt.set(name, performance.now());
     const isCurrent = () => this.isShown && !mine.signal.aborted;
     try {
       const result = await load(mine.signal);
@@ -115,6 +120,11 @@ export class ScreenState {
       if (!(error instanceof ApiError)) throw error;
       return undefined;
     }
+  }
+
+  /** Whether such a load has only just begun: whoever comes back now needs no other. */
+  protected hasJustBegun(name: string): boolean {
+    return performance.now() - (this.#begunAt.get(name) ?? Number.NEGATIVE_INFINITY) < justMs;
   }
 
   close(): void {

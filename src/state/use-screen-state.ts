@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
+import { useReturn } from '../ui/layers/layers.tsx';
 import type { ScreenState } from './screen-state.ts';
 
 /** The view's state object: made at its first drawing, closed when the view goes. */
@@ -13,5 +14,14 @@ export function useScreenState<T extends ScreenState>(create: () => T): T {
 export function useLoadedState<T extends ScreenState & { load(): Promise<void> }>(create: () => T): T {
   const state = useScreenState(create);
   useEffect(() => void state.load(), [state]);
+  return state;
+}
+
+/** The same for what may be changed elsewhere, as on another phone: it looks again each time the user comes back. */
+export function useFollowingState<T extends ScreenState & { load(): Promise<void>; comeBack(): unknown }>(
+  create: () => T,
+): T {
+  const state = useLoadedState(create);
+  useReturn(() => void state.comeBack());
   return state;
 }

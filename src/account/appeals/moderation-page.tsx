@@ -1,9 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
-import { useReturn } from '../../ui/layers/layers.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { appealText, reportText } from './appeal-texts.ts';
 import type { ModerationOverview } from './appeals-api.ts';
@@ -13,9 +12,7 @@ import { ModerationState } from './moderation-state.ts';
 /** "我的举报与申诉", under the shell's own top bar. */
 export function ModerationPage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new ModerationState(app));
-  // An appeal may have been sent meanwhile.
-  useReturn(() => void state.load());
+  const state = useFollowingState(() => new ModerationState(app));
   const overview = state.reply.value;
   return (
     <MiniAppPageBody testId="moderation-list">

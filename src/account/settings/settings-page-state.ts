@@ -35,6 +35,8 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
   readonly #asked = new Set<string>();
+  /** The loads that have ended well. */
+  readonly #known = new Map<string, () => Promise<void>>();
   #lastSave: Promise<unknown> = Promise.resolve();
 
   readonly profileSettings: ReadonlySignal<ProfileSettings | undefined> = this.#profileSettings;
@@ -91,7 +93,8 @@ export class SettingsPageState extends SettingsFrameState {
     try {
       isThere = await this.runGuarded(load);
     } finally {
-      if (!isThere) this.#asked.delete(name);
+      if (isThere) this.#known.set(name, load);
+      else this.#asked.delete(name);
     }
   }
 
@@ -109,20 +112,21 @@ export class SettingsPageState extends SettingsFrameState {
     void this.#loadOnce('contacts', () => this.#fetchContacts());
   }
 
+  /** The user is back: one of the account's pages, or another phone, may have changed it. What can't be read stays. */
+  async comeBack(): Promise<void> {
+    const known = [...this.#known.values()];
+    this.loadMissing();
+    // One turn for all: a save waits for them, lest an older reply turn it back.
+    const answers = this.#inTurn(async () => void (await Promise.allSettled(known.map((load) => load()))));
+    await answers.catch(() => {});
+  }
+
   async #fetchDevices(): Promise<void> {
     this.#devices.value = await this.#api.fetchDevices();
   }
 
   async #fetchContacts(): Promise<void> {
     this.#contactSettings.value = await this.#api.fetchContactSettings();
-  }
-
-  /** One of the account's own pages has closed, and may have changed what stands here. */
-  async refreshSecurity(): Promise<void> {
-    await Promise.all([
-      this.runGuarded(() => this.#fetchDevices()),
-      this.runGuarded(() => this.#fetchContacts()),
-    ]);
   }
 
   // Saves of the editors, which show their failures themselves.

@@ -53,6 +53,20 @@ test('a load that fails leaves the others, and is tried again with the next view
   expect([page.errorText.value, phone.requests.length]).toEqual(['', 7]);
 });
 
+test('who comes back to the settings sees what another phone has set; without an answer all stays', async () => {
+  let handle = 'linxia';
+  const { page } = await settingsPage(() => (handle ? { json: { ok: true, handle } } : { fault: 'socket' }));
+  await page.loadAll();
+  for (const [now, shown] of [
+    ['jiuhao', 'jiuhao'],
+    ['', 'jiuhao'],
+  ] as const) {
+    handle = now;
+    await page.comeBack();
+    expect([page.handleStatus.value?.handle, page.errorText.value]).toEqual([shown, '']);
+  }
+});
+
 test('six loads that find the session over end it once, and offer a way on once', async () => {
   const over = await settingsPage(() => refused('session_revoked', '已在别处退出。', 401));
   await over.page.loadAll();

@@ -39,8 +39,8 @@ export function SettingsPage(props: SettingsPageProps) {
     page.loadMissing();
     return onNetworkBack(() => page.loadMissing());
   }, [page]);
-  // On the other page the user may have settled what the service had asked for first.
-  useReturn(() => page.loadMissing());
+  // On the other page the user may also have settled what the service had asked for first.
+  useReturn(() => void page.comeBack());
   useBack(() => {
     page.goBack();
     return true;

@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
@@ -14,7 +14,7 @@ import { SignedInDevicesState } from './signed-in-devices-state.ts';
 
 export function SignedInDevicesPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new SignedInDevicesState(app));
+  const state = useFollowingState(() => new SignedInDevicesState(app));
   const devices = state.reply.value;
   const error = state.errorText.value || (devices ? '' : state.loadError.value);
   return (

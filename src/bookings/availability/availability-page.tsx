@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
 import { asJsonMap, textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
@@ -21,7 +21,7 @@ import { SelectionBar } from './selection-bar.tsx';
 /** The section "档期": which of the coming days are open for shoots. */
 export function AvailabilityPage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new AvailabilityPageState(app));
+  const state = useFollowingState(() => new AvailabilityPageState(app));
   const reply = state.reply.value;
   return (
     <BookingsShell section="availability" title={<span data-testid="bk-title">档期</span>}>

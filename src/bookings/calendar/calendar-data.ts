@@ -83,6 +83,11 @@ export class CalendarData extends ScreenState {
     if (this.#known.size > mostKnown) this.#known.delete(oldest!);
   }
 
+  /** The user is back: another phone may have changed the calendar. */
+  comeBack(): Promise<void> | undefined {
+    return this.#loaded.peek() && !this.hasJustBegun('calendar') ? this.#follow() : undefined;
+  }
+
   /** After a change elsewhere. The calendar may stand behind another page: it tries again rather than complain. */
   #follow(): Promise<void> {
     return this.#refresh(async (error) => {

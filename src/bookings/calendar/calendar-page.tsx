@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
+import { useReturn } from '../../ui/layers/layers.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
@@ -43,6 +44,7 @@ export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
   useEffect(() => {
     void state.startUp().then(() => showBookingsIntroOnce(app, state.closed));
   }, [app, state]);
+  useReturn(() => void state.data.comeBack());
   return (
     <BookingsShell
       section="calendar"

@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
@@ -11,7 +11,7 @@ import { ArchivedEventsPageState } from './home-page-state.ts';
 
 export function ArchivedEventsPage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new ArchivedEventsPageState(app));
+  const state = useFollowingState(() => new ArchivedEventsPageState(app));
   const events = state.reply.value;
   useChangeUnderFinger(events?.map((event) => event.event_id).join());
   return (

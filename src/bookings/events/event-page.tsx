@@ -1,8 +1,7 @@
-import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
@@ -14,7 +13,6 @@ import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { statusLabels } from '../common/order-labels.ts';
 import { openShootPlanRoute } from '../frame/entry-routes.ts';
-import { useLedgerOnReturn } from '../frame/use-ledger-on-return.ts';
 import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
 import { eventKinds } from './event-labels.ts';
 import css from './event-page.module.css';
@@ -27,16 +25,13 @@ import { openSheetExport } from './sheet-export.tsx';
 /** One event: its figures, what can be done with it, and its orders by day and time. */
 export function BookingEventPage({ eventId }: { eventId: number }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new BookingEventPageState(app, eventId));
-  const page = useRef<HTMLDivElement>(null);
-  useLedgerOnReturn(page);
+  const state = useFollowingState(() => new BookingEventPageState(app, eventId));
   // Leaving the page here would lose the ticks.
   useBack(() => state.leaveBulkMode());
   const event = state.event.value;
   return (
     <MiniAppPageBody
       testId="bk-event"
-      scrollerRef={page}
       onRefresh={() => state.load()}
       bottom={state.bulkMode.value && <BulkBar state={state} />}
     >

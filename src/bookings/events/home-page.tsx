@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -21,7 +21,7 @@ import { BookingOrderRow, orderHeight } from './order-row.tsx';
 /** The section "漫展". */
 export function BookingsHomePage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new BookingsHomePageState(app));
+  const state = useFollowingState(() => new BookingsHomePageState(app));
   useEffect(() => void showBookingsIntroOnce(app, state.closed), [app, state]);
   const reply = state.reply.value;
   return (

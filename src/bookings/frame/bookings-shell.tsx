@@ -16,7 +16,6 @@ import { BookingsFrameState } from './frame-state.ts';
 import { BookingsIconButton } from './icon-button.tsx';
 import { NewItemButton, NewItemMenu } from './new-item-menu.tsx';
 import { type BookingsSection, ledgerPages } from './sections.ts';
-import { useLedgerOnReturn } from './use-ledger-on-return.ts';
 
 interface BookingsShellProps {
   readonly section: BookingsSection;
@@ -42,8 +41,6 @@ export function BookingsShell(props: BookingsShellProps) {
   const isMenuOpen = !!props.hasNewButton && state.isNewMenuOpen.value;
   useBack(() => state.closeNewMenu());
   useChangeUnderFinger(isMenuOpen);
-  const frame = useRef<HTMLDivElement>(null);
-  useLedgerOnReturn(frame);
 
   const openPage = (id: string) => {
     const route = ledgerPages.find((page) => page.id === id)?.route;
@@ -58,7 +55,7 @@ export function BookingsShell(props: BookingsShellProps) {
   };
   const more = useRef<HTMLSpanElement>(null);
   return (
-    <div ref={frame} class={css.frame}>
+    <div class={css.frame}>
       <div class={css.page} inert={isDrawerOpen}>
         <header class={css.bar} data-testid="bk-appbar">
           <BookingsIconButton

@@ -4,7 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatDayRange, formatMonthDayWeekday } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
@@ -32,7 +32,7 @@ const scopes: ReadonlyMap<MoneyScope, string> = new Map([
 /** The user's own book of income and expenses. */
 export function BookingMoneyPage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new ExpenseEditorState(app));
+  const state = useFollowingState(() => new ExpenseEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const reply = state.reply.value;
   const showForm = () => {

@@ -1,7 +1,7 @@
 import { Fragment } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
@@ -21,7 +21,7 @@ import { describePreset, type PricePreset } from './price-preset.ts';
 /** The photographer's packages with their prices. */
 export function PricePresetsPage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new PresetEditorState(app));
+  const state = useFollowingState(() => new PresetEditorState(app));
   const form = useRef<HTMLDivElement>(null);
   const presets = state.reply.value;
   const edit = (preset: PricePreset) => {

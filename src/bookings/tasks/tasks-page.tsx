@@ -2,7 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -22,7 +22,7 @@ const taskHeight = 5.5;
 /** The section "我的任务". */
 export function TasksPage() {
   const app = useAppScope();
-  const state = useLoadedState(() => new TaskListState(app));
+  const state = useFollowingState(() => new TaskListState(app));
   const reply = state.reply.value;
   return (
     <BookingsShell

@@ -87,8 +87,6 @@ export class CardEditorState extends ScreenState {
       // Its page has gone; the words still go out.
       void this.saves.flush();
     });
-    // Meanwhile the card may have been changed elsewhere, and a list is saved as a whole.
-    this.register(app.deps.lifecycle.onResumed(() => void this.refresh()));
   }
 
   async load(): Promise<void> {

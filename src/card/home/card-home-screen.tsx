@@ -1,9 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
 import { asJsonMap, textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
-import { useReturn } from '../../ui/layers/layers.tsx';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
@@ -17,9 +16,7 @@ import { CardStatsPanel } from './card-stats-panel.tsx';
 /** Where people come to their own card. */
 export function CardHomeScreen({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new CardHomeState(app));
-  // From the editor, where the card may have got another look.
-  useReturn(() => void state.load());
+  const state = useFollowingState(() => new CardHomeState(app));
   const isLoaded = state.reply.value !== undefined;
   return (
     <FeaturePage title="创作者卡片" onBack={onClose} testId="card-home">

@@ -45,6 +45,18 @@ export class CardHomeState extends PageState<JsonObject> {
     await Promise.all([super.load(), this.loadStats(this.#days.peek())]);
   }
 
+  /** Where new figures don't come, those that stand there stay. */
+  protected override async follow(): Promise<void> {
+    const days = this.#days.peek();
+    const figures = this.newestIfAny('stats', (signal) => this.#api.fetchStats(days, signal));
+    const [stats] = await Promise.all([figures, super.follow()]);
+    if (!stats) return;
+    batch(() => {
+      this.#stats.value = stats;
+      this.#statsError.value = '';
+    });
+  }
+
   /** The figures of another period; those shown stay until the new ones are there. */
   async loadStats(days: number): Promise<void> {
     batch(() => {

@@ -113,6 +113,12 @@ export class CardPageState extends ScreenState {
     return card !== undefined;
   }
 
+  /** The user is back, and may have changed the own card on another phone. */
+  comeBack(): void {
+    const card = this.#card.peek();
+    if (card && isCardOwner(card) && !this.hasJustBegun('card')) void this.#refresh();
+  }
+
   /** For a page that is seen: shows what the editor knows, and asks for what that doesn't. */
   async catchUp(): Promise<void> {
     const changes = this.#changes.peek();

@@ -4,7 +4,7 @@ import { onNetworkBack } from '../../platform/phone-events.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
-import { useIsInFront, usePageTitleId } from '../../ui/layers/layers.tsx';
+import { useIsInFront, usePageTitleId, useReturn } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { IntroBarFade } from '../intro/intro-entrances.tsx';
@@ -66,6 +66,7 @@ function OpenCard({ state, card, ...ways }: OpenCardProps) {
   const [isMotionWanted, setMotionWanted] = useState(false);
   const ground = cardBaseColor(cardBackgroundLayers(card));
   useEffect(() => colourStatusBar(ground), [ground]);
+  useReturn(() => state.comeBack());
   const isInFront = useIsInFront();
   useEffect(() => {
     if (!isInFront) return;

@@ -85,17 +85,8 @@ export class LibraryState extends WorkList<LibrarySort> {
    * their own pages.
    */
   async catchUp(): Promise<void> {
-    const left = this.works.peek()?.length;
-    if (this.loadError.peek() || this.#mayHaveGrown || left === 0) await this.load();
-    else if (left !== this.items.peek()?.length) await this.#renewStatus();
-  }
-
-  async #renewStatus(): Promise<void> {
-    this.update((works) => works.filter(({ gone }) => !gone.peek()));
-    const page = await this.newestIfAny('status', (signal) =>
-      this.#api.fetchLibraryPage(this.sort.peek(), undefined, signal),
-    );
-    if (page) this.#takeStatus(page.status);
+    if (this.loadError.peek() || this.#mayHaveGrown || this.works.peek()?.length === 0) await this.load();
+    else await this.comeBack();
   }
 
   /** Which of these works are still in the library, as the service has it now. */

@@ -5,7 +5,7 @@ import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useLoadedState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
-import { useIsSeen } from '../../ui/layers/layers.tsx';
+import { useIsSeen, useReturn } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { BackToTopOverlay } from '../../ui/pages/back-to-top.tsx';
 import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
@@ -24,11 +24,8 @@ export function PrivateLibraryScreen() {
   const selection = useScreenState(() => new LibrarySelection(app, state));
   const scroller = useRef<HTMLDivElement>(null);
   const isSeen = useIsSeen();
-  useEffect(() => {
-    if (!isSeen) return;
-    void state.catchUp();
-    return onNetworkBack(() => void state.catchUp());
-  }, [state, isSeen]);
+  useReturn(() => void state.catchUp());
+  useEffect(() => (isSeen ? onNetworkBack(() => void state.catchUp()) : undefined), [state, isSeen]);
   const isManaging = selection.selectedIds.value !== undefined;
   return (
     <>

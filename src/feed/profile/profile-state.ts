@@ -155,7 +155,7 @@ export class ProfileState extends PageState<ProfileRecord> {
   };
 
   /** The user is back from another screen, or from a page of the service: there the works may have changed. */
-  comeBack(): Promise<void> | undefined {
+  override comeBack(): Promise<void> | undefined {
     return this.reply.peek()?.isOwn ? this.#renewWorks() : undefined;
   }
 

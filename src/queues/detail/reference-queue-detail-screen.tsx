@@ -2,7 +2,7 @@ import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { formatServerDateYmdSlash } from '../../state/server-time.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
@@ -30,7 +30,7 @@ const compare = (items: readonly JsonObject[], start: number) =>
 /** One queue with all that can be done with it. */
 export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new QueueDetailState(app, queueId));
+  const state = useFollowingState(() => new QueueDetailState(app, queueId));
   const reply = state.reply.value;
   return (
     <MiniAppPageBody testId="rq-detail" onRefresh={() => state.load()}>

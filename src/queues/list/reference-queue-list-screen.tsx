@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { useLoadedState, useScreenState } from '../../state/use-screen-state.ts';
+import { useFollowingState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
 import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -20,7 +20,7 @@ import css from './reference-queue-list-screen.module.css';
 /** The home of reference queues: the user's own in his order, and those that others share with him. */
 export function ReferenceQueueListScreen() {
   const app = useAppScope();
-  const state = useLoadedState(() => new QueueListState(app));
+  const state = useFollowingState(() => new QueueListState(app));
   const form = useScreenState(() => new NewQueueState(app));
   const shared = state.reply.value?.shared ?? [];
   return (

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox, PillTag } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
@@ -15,7 +15,7 @@ import { SharedPlanState } from './shared-plan-state.ts';
 /** What stands behind the link to a plan, for everybody who has it. */
 export function SharedPlanScreen({ token }: { token: string }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new SharedPlanState(app, token));
+  const state = useFollowingState(() => new SharedPlanState(app, token));
   const reply = state.reply.value;
   return (
     <MiniAppPageBody testId="plan-share">

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
@@ -20,7 +20,7 @@ import { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 /** The plan for a shoot after the pictures of one queue. */
 export function ShootPlanEditor({ queueId }: { queueId: number }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new ShootPlanEditorState(app, queueId));
+  const state = useFollowingState(() => new ShootPlanEditorState(app, queueId));
   const reply = state.reply.value;
   return (
     <MiniAppPageBody testId="sp-page">

@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
@@ -16,7 +16,7 @@ import { showTileMenu } from './tile-menu.ts';
 /** The tools of the app, as the user has arranged them. */
 export function MorePage({ navLayout }: { navLayout: NavLayoutState }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new MorePageState(app, navLayout));
+  const state = useFollowingState(() => new MorePageState(app, navLayout));
   const layout = navLayout.layout.value;
   const isLoaded = state.reply.value !== undefined;
   const arrange = () => void openArrangeSheet(state, navLayout);

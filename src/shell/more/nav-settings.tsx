@@ -2,6 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { countCharacters } from '../../ui/inputs/characters.ts';
+import { useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
@@ -20,6 +21,7 @@ interface NavSettingsProps {
 /** Lets the user choose what stands in the navigation bar, shown as it looks there. */
 export function NavSettings({ navLayout, onChanged }: NavSettingsProps) {
   const state = useLoadedState(() => new NavSettingsState(navLayout, onChanged));
+  useReturn(() => void navLayout.load());
   const layout = navLayout.layout.value;
   const error = <InlineMessageBox message={state.errorText.value} testId="nav-settings-error" />;
   return (

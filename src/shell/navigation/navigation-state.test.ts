@@ -69,6 +69,12 @@ test('back leads through native screens and web pages in the order in which they
   expect(lastBacks).toEqual([false]);
 });
 
+test('back leads through each web page that the app has opened', () => {
+  const { navigation, backTo } = startAt('/mini-apps');
+  for (const path of ['/', '/ranking', '/manual']) navigation.open(path);
+  backTo('/ranking', '/', '/mini-apps');
+});
+
 test('the web page leaves the phone to a native first screen, unless somebody wants it', () => {
   vi.useFakeTimers();
   const { loadCount } = startAt('/mini-apps');

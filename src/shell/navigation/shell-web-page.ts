@@ -24,6 +24,8 @@ export interface ShellWebPage {
   returnTo(position: number, path: string): boolean;
   /** What is shown, or was to be shown, once more. */
   reload(): void;
+  /** It is seen again: what was saved in the app meanwhile shows there too. */
+  catchUp(): Promise<void>;
   /** Opens the page's own list of notifications. */
   openNotifications(): void;
   close(): void;

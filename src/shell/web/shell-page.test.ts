@@ -15,13 +15,18 @@ const signingIn = (path: string, code = 'c', host = site) =>
 
 /** The shell's page on a phone; `calls` tells what the web view and the shell were told to do since. */
 async function startPage({ isGuest = false, hasWayBack = false, features = {} } = {}) {
-  const service = { webSession: (): TestAnswer | Promise<TestAnswer> => ({ json: { ok: true, code: 'c' } }) };
+  const service = {
+    webSession: (): TestAnswer | Promise<TestAnswer> => ({ json: { ok: true, code: 'c' } }),
+    isInReach: true,
+  };
   const outside: string[] = [];
   const phone = new TestPhone(
     ({ url }) =>
-      url.pathname.endsWith('/web-session')
-        ? service.webSession()
-        : { json: { ok: true, features: { guest_browse: true, ...features } } },
+      !service.isInReach
+        ? { fault: 'socket' }
+        : url.pathname.endsWith('/web-session')
+          ? service.webSession()
+          : { json: { ok: true, features: { guest_browse: true, ...features } } },
     { openExternalUrl: async (url) => outside.push(url.href) > 0 },
   );
   phone.storage.values.set('privacy_consent_v1', '1');
@@ -212,6 +217,33 @@ test('a form whose answer is lost is not sent again, nor its page loaded over wh
   expect(page.state.value.isLoading).toBe(true);
   callbacks.connectionFailed();
   expect([view.calls, page.state.value.error?.title]).toEqual([[], '连不上 Tavlo']);
+});
+
+test('a page seen again loads anew after a save in the app, where the service is in reach', async () => {
+  const { controller, open, page, view, service, arrive, callbacks } = await startPage();
+  const save = () => controller.api.requestJson('POST', '/api/bookings/orders');
+  const refreshes = async () => {
+    await page.catchUp();
+    return view.calls.splice(0).filter((call) => call === 'run refresh').length;
+  };
+  await open('/plan');
+  expect(await refreshes()).toBe(0);
+  await save();
+  service.isInReach = false;
+  expect(await refreshes()).toBe(0);
+  service.isInReach = true;
+  expect(await refreshes()).toBe(1);
+  arrive('/plan');
+  expect(await refreshes()).toBe(0);
+  // One further back in the history may come as it was.
+  view.position = 1;
+  await save();
+  await open('/next');
+  expect(await refreshes()).toBe(0);
+  view.position = 0;
+  callbacks.pageLeaving(new URL('/plan', site));
+  arrive('/plan');
+  await vi.waitFor(() => expect(view.calls).toContain('run refresh'));
 });
 
 test('a session that the service refuses leaves a message and a way to it', async () => {

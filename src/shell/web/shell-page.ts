@@ -1,6 +1,7 @@
 import type { ApiError } from '../../net/api-error.ts';
 import { validateInAppPath } from '../../net/in-app-path.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
+import { isGatewayFailure } from '../../net/transport.ts';
 import type { AppController } from '../app-controller.ts';
 import { recoverFromError } from '../error-recovery.ts';
 import { normalizedRoutePath } from '../navigation/links.ts';
@@ -25,6 +26,10 @@ export class ShellPage extends WebPage implements ShellWebPage {
   /** The user chose the service's page for uploading over the app's own. */
   #usesWebUpload = false;
   #opensNotifications = false;
+  /** How much had been changed in the app when each step of the history was asked for. */
+  readonly #changesBefore = new Map<number, number>();
+  /** The same for what is asked for now. */
+  #changesAsked: number | undefined;
 
   constructor(controller: AppController, owner: WebPageOwner) {
     super(controller);
@@ -48,18 +53,42 @@ export class ShellPage extends WebPage implements ShellWebPage {
     this.view.runScript({ name: 'click', selector: '#topbarNotificationBtn' });
   }
 
+  get #changes(): number {
+    return this.controller.api.tokens.session.changes;
+  }
+
+  /** Something was saved in the app since the page was asked for. */
+  get #isOutdated(): boolean {
+    return (this.#changesBefore.get(this.position) ?? this.#changes) !== this.#changes;
+  }
+
+  async catchUp(): Promise<void> {
+    if (!this.#isOutdated) return;
+    // Out of the service's reach, what stands there would make way for an error.
+    const { api } = this.controller;
+    const request = { method: 'HEAD', url: api.hosts.apiUri('/'), headers: api.headers() };
+    const answer = await this.newestIfAny('reach', (signal) => api.send({ ...request, signal }));
+    if (!answer || isGatewayFailure(answer.status, undefined)) return;
+    if (!this.#isOutdated || !this.#owner.isPageSeen()) return;
+    this.#changesAsked = this.#changes;
+    this.refresh();
+  }
+
   get #neededSession(): string {
     const { api, isGuest, session } = this.controller;
     return isGuest.peek() ? '' : `${session.peek()} ${api.hosts.apiBaseUri.host}`;
   }
 
   protected override async addressOf(path: string, signal: AbortSignal): Promise<URL> {
-    const address = await super.addressOf(path, signal);
+    let address = await super.addressOf(path, signal);
     this.#nextWebSession = this.#neededSession;
-    if (this.#nextWebSession === this.#webSession) return address;
-    // Until a page has begun in the new session, there is none.
-    this.#webSession = '';
-    return this.#nextWebSession ? requestWebSessionUrl(this.controller.api, path, signal) : address;
+    if (this.#nextWebSession !== this.#webSession) {
+      // Until a page has begun in the new session, there is none.
+      this.#webSession = '';
+      if (this.#nextWebSession) address = await requestWebSessionUrl(this.controller.api, path, signal);
+    }
+    this.#changesAsked = this.#changes;
+    return address;
   }
 
   protected override async loadRefused(error: ApiError): Promise<void> {
@@ -74,8 +103,11 @@ export class ShellPage extends WebPage implements ShellWebPage {
     if (kind === 'webLogin') void this.#signIn(url);
     else if (kind === 'upload') this.#owner.open(path);
     else if (this.#owner.takeLink(path)) return false;
-    else if (this.#webSession === this.#neededSession) return super.follow(url, kind);
-    else this.load(path);
+    else if (this.#webSession !== this.#neededSession) this.load(path);
+    else {
+      this.#changesAsked = this.#changes;
+      return super.follow(url, kind);
+    }
     return false;
   }
 
@@ -95,6 +127,9 @@ export class ShellPage extends WebPage implements ShellWebPage {
     }
     // The page that signs in leads on at once; it begins only when it could not.
     this.#webSession = url.pathname === sessionPath ? '' : this.#nextWebSession;
+    // An earlier page that comes back unasked may show what it did then.
+    if (this.#changesAsked !== undefined) this.#changesBefore.set(this.position, this.#changesAsked);
+    this.#changesAsked = undefined;
     this.view.runScript({ name: 'shim' });
     return true;
   }
@@ -107,6 +142,7 @@ export class ShellPage extends WebPage implements ShellWebPage {
     this.view.runScript({ name: 'lowData', enabled: this.controller.lowDataMode.peek() });
     if (this.#opensNotifications && this.#owner.isPageSeen()) this.#pressBell();
     this.#opensNotifications = false;
+    if (this.#owner.isPageSeen()) void this.catchUp();
   }
 
   protected override takeMessage(text: string): void {

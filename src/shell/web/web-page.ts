@@ -82,6 +82,13 @@ export class WebPage extends ScreenState {
     void this.open(this.#path, { replace: !this.#behind });
   }
 
+  /** A page that stands there whole loads anew in its place; the user keeps theirs. */
+  protected refresh(): void {
+    const { isLoading, hasLoaded, error } = this.#state.peek();
+    const isWhole = hasLoaded && !isLoading && !error;
+    if (isWhole && this.#isRepeatable) this.view.runScript({ name: 'refresh' });
+  }
+
   goBack(): void {
     const behind = this.#behind;
     if (!behind) {

@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
@@ -24,7 +24,7 @@ const scopes = [
 /** "资讯": what is worth photographing soon, in the user's cities or anywhere. */
 export function AlertListPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new AlertListState(app));
+  const state = useFollowingState(() => new AlertListState(app));
   const options = state.options.value;
   const { scope, group } = state.wanted.value;
   const groups = options?.groups.map(({ code, name }) => [code, name] as const) ?? [];

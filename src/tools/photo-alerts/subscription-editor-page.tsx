@@ -1,7 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { pushPage } from '../../ui/layers/layers.tsx';
@@ -21,7 +21,7 @@ export const openSubscriptionEditor = (): void =>
 /** Of which cities and of what the user wants to hear. */
 export function SubscriptionEditorPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
-  const state = useLoadedState(() => new SubscriptionEditorState(app));
+  const state = useFollowingState(() => new SubscriptionEditorState(app));
   const options = state.options.value;
   const problem = state.loadError.value;
   return (

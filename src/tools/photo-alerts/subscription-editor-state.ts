@@ -54,12 +54,19 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     this.#options.value = options;
   }
 
+  /** What is chosen and not saved stays. */
+  override comeBack(): Promise<void> | undefined {
+    return this.#choices.peek() === this.reply.peek()?.choices ? super.comeBack() : undefined;
+  }
+
   searchCity(name: string): void {
     this.#cityName.value = name;
     this.#search.type(name);
   }
 
   #change(change: Partial<AlertChoices>): void {
+    // A load under way would undo it.
+    void this.newest('page', async () => undefined);
     batch(() => {
       this.showError('');
       this.#savedText.value = '';
@@ -141,6 +148,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
       async () => {
         // Also when no answer came: it may have been stored all the same.
         const stored = await request().finally(tellAlertsChanged);
+        this.replace(stored);
         this.accept(stored);
         this.#savedText.value = stored.choices.cities.length > 0 ? doneText : '已取消订阅';
       },

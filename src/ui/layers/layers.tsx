@@ -1,5 +1,6 @@
 import { type ComponentChildren, createContext } from 'preact';
 import { useContext, useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
+import { lifecycle } from '../../platform/phone-events.ts';
 import { followVisibleArea } from '../../platform/visible-area.ts';
 import { useChangeUnderFinger } from '../touch/ignore-taps.ts';
 import { keepSlidersWhileScrolling } from '../touch/steady-sliders.ts';
@@ -95,22 +96,49 @@ export function useIsSeen(): boolean {
   return isInForeground.value && isInFront;
 }
 
-/** Calls back each time the user returns to the view from a page that was pushed over it. */
+/**
+ * Calls back when the user returns to the view: from a page over it, from another screen, or from outside the app.
+ * While something covers the view it hears nothing: the way back there is a return too.
+ */
 export function useReturn(listener: () => void): void {
-  useTurningTrue(!useIsCovered(), listener);
+  useReturnTo(useIsInFront(), listener);
 }
 
-/** The same for the return to the view's screen from another one, or from a page of the service. */
+/** The same for the view's screen, whatever pages lie over it: coming back from one of them is no return. */
 export function useScreenReturn(listener: () => void): void {
-  useTurningTrue(useContext(ScreenContext).isInFront, listener);
+  useReturnTo(useContext(ScreenContext).isInFront, listener);
 }
 
-function useTurningTrue(value: boolean, listener: () => void): void {
-  const before = useRef(value);
+/** Returns within this time are told of once: the picker and the camera end in one too. */
+const returnPauseMs = 5000;
+
+function useReturnTo(isInFront: boolean, listener: () => void): void {
+  const latest = useRef(listener);
+  latest.current = listener;
+  const wasInFront = useRef(isInFront);
+  const toldAt = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => {
-    if (value && !before.current) listener();
-    before.current = value;
-  });
+    const isBack = isInFront && !wasInFront.current;
+    wasInFront.current = isInFront;
+    if (!isInFront) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const tell = () => {
+      toldAt.current = performance.now();
+      latest.current();
+    };
+    const returned = () => {
+      clearTimeout(timer);
+      const wait = toldAt.current + returnPauseMs - performance.now();
+      if (wait > 0) timer = setTimeout(tell, wait);
+      else tell();
+    };
+    if (isBack) returned();
+    const stop = lifecycle.onResumed(returned);
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, [isInFront]);
 }
 
 const titleId = (layer: Layer) => `layer-title-${layer.id}`;

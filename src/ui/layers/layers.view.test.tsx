@@ -8,7 +8,15 @@ import { FeaturePage } from '../pages/page-frames.tsx';
 import { ScrollArea } from '../pages/scroll-area.tsx';
 import { showConfirmDialog, showDialog, useUnsavedInput } from './dialogs.tsx';
 import { layers } from './layer-stack.ts';
-import { LayerHost, pushPage, ScreenContext, useBack, useIsSeen, useScreenReturn } from './layers.tsx';
+import {
+  LayerHost,
+  pushPage,
+  ScreenContext,
+  useBack,
+  useIsSeen,
+  useReturn,
+  useScreenReturn,
+} from './layers.tsx';
 import { MenuItem, showMenuRoute } from './menus.tsx';
 import { showSnackMessage } from './messages.tsx';
 import { SheetBody, SheetHeader, showStyledBottomSheet } from './sheets.tsx';
@@ -298,13 +306,11 @@ test('a layer that has just opened scrolls by keys before anything in it is chos
   await vi.waitUntil(() => page.getByTestId('list').element().scrollTop > 0);
 });
 
-test('a view knows whether it is seen, and when its screen is back: not behind a screen or page, nor in a hidden app', async () => {
+test('a view knows whether it is seen: not behind a screen or page, nor in a hidden app', async () => {
   const isInFront = signal(true);
   const seen: Record<string, boolean> = {};
-  const returned: string[] = [];
   const View = ({ name }: { name: string }) => {
     seen[name] = useIsSeen();
-    useScreenReturn(() => returned.push(name));
     return null;
   };
   const Screen = () => (
@@ -331,11 +337,53 @@ test('a view knows whether it is seen, and when its screen is back: not behind a
   await sees(false, true);
   layers.closeAll();
   await sees(true, true);
-  expect(returned).toEqual([]);
   isInFront.value = false;
   await sees(false, true);
-  isInFront.value = true;
-  await vi.waitFor(() => expect(returned).toEqual(['screen']));
+});
+
+test('a view hears when the user is back: once it is seen, and at most every five seconds', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  onTestFinished(() => void vi.runOnlyPendingTimers().useRealTimers().restoreAllMocks());
+  const pass = (ms: number) => {
+    now += ms;
+    vi.advanceTimersByTime(ms);
+  };
+  const returned: string[] = [];
+  const View = ({ name }: { name: string }) => {
+    useReturn(() => returned.push(name));
+    useScreenReturn(() => returned.push(`screen of ${name}`));
+    return null;
+  };
+  const heard = () => returned.splice(0).sort();
+  const leaveAndReturn = () => document.dispatchEvent(new Event('visibilitychange'));
+  const settle = async () => {
+    for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
+    pass(1);
+  };
+  showView(
+    <LayerHost>
+      <View name="list" />
+    </LayerHost>,
+  );
+  await settle();
+  leaveAndReturn();
+  expect(heard()).toEqual(['list', 'screen of list']);
+  leaveAndReturn();
+  pass(4999);
+  expect(heard()).toEqual([]);
+  pass(1);
+  expect(heard()).toEqual(['list', 'screen of list']);
+
+  void pushPage(() => <View name="page" />);
+  await settle();
+  pass(5000);
+  leaveAndReturn();
+  expect(heard()).toEqual(['page', 'screen of list', 'screen of page']);
+  layers.closeAll();
+  await settle();
+  expect(heard()).toEqual(['list']);
 });
 
 test('a page keeps its drawing while layers open and close above it', async () => {

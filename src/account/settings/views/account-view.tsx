@@ -18,7 +18,6 @@ export function AccountView({ page }: SettingsViewProps) {
   const open = async (label: string, draw: AccountPage) => {
     const isChanged = await pushPage<boolean>(draw, { label });
     if (isChanged && page.isShown) page.noteChange();
-    if (page.isShown) await page.refreshSecurity();
   };
   /** A request to delete changes nothing here, and until it is taken back the service refuses to tell. */
   const openDeletion = () =>

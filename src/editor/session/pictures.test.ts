@@ -24,7 +24,7 @@ test.each<[string, JsonObject, string | number, string]>([
 ])('a work is saved as %s', async (_, detail, original, saved) => {
   const files = { '/small': small, '/large': original };
   const { session } = testSession({ details: { a: detail }, files });
-  const snapshot = { source: pickedWork('a').source, recipe: undefined };
+  const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
   expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
 });
 
@@ -33,7 +33,7 @@ test.each([429, 503])(
   async (status) => {
     const files: Record<string, string | number> = { '/small': small, '/large': status };
     const { session, asked } = testSession({ details: { a: work }, files });
-    const snapshot = { source: pickedWork('a').source, recipe: undefined };
+    const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
     // Without an answer nobody knows which of them will be saved.
     await expect(session.sources.plan(snapshot)).rejects.toThrow('图片加载失败。');
     files['/large'] = large;

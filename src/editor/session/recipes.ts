@@ -19,6 +19,8 @@ export const editSource: ImageSource = { kind: 'edit', key: '', workId: '', labe
 
 /** A picture as it was at one moment. What is done to it later changes nothing here. */
 export interface EditorSnapshot {
+  /** The same whatever is hidden in the picture. */
+  readonly pictureId: string;
   readonly source: ImageSource;
   readonly recipe: Recipe | undefined;
 }
@@ -48,6 +50,14 @@ export interface MaskRecipe {
   /** The last one taken back stands last. */
   readonly undone: readonly MaskMark[];
 }
+
+export const withMark = (picture: EditorSnapshot, mark: MaskMark): MaskRecipe =>
+  picture.recipe?.kind === 'mask'
+    ? { ...picture.recipe, marks: [...picture.recipe.marks, mark], undone: [] }
+    : { kind: 'mask', base: picture, marks: [mark], undone: [] };
+
+export const beforeMarks = (picture: EditorSnapshot): EditorSnapshot =>
+  picture.recipe?.kind === 'mask' ? picture.recipe.base : picture;
 
 /** The sources from which a picture was made. */
 export function stemsOf({ source, recipe }: EditorSnapshot): readonly string[] {

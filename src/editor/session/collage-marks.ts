@@ -1,5 +1,5 @@
 import type { MaskMark } from '../pixels/mask-mark.ts';
-import { type EditorSnapshot, type Recipe, withMark } from './recipes.ts';
+import { type EditorSnapshot, partsOf, type Recipe, withMark } from './recipes.ts';
 
 // A collage is made of pictures as they were. What is hidden in one of them later would stay bare there.
 
@@ -21,7 +21,7 @@ function withParts(recipe: Recipe, change: (part: EditorSnapshot) => EditorSnaps
   }
 }
 
-/** With a mark that was put on a picture, wherever a collage shows that; the same when none does without the mark. */
+/** With a mark that was put on one of its pictures, if it is a collage, or made of one; else the same object. */
 export function withMarkInCollages(
   picture: EditorSnapshot,
   markedId: string,
@@ -40,18 +40,10 @@ export function withMarkInCollages(
 }
 
 /** Those that a collage was made of. */
-function joinedIn({ recipe }: EditorSnapshot): readonly string[] {
-  switch (recipe?.kind) {
-    case undefined:
-      return [];
-    case 'slice':
-      return joinedIn(recipe.parent);
-    case 'mask':
-      return joinedIn(recipe.base);
-    case 'collage':
-      return recipe.inputs.flatMap((input) => [input.pictureId, ...joinedIn(input)]);
-  }
-}
+const joinedIn = (picture: EditorSnapshot): readonly string[] =>
+  partsOf(picture).flatMap((part) =>
+    picture.recipe?.kind === 'collage' ? [part.pictureId, ...joinedIn(part)] : joinedIn(part),
+  );
 
 /** Those of which something is hidden on a piece, and not on the whole. */
 function hiddenOnPieces({ recipe }: EditorSnapshot, isHidden = false): readonly string[] {

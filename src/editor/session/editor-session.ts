@@ -186,7 +186,7 @@ export class EditorSession {
     return true;
   }
 
-  /** The last marks are gone, as if they had never been set. */
+  /** The last marks are gone from the picture, as if they had never been set. */
   dropMarks(image: EditorImage, count: number): void {
     const recipe = image.recipe.peek();
     if (recipe?.kind !== 'mask') return;

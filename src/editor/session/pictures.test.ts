@@ -77,6 +77,19 @@ test('a picture without its mark that arrives late does not show instead of the 
   expect(image.preview.peek()?.picture).toBe(marked);
 });
 
+test('a picture that cannot be drawn with its new mark no longer shows without it', async () => {
+  const preview = vi.fn(async () => screenPicture());
+  const { session } = testSession({ work: { preview } });
+  session.syncPickedImages([photo(1)]);
+  const [image] = session.images.peek() as [EditorImage];
+  onTestFinished(session.previews.follow());
+  await vi.waitFor(() => expect(image.preview.peek()).toBeDefined());
+  preview.mockRejectedValue(new Error('No room.'));
+  session.addMark(image, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
+  await vi.waitFor(() => expect(image.problem.peek()).toBe(unreadableText));
+  expect(image.preview.peek()).toBeUndefined();
+});
+
 test('an editor that nobody sees holds no pictures, but for what still runs', async () => {
   let ended = 0;
   const { session } = testSession({ work: { end: () => void ended++ } });

@@ -59,19 +59,23 @@ export const withMark = (picture: EditorSnapshot, mark: MaskMark): MaskRecipe =>
 export const beforeMarks = (picture: EditorSnapshot): EditorSnapshot =>
   picture.recipe?.kind === 'mask' ? picture.recipe.base : picture;
 
-/** The sources from which a picture was made. */
-export function stemsOf({ source, recipe }: EditorSnapshot): readonly string[] {
+/** What a picture was made of, one step back. */
+export function partsOf({ recipe }: EditorSnapshot): readonly EditorSnapshot[] {
   switch (recipe?.kind) {
     case undefined:
-      return [source.key];
+      return [];
     case 'slice':
-      return stemsOf(recipe.parent);
+      return [recipe.parent];
     case 'mask':
-      return stemsOf(recipe.base);
+      return [recipe.base];
     case 'collage':
-      return recipe.inputs.flatMap(stemsOf);
+      return recipe.inputs;
   }
 }
+
+/** The sources from which a picture was made. */
+export const stemsOf = (picture: EditorSnapshot): readonly string[] =>
+  picture.recipe ? partsOf(picture).flatMap(stemsOf) : [picture.source.key];
 
 /**
  * Those of them that must not stand beside it once more: it is the whole picture itself, or something of theirs is

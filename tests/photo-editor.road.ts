@@ -35,10 +35,12 @@ async function drawMark(page: Page): Promise<void> {
   await touch('touchEnd');
 }
 
-async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
-  const ready = () => on('pe-loading').waitFor({ state: 'hidden' });
-  await on('more-tile-publish').tap();
+const on = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true });
+const tap = (page: Page, id: string) => on(page, id).tap();
+const ready = (page: Page) => on(page, 'pe-loading').waitFor({ state: 'hidden' });
+
+async function openEditor(page: Page, name: string): Promise<void> {
+  await tap(page, 'more-tile-publish');
   const files = [name, 'B'].map(async (text) => ({
     name: `${text}.png`,
     mimeType: 'image/png',
@@ -46,37 +48,69 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   }));
   const photos = await Promise.all(files);
   page.once('filechooser', (picker) => void picker.setFiles(photos));
-  await on('pa-source-device').tap();
-  await on('pc-device-add').tap();
-  await on('pc-next').tap();
+  for (const id of ['pa-source-device', 'pc-device-add', 'pc-next']) await tap(page, id);
+}
 
-  await on('pe-tool-mask').tap();
-  await ready();
-  await on('pe-effect-solid').tap();
+async function cover(page: Page): Promise<void> {
+  await tap(page, 'pe-tool-mask');
+  await ready(page);
+  await tap(page, 'pe-effect-solid');
   await drawMark(page);
-  await on('pe-undo-n').waitFor();
-  await on('pe-tool-slice').tap();
-  await on('pe-slice-minus').tap();
-  await ready();
-  await on('pe-slice-apply').tap();
-  await expect.poll(() => on('pe-count').textContent()).toBe('3 张');
-  await on('pe-tool-collage').tap();
-  await ready();
-  await on('pe-tpl-r11_4').tap();
-  await on('pe-collage-apply').tap();
-  await expect.poll(() => on('pe-count').textContent()).toBe('4 张');
+  await on(page, 'pe-undo-n').waitFor();
+}
 
+async function cutInTwo(page: Page): Promise<void> {
+  await tap(page, 'pe-tool-slice');
+  await tap(page, 'pe-slice-minus');
+  await ready(page);
+  await tap(page, 'pe-slice-apply');
+}
+
+async function join(page: Page): Promise<void> {
+  await tap(page, 'pe-tool-collage');
+  await ready(page);
+  await tap(page, 'pe-tpl-r11_4');
+  await tap(page, 'pe-collage-apply');
+}
+
+const hasPictures = (page: Page, count: number) =>
+  expect.poll(() => on(page, 'pe-count').textContent()).toBe(`${count} 张`);
+
+async function saveAll(page: Page, count: number): Promise<Buffer[]> {
   const downloads: Download[] = [];
   const note = (download: Download) => downloads.push(download);
   page.on('download', note);
-  await on('pe-next').tap();
-  await on('pcp-format').selectOption('PNG');
-  await on('pcp-save').tap();
-  await page.getByText('已保存 4 张到相册').waitFor();
-  await expect.poll(() => downloads.length).toBe(4);
+  await tap(page, 'pe-next');
+  await on(page, 'pcp-format').selectOption('PNG');
+  await tap(page, 'pcp-save');
+  await page.getByText(`已保存 ${count} 张到相册`).waitFor();
+  await expect.poll(() => downloads.length).toBe(count);
   page.off('download', note);
   const saved = downloads.sort((a, b) => a.suggestedFilename().localeCompare(b.suggestedFilename()));
   return Promise.all(saved.map(async (download) => readFile(await download.path())));
+}
+
+/** Edits are not dropped by a slip. */
+async function leave(page: Page): Promise<void> {
+  await page.keyboard.press('Escape');
+  await tap(page, 'pc-leave');
+}
+
+async function expectSamePictures(first: readonly Buffer[], second: readonly Buffer[]): Promise<void> {
+  for (const [index, file] of first.entries()) {
+    const [one, other] = await Promise.all([file, second[index]!].map((png) => sharp(png).raw().toBuffer()));
+    expect(one!.equals(other!), `file ${index + 1}`).toBe(true);
+  }
+}
+
+async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
+  await openEditor(page, name);
+  await cover(page);
+  await cutInTwo(page);
+  await hasPictures(page, 3);
+  await join(page);
+  await hasPictures(page, 4);
+  return saveAll(page, 4);
 }
 
 test('a name that was hidden is in none of the files, whatever was made of the picture', async () => {
@@ -85,16 +119,11 @@ test('a name that was hidden is in none of the files, whatever was made of the p
   page.on('request', (request) => sent.push(request.postDataBuffer()?.length ?? 0));
   await page.getByTestId('tab-miniApps').tap();
   const first = await editAndSave(page, '林夏 133');
-  // Edits are not dropped by a slip.
-  await page.keyboard.press('Escape');
-  await page.getByTestId('pc-leave').tap();
+  await leave(page);
   const second = await editAndSave(page, '王朝阳7');
   // No request is large enough for a photo.
   expect(Math.max(...sent)).toBeLessThan(10_000);
-  for (const [index, file] of first.entries()) {
-    const [one, other] = await Promise.all([file, second[index]!].map((png) => sharp(png).raw().toBuffer()));
-    expect(one!.equals(other!), `file ${index + 1}`).toBe(true);
-  }
+  await expectSamePictures(first, second);
   const sizes = await Promise.all(first.map((file) => sharp(file).metadata()));
   expect(sizes.map((size) => [size.width, size.height])).toEqual([
     [1080, 1080],
@@ -113,4 +142,34 @@ test('a name that was hidden is in none of the files, whatever was made of the p
     [0, 0, 0],
     [0xcc, 0x55, 0x22],
   ]);
+});
+
+test('a name that is hidden once the collage is made is not in the collage either', async () => {
+  const page = await (await startTavlo()).openApp();
+  await page.getByTestId('tab-miniApps').tap();
+  const saved: Buffer[][] = [];
+  for (const name of ['林夏 133', '王朝阳7']) {
+    if (saved.length > 0) await leave(page);
+    await openEditor(page, name);
+    await join(page);
+    await hasPictures(page, 3);
+    await tap(page, 'pe-thumb-1');
+    await cover(page);
+    for (const id of ['pe-undo', 'pe-redo']) await tap(page, id);
+    saved.push(await saveAll(page, 3));
+  }
+  await expectSamePictures(saved[0]!, saved[1]!);
+  // On a piece alone it is hidden on that.
+  await leave(page);
+  await openEditor(page, '林夏 133');
+  await join(page);
+  await hasPictures(page, 3);
+  await tap(page, 'pe-thumb-1');
+  await cutInTwo(page);
+  await hasPictures(page, 4);
+  await cover(page);
+  await tap(page, 'pe-next');
+  await tap(page, 'pcp-save');
+  await tap(page, 'pcp-save-bare');
+  await page.getByText('已保存 4 张到相册').waitFor();
 });

@@ -30,6 +30,9 @@ export const groupItemsByType = <Item extends JsonObject>(items: readonly Item[]
 
 export const imageIdOf = (item: JsonObject): string => textOrEmpty(item.image_id);
 
+/** It was taken down, or is no longer to be seen by this user: only its place in the queue is left. */
+export const isHiddenItem = (item: JsonObject): boolean => item.image_url === '';
+
 /** 0 for a queue without an id, which none has. */
 export const queueIdOf = (queue: JsonObject): number => jsonIntOrNull(queue.queue_id) ?? 0;
 

@@ -62,6 +62,15 @@ test('a place is found by the newest words, chosen, and only cleared by its butt
   expect([sent('DELETE').length, work.place.value, row.cityName.value]).toEqual([1, null, '杭州']);
 });
 
+test('a place that was removed by a slip is looked for in its own city', async () => {
+  const { row, type, sent } = await openRow({ ...lake, city_code: '320500', city_name: '苏州' });
+  await row.load();
+  await row.clear();
+  await type('西湖');
+  expect(sent('GET', '/api/places').map(({ url }) => url.searchParams.get('city'))).toEqual(['320500']);
+  expect(row.cityName.value).toBe('苏州');
+});
+
 test('a first load that ends late does not bring back what was cleared', async () => {
   const { row, work, service } = await openRow(lake);
   await row.load();

@@ -13,7 +13,10 @@ import { type City, PlacesApi } from './places-api.ts';
 export class PlacePickerState extends SavedAtOnce {
   readonly #works: ArtworkApi;
   readonly #places: PlacesApi;
+  /** That of the user. */
   readonly #city = signal<City | null | undefined>(undefined);
+  /** That of the last place there was: who removed it by a slip looks for it there. */
+  readonly #formerCity = signal<City | undefined>(undefined);
   /** Until then nobody knows whether the work has a place. */
   readonly isLoaded = computed(() => this.work.place.value !== undefined);
   readonly #loadError = signal('');
@@ -21,7 +24,9 @@ export class PlacePickerState extends SavedAtOnce {
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly chosen = computed(() => this.work.place.value ?? undefined);
   /** Empty while there is none. */
-  readonly cityName = computed(() => this.chosen.value?.cityName || this.#city.value?.name || '');
+  readonly cityName = computed(
+    () => this.chosen.value?.cityName || (this.#formerCity.value ?? this.#city.value)?.name || '',
+  );
   readonly keyword = signal('');
   readonly #search = new LiveSearch<ImagePlace>({
     find: (keyword, signal) => this.#find(keyword, signal),
@@ -34,6 +39,11 @@ export class PlacePickerState extends SavedAtOnce {
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
     this.register(() => this.#search.close());
+    this.register(
+      work.place.subscribe((place) => {
+        if (place?.cityCode) this.#formerCity.value = { code: place.cityCode, name: place.cityName };
+      }),
+    );
   }
 
   async load(): Promise<void> {
@@ -64,8 +74,8 @@ export class PlacePickerState extends SavedAtOnce {
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {
-    // The first request for it may have failed, or be under way.
-    const city = this.#city.peek() ?? (await this.#loadCity(signal));
+    // The first request for the user's may have failed, or be under way.
+    const city = this.#formerCity.peek() ?? this.#city.peek() ?? (await this.#loadCity(signal));
     if (city?.code) return (await this.#places.searchPlaces(city.code, keyword, signal)).library;
     this.tell('请先选择城市。');
     return [];

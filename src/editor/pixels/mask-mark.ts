@@ -48,7 +48,20 @@ export function maskMarkOf(
   return { rect, points, width: (stroke.width + 2) / Math.max(width, height), params };
 }
 
-export const isColour = ({ params }: MaskMark): boolean => params.effect === 'solid';
+interface Cover {
+  /** It looks the same whatever lies under it; then a blur beside it may hold no trace of that either. */
+  readonly isColour: boolean;
+  /** What takes the place of the region's pixels. */
+  paint(picture: EditablePixels, region: PixelRect, params: MaskParams): Uint8ClampedArray<ArrayBuffer>;
+}
+
+export const covers: Readonly<Record<MaskEffect, Cover>> = {
+  mosaic: { isColour: false, paint: (picture, region, { block }) => mosaicFill(picture, region, block) },
+  blur: { isColour: false, paint: (picture, region, { blur }) => blurFill(picture, region, blur) },
+  solid: { isColour: true, paint: (_, region, { color }) => solidFill(region, color) },
+};
+
+export const isColour = ({ params }: MaskMark): boolean => covers[params.effect].isColour;
 
 /**
  * What is done for these marks, in order. The colours that are put on after a mosaic or a blur are laid under them
@@ -79,15 +92,10 @@ export function applyMaskMark(picture: EditablePixels, mark: MaskMark, spread = 
 export function compositeMaskFill(
   picture: EditablePixels,
   region: PixelRect,
-  { effect, color, block, blur }: MaskParams,
+  params: MaskParams,
   stroke?: BrushStroke,
 ): void {
-  const fill =
-    effect === 'solid'
-      ? solidFill(region, color)
-      : effect === 'mosaic'
-        ? mosaicFill(picture, region, block)
-        : blurFill(picture, region, blur);
+  const fill = covers[params.effect].paint(picture, region, params);
   if (stroke) keepBeside(fill, brushCoverage(region, stroke), picture.read(region).bytes);
   picture.write(region, { width: region.w, height: region.h, bytes: fill });
 }

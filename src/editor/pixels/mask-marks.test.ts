@@ -3,7 +3,14 @@ import { copyRgbaRegion, type RgbaPixels } from '../../images/pixels/pixel-rect.
 import { gaussBoxSizes } from './blur-fill.ts';
 import type { BrushStroke } from './brush-coverage.ts';
 import type { Edges, EditablePixels } from './editable-pixels.ts';
-import { applyMaskMark, type MaskParams, maskMarkOf, maskSteps } from './mask-mark.ts';
+import {
+  applyMaskMark,
+  covers,
+  type MaskEffect,
+  type MaskParams,
+  maskMarkOf,
+  maskSteps,
+} from './mask-mark.ts';
 
 const solid: MaskParams = { effect: 'solid', block: 24, blur: 20, color: '#102030' };
 const mosaic: MaskParams = { ...solid, effect: 'mosaic' };
@@ -95,6 +102,17 @@ test('what a colour hides is not in the blur and the mosaic that were beside it 
   }
   expect(difference(...pictures)).toBe(0);
 });
+
+test.each(Object.keys(covers) as MaskEffect[])(
+  'what looks the same over black and white counts as a colour, and nothing else: %s',
+  (effect) => {
+    const [dark, light] = [0, 255].map((level) => {
+      const picture = draw(200, 100, () => [level, level, level, 255]);
+      return covers[effect].paint(editPixels(picture), { x: 20, y: 20, w: 60, h: 40 }, { ...solid, effect });
+    });
+    expect(covers[effect].isColour).toBe(dark!.join() === light!.join());
+  },
+);
 
 test('a mark drawn on a small form covers the same place of the large one, and leaves the rest alone', () => {
   const secret: Edges = [1201, 402, 1803, 797];

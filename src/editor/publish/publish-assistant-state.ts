@@ -4,6 +4,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { PageState } from '../../state/page-state.ts';
+import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { copyTextWithSnack, showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ImageExport } from '../export/image-export.ts';
 import { readEditorConfig } from '../session/editor-config.ts';
@@ -17,6 +18,15 @@ type AssistantApp = CaptionsApp &
 
 /** 选图, 修图, 文案. */
 export type AssistantStep = 1 | 2 | 3;
+
+const confirmBareCollage = (): Promise<boolean> =>
+  showConfirmDialog({
+    title: '拼图里有没遮住的地方',
+    message: '拼图用的是整张图，切开后在切片上打的码，拼图里没有。要遮住，先移除拼图，再重新生成。',
+    confirmLabel: '仍然保存',
+    cancelLabel: '先不保存',
+    confirmTestId: 'pcp-save-bare',
+  });
 
 /** The publishing assistant: from the choice of pictures over the editor to the texts. */
 export class PublishAssistantState extends PageState<JsonObject> {
@@ -151,7 +161,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   async saveAllImages(): Promise<void> {
     const session = this.#session.peek();
-    if (!session) return;
+    if (!session || (session.hasBareCollage && !(await confirmBareCollage()))) return;
     // A work may have been deleted since this step began. Nothing joins here: it would be saved unseen, and bare.
     session.dropUnpickedImages(this.choice.entries());
     await this.exporter.saveAllImages(session);

@@ -50,7 +50,8 @@ export class EditorImage {
   }
 
   capture(): EditorSnapshot {
-    return { source: this.source, recipe: this.#recipe.peek() };
+    // A work that was removed and chosen again is the same picture.
+    return { pictureId: this.source.key || this.id, source: this.source, recipe: this.#recipe.peek() };
   }
 
   /** Called by the session, which keeps the history in step. */

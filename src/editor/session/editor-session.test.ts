@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { MaskMark } from '../pixels/mask-mark.ts';
+import type { EditorImage } from './editor-image.ts';
 import type { EditorSession } from './editor-session.ts';
-import type { MaskRecipe } from './recipes.ts';
+import type { CollageRecipe, EditorSnapshot, MaskRecipe } from './recipes.ts';
 import { photo, pickedWork, testSession } from './test-session.ts';
 
 const markOf = (left: number) => ({ rect: [left, 0, 1, 1], width: 0 }) as unknown as MaskMark;
@@ -21,6 +22,23 @@ function sliceInTwo(session: EditorSession, index: number): string | undefined {
   const message = session.replaceImages(index, pieces, 1);
   if (!message) for (const piece of pieces) session.markEdited(piece, 'slice');
   return message;
+}
+
+/** As the collage panel does, of all that are no collages. */
+function join(session: EditorSession): EditorImage {
+  const inputs = session.images.peek().filter(({ kind }) => kind !== 'collage');
+  const look = { template: {}, settings: {} } as unknown as CollageRecipe;
+  const recipe = { ...look, kind: 'collage', inputs: inputs.map((image) => image.capture()) } as const;
+  const collage = session.newDerivedImage({ kind: 'collage', recipe });
+  session.replaceImages(0, [collage], 0);
+  return collage;
+}
+
+/** Those on each picture of the only collage in it. */
+function marksInCollage({ recipe }: EditorSnapshot): readonly (readonly number[])[] {
+  if (recipe?.kind === 'slice') return marksInCollage(recipe.parent);
+  if (recipe?.kind === 'mask') return marksInCollage(recipe.base);
+  return (recipe as CollageRecipe).inputs.map((input) => (input.recipe ? marksOf(input.recipe) : []));
 }
 
 test('no more pictures than the service takes, and no number is given twice', () => {
@@ -106,4 +124,64 @@ test('pieces of which a part is hidden keep their picture out, wherever the mark
       .slice(5)
       .map(({ source }) => source.workId),
   ).toEqual(['b']);
+});
+
+test('a collage keeps what was hidden in it, and takes on what is hidden in its pictures since', () => {
+  const { session } = testSession();
+  const image = (place: number) => session.images.peek()[place]!;
+  const [a, b] = [pickedWork('a'), pickedWork('b')];
+  session.syncPickedImages([a, b]);
+  for (const left of [1, 2]) session.addMark(image(0), markOf(left));
+  session.stepMarks(image(0), -1);
+  const collage = join(session);
+  const marks = () => marksInCollage(image(0).capture());
+  expect(marks()).toEqual([[1], []]);
+  const before = collage.recipe.peek();
+  session.stepMarks(image(1), -1);
+  session.stepMarks(image(1), 1);
+  expect(collage.recipe.peek()).toBe(before);
+  // It had been taken back when the collage was made.
+  session.stepMarks(image(1), 1);
+  session.stepMarks(image(1), -1);
+  // The same picture, removed and chosen again.
+  session.removeImage(image(2));
+  session.syncPickedImages([a]);
+  session.syncPickedImages([a, b]);
+  session.addMark(image(2), markOf(3));
+  expect(marks()).toEqual([[1, 2], [3]]);
+  // Also under marks of the collage's own, and in its pieces.
+  session.addMark(collage, markOf(4));
+  session.addMark(image(2), markOf(5));
+  expect([marks(), marksOf(collage.recipe.peek())]).toEqual([
+    [
+      [1, 2],
+      [3, 5],
+    ],
+    [4],
+  ]);
+  sliceInTwo(session, 0);
+  session.addMark(image(2), markOf(6));
+  for (const place of [0, 1]) expect(marksInCollage(image(place).capture())[0]).toEqual([1, 2, 6]);
+});
+
+test('what is hidden on a piece alone is told of while a collage shows the whole picture', () => {
+  const { session } = testSession();
+  const image = (place: number) => session.images.peek()[place]!;
+  session.syncPickedImages(entries(2));
+  const collage = join(session);
+  session.addMark(image(1), markOf(1));
+  sliceInTwo(session, 1);
+  expect(session.hasBareCollage).toBe(false);
+  session.addMark(image(2), markOf(2));
+  expect(session.hasBareCollage).toBe(true);
+  session.stepMarks(image(2), -1);
+  expect(session.hasBareCollage).toBe(false);
+  session.stepMarks(image(2), 1);
+  // Who removes the piece wants that to be seen no more than before.
+  session.removeImage(image(2));
+  expect(session.hasBareCollage).toBe(true);
+  session.removeImage(collage);
+  join(session);
+  session.addMark(image(1), markOf(3));
+  expect(session.hasBareCollage).toBe(false);
 });

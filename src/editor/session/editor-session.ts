@@ -1,11 +1,12 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import { type PictureWork, startPictureWork } from '../pixels/picture-work.ts';
+import { isBareInCollage, withMarkInCollages } from './collage-marks.ts';
 import { type EditorConfig, editorLimit } from './editor-config.ts';
 import { type EditKey, EditorImage, type ImageOptions } from './editor-image.ts';
 import { PicturePreviews } from './picture-previews.ts';
 import { PictureSources, type WorkAccess } from './picture-sources.ts';
-import { editSource, type ImageSource, type MaskRecipe, stemsOf, takenBy } from './recipes.ts';
+import { type EditorSnapshot, editSource, type ImageSource, stemsOf, takenBy, withMark } from './recipes.ts';
 import { UndoHistory } from './undo-history.ts';
 
 /** A picture that the user has chosen. */
@@ -39,6 +40,7 @@ export class EditorSession {
   readonly #changedKeys = new Set<EditKey>();
   /** What was chosen when the list last followed: if it has been cut or removed since, it stays so. */
   #followed: ReadonlySet<ImageSource> = new Set();
+  readonly #removed: EditorSnapshot[] = [];
   #idCounter = 0;
   readonly #work: PictureWork;
   readonly #onGone: (sourceKeys: readonly string[]) => void;
@@ -120,6 +122,7 @@ export class EditorSession {
   removeImage(image: EditorImage): void {
     const left = this.#images.peek().filter((other) => other !== image);
     const stems = new Set(left.flatMap((other) => stemsOf(other.capture())));
+    this.#removed.push(image.capture());
     batch(() => {
       this.#setImages(left);
       this.#onGone(stemsOf(image.capture()).filter((key) => !stems.has(key)));
@@ -142,16 +145,27 @@ export class EditorSession {
 
   /** Hides a part of the picture. From now on no file has it without. */
   addMark(image: EditorImage, mark: MaskMark): void {
-    const recipe = image.recipe.peek();
-    const masked: MaskRecipe =
-      recipe?.kind === 'mask'
-        ? { ...recipe, marks: [...recipe.marks, mark], undone: [] }
-        : { kind: 'mask', base: image.capture(), marks: [mark], undone: [] };
     batch(() => {
       this.#changedKeys.add('mask');
-      image.change('mask', masked);
+      image.change('mask', withMark(image.capture(), mark));
       this.historyFor(image.id).push();
+      this.#markInCollages(image, mark);
     });
+  }
+
+  /** Those that were made before. There it stays, also when it is taken back from the picture. */
+  #markInCollages(marked: EditorImage, mark: MaskMark): void {
+    const { pictureId } = marked.capture();
+    for (const image of this.#images.peek()) {
+      const { recipe } = withMarkInCollages(image.capture(), pictureId, mark);
+      if (recipe !== image.recipe.peek()) image.change('mask', recipe);
+    }
+  }
+
+  /** Something hidden on a piece is still to be seen in a collage that was made of the whole picture. */
+  get hasBareCollage(): boolean {
+    const pictures = this.#images.peek().map((image) => image.capture());
+    return isBareInCollage(pictures, this.#removed);
   }
 
   /** Takes a mark back, or sets it again; false when there is none. */
@@ -161,14 +175,18 @@ export class EditorSession {
     const { marks, undone } = recipe;
     const [from, to] = direction < 0 ? [marks, undone] : [undone, marks];
     const [left, moved] = [from.slice(0, -1), [...to, from.at(-1)!]];
-    image.change('mask', {
-      ...recipe,
-      ...(direction < 0 ? { marks: left, undone: moved } : { marks: moved, undone: left }),
+    batch(() => {
+      image.change('mask', {
+        ...recipe,
+        ...(direction < 0 ? { marks: left, undone: moved } : { marks: moved, undone: left }),
+      });
+      // A collage may have been made without it.
+      if (direction >= 0) this.#markInCollages(image, moved.at(-1)!);
     });
     return true;
   }
 
-  /** The last marks are gone, as if they had never been set. */
+  /** The last marks are gone from the picture, as if they had never been set. */
   dropMarks(image: EditorImage, count: number): void {
     const recipe = image.recipe.peek();
     if (recipe?.kind !== 'mask') return;

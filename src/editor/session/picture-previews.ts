@@ -109,6 +109,8 @@ export class PicturePreviews {
       else preview.picture.close();
     } catch (error) {
       if (rests !== this.#rests) return;
+      // What is hidden by now must not be seen on.
+      if (image.preview.peek()?.recipe !== image.recipe.peek()) image.show(undefined);
       const text = error instanceof ApiError ? error.message : unreadableText;
       image.showProblem(text, error instanceof UnreadablePicture);
     }

@@ -24,7 +24,7 @@ test.each<[string, JsonObject, string | number, string]>([
 ])('a work is saved as %s', async (_, detail, original, saved) => {
   const files = { '/small': small, '/large': original };
   const { session } = testSession({ details: { a: detail }, files });
-  const snapshot = { source: pickedWork('a').source, recipe: undefined };
+  const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
   expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
 });
 
@@ -33,7 +33,7 @@ test.each([429, 503])(
   async (status) => {
     const files: Record<string, string | number> = { '/small': small, '/large': status };
     const { session, asked } = testSession({ details: { a: work }, files });
-    const snapshot = { source: pickedWork('a').source, recipe: undefined };
+    const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
     // Without an answer nobody knows which of them will be saved.
     await expect(session.sources.plan(snapshot)).rejects.toThrow('图片加载失败。');
     files['/large'] = large;
@@ -75,6 +75,19 @@ test('a picture without its mark that arrives late does not show instead of the 
   late.resolve(screenPicture());
   await vi.waitFor(() => expect(next.preview.peek()).toBeDefined());
   expect(image.preview.peek()?.picture).toBe(marked);
+});
+
+test('a picture that cannot be drawn with its new mark no longer shows without it', async () => {
+  const preview = vi.fn(async () => screenPicture());
+  const { session } = testSession({ work: { preview } });
+  session.syncPickedImages([photo(1)]);
+  const [image] = session.images.peek() as [EditorImage];
+  onTestFinished(session.previews.follow());
+  await vi.waitFor(() => expect(image.preview.peek()).toBeDefined());
+  preview.mockRejectedValue(new Error('No room.'));
+  session.addMark(image, { rect: [0, 0, 1, 1], width: 0 } as unknown as MaskMark);
+  await vi.waitFor(() => expect(image.problem.peek()).toBe(unreadableText));
+  expect(image.preview.peek()).toBeUndefined();
 });
 
 test('an editor that nobody sees holds no pictures, but for what still runs', async () => {

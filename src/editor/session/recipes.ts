@@ -19,6 +19,8 @@ export const editSource: ImageSource = { kind: 'edit', key: '', workId: '', labe
 
 /** A picture as it was at one moment. What is done to it later changes nothing here. */
 export interface EditorSnapshot {
+  /** The same whatever is hidden in the picture. */
+  readonly pictureId: string;
   readonly source: ImageSource;
   readonly recipe: Recipe | undefined;
 }
@@ -49,19 +51,31 @@ export interface MaskRecipe {
   readonly undone: readonly MaskMark[];
 }
 
-/** The sources from which a picture was made. */
-export function stemsOf({ source, recipe }: EditorSnapshot): readonly string[] {
+export const withMark = (picture: EditorSnapshot, mark: MaskMark): MaskRecipe =>
+  picture.recipe?.kind === 'mask'
+    ? { ...picture.recipe, marks: [...picture.recipe.marks, mark], undone: [] }
+    : { kind: 'mask', base: picture, marks: [mark], undone: [] };
+
+export const beforeMarks = (picture: EditorSnapshot): EditorSnapshot =>
+  picture.recipe?.kind === 'mask' ? picture.recipe.base : picture;
+
+/** What a picture was made of, one step back. */
+export function partsOf({ recipe }: EditorSnapshot): readonly EditorSnapshot[] {
   switch (recipe?.kind) {
     case undefined:
-      return [source.key];
+      return [];
     case 'slice':
-      return stemsOf(recipe.parent);
+      return [recipe.parent];
     case 'mask':
-      return stemsOf(recipe.base);
+      return [recipe.base];
     case 'collage':
-      return recipe.inputs.flatMap(stemsOf);
+      return recipe.inputs;
   }
 }
+
+/** The sources from which a picture was made. */
+export const stemsOf = (picture: EditorSnapshot): readonly string[] =>
+  picture.recipe ? partsOf(picture).flatMap(stemsOf) : [picture.source.key];
 
 /**
  * Those of them that must not stand beside it once more: it is the whole picture itself, or something of theirs is

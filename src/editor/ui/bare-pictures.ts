@@ -1,13 +1,17 @@
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { DrawnPicture, ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
+import { beforeMarks } from '../session/recipes.ts';
+
+/** What was made of other pictures changes with them: an older one would show what is hidden there by now. */
+const keyOf = (image: EditorImage): object => beforeMarks(image.capture()).recipe ?? image;
 
 /**
  * Pictures without their marks, as small as the screen shows them. There they do as well as the photo, and are at hand
  * much sooner.
  */
 export class BarePictures {
-  readonly #kept = new WeakMap<EditorImage, DrawnPicture>();
+  readonly #kept = new WeakMap<object, DrawnPicture>();
 
   /**
    * The preview of a picture without marks. Not that of a work: it may show another form than the one that is saved,
@@ -22,14 +26,15 @@ export class BarePictures {
 
   /** The first one stays: each that is drawn from another one is a little worse. */
   keep(image: EditorImage, { drawn }: ScreenPicture): void {
-    if (!this.#kept.has(image)) this.#kept.set(image, drawn);
+    const key = keyOf(image);
+    if (!this.#kept.has(key)) this.#kept.set(key, drawn);
   }
 
   /** For the copy on which marks are put. */
   planOf(image: EditorImage): PicturePlan | undefined {
     const preview = this.previewOf(image);
     if (preview) this.keep(image, preview);
-    const drawn = this.#kept.get(image);
+    const drawn = this.#kept.get(keyOf(image));
     if (!drawn) return undefined;
     const { blob, width, height } = drawn;
     const isOpaque = blob.type === 'image/jpeg';

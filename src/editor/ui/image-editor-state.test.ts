@@ -3,6 +3,7 @@ import { deferred } from '../../platform/test-dependencies.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
+import type { EditorImage } from '../session/editor-image.ts';
 import type { MaskRecipe } from '../session/recipes.ts';
 import { photo, pickedWork, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditorState } from './image-editor-state.ts';
@@ -177,6 +178,36 @@ test('a mark that is still being drawn is on the pieces all the same', async () 
   await editor.slice.apply();
   expect(cut.mock.lastCall?.[0]).toMatchObject({ kind: 'mask', marks: [mark] });
   late.resolve();
+});
+
+test('a collage that was seen before shows what is hidden in its pictures since', async () => {
+  const lookOf = async (plan: PicturePlan) => {
+    if (plan.kind === 'file') return plan.file.text();
+    return JSON.stringify(plan).includes('"marks"') ? 'covered' : 'bare';
+  };
+  let onStage = '';
+  const work = {
+    preview: async (plan: PicturePlan) => screenPicture(400, 300, await lookOf(plan)),
+    async openCopy(plan: PicturePlan) {
+      onStage = await lookOf(plan);
+    },
+    mark: async () => screenPicture(400, 300, onStage),
+  };
+  const { editor, session } = await testEditor(2, { work });
+  await editor.collage.apply();
+  const [collage, photo] = session.images.peek() as [EditorImage, EditorImage];
+  editor.selectPanel('mask');
+  await ready(editor);
+  expect(onStage).toBe('bare');
+  editor.select(photo);
+  await ready(editor);
+  editor.mask.change({ effect: 'solid' });
+  stroke(editor, face);
+  editor.select(collage);
+  await ready(editor);
+  expect(onStage).toBe('covered');
+  await vi.waitFor(() => expect(collage.preview.peek()?.recipe).toBe(collage.recipe.peek()));
+  expect(await collage.preview.peek()?.picture.drawn.blob.text()).toBe('covered');
 });
 
 test('a collage asks again for what did not come, and leaves out only what cannot be read', async () => {

@@ -7,11 +7,14 @@ import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import { unreadableText } from '../session/picture-previews.ts';
 import type { PictureSources } from '../session/picture-sources.ts';
+import { beforeMarks, type Recipe } from '../session/recipes.ts';
 import { BarePictures } from './bare-pictures.ts';
 
 interface Shown {
   readonly image: EditorImage;
   readonly picture: ScreenPicture;
+  /** How it came about before its marks. */
+  readonly base: Recipe | undefined;
   readonly marks: readonly MaskMark[];
 }
 
@@ -21,6 +24,8 @@ const marksOf = ({ recipe }: EditorImage): readonly MaskMark[] => {
   const now = recipe.value;
   return now?.kind === 'mask' ? now.marks : noMarks;
 };
+
+const baseOf = (image: EditorImage) => beforeMarks(image.capture()).recipe;
 
 /**
  * The selected picture at the size of the screen. It follows the recipe: whatever happens in whatever order, what
@@ -121,29 +126,34 @@ export class StagePicture {
     const image = this.#isClosed ? undefined : this.#wanted.peek();
     if (!image) this.#release();
     if (!image || this.#failed.peek()?.image === image) return undefined;
-    return this.#isDrawn(image) && this.#copy.peek()?.image === image ? undefined : image;
+    return this.#isDrawn(image) && this.#isHeld(image) ? undefined : image;
   }
 
   #isDrawn(image: EditorImage): boolean {
     const drawn = this.#drawn.peek();
-    return drawn?.image === image && drawn.marks === marksOf(image);
+    return drawn?.image === image && drawn.base === baseOf(image) && drawn.marks === marksOf(image);
+  }
+
+  #isHeld(image: EditorImage): boolean {
+    const copy = this.#copy.peek();
+    return copy?.image === image && copy.base === baseOf(image);
   }
 
   async #draw(image: EditorImage): Promise<void> {
-    const [recipe, marks] = [image.recipe.peek(), marksOf(image)];
+    const [recipe, base, marks] = [image.recipe.peek(), baseOf(image), marksOf(image)];
     try {
       const ready = this.#bare.previewOf(image);
-      if (ready && !this.#isDrawn(image)) this.#show({ image, picture: ready.share(), marks });
-      if (this.#copy.peek()?.image !== image && !(await this.#open(image))) return;
+      if (ready && !this.#isDrawn(image)) this.#show({ image, picture: ready.share(), base, marks });
+      if (!this.#isHeld(image) && !(await this.#open(image, base))) return;
       if (this.#isDrawn(image)) return;
       const held = this.#copy.peek()!.marks;
       const differs = held.findIndex((mark, index) => mark !== marks[index]);
       const keep = differs < 0 ? held.length : differs;
       const picture = await this.#work.mark(keep, marks.slice(keep));
-      this.#copy.value = { image, marks };
+      this.#copy.value = { image, base, marks };
       this.#failures = 0;
-      if (marks.length === 0) this.#bare.keep(image, picture);
-      this.#show({ image, picture, marks });
+      if (marks.length === 0 && this.#isHeld(image)) this.#bare.keep(image, picture);
+      this.#show({ image, picture, base, marks });
       // The same picture serves the lists, unless they have gone on: they would show again what is hidden by now.
       if (this.#wanted.peek() === image && image.recipe.peek() === recipe) {
         image.show({ picture: picture.share(), recipe, side: this.#side() });
@@ -168,21 +178,20 @@ export class StagePicture {
   }
 
   /** False when another picture is wanted meanwhile. */
-  async #open(image: EditorImage): Promise<boolean> {
+  async #open(image: EditorImage, base: Recipe | undefined): Promise<boolean> {
     const bare = this.#bare.planOf(image);
-    const base = await this.#basePlan(image);
-    if (!base) return false;
+    const whole = await this.#basePlan(image);
+    if (!whole) return false;
     // What is blurred in it has to be drawn anew beside each colour, which a small picture can't give.
-    const plan = bare && !isBlended(base) ? bare : base;
+    const plan = bare && !isBlended(whole) ? bare : whole;
     this.#copy.value = undefined;
     await this.#work.openCopy(plan, this.#side());
-    this.#copy.value = { image, marks: noMarks };
+    this.#copy.value = { image, base, marks: noMarks };
     return true;
   }
 
   async #basePlan(image: EditorImage): Promise<PicturePlan | undefined> {
-    const now = image.capture();
-    const base = now.recipe?.kind === 'mask' ? now.recipe.base : now;
+    const base = beforeMarks(image.capture());
     let stop = () => {};
     const isLeft = new Promise<undefined>((resolve) => {
       stop = this.#wanted.subscribe((wanted) => wanted !== image && resolve(undefined));

@@ -42,12 +42,13 @@ test('an analysis made on the work’s page meanwhile counts, and a like given t
 });
 
 test.each([
-  ['the own work', { can_pose_generate: true }, '去详情'],
-  ['a work whose rights the queue does not tell', undefined, '去详情'],
-  ['a work of somebody else', { can_like: true }, '这张图还没有动作分析。'],
-])('an analysis is offered where it can be made: %s', async (_, capabilities, answer) => {
+  ['the own work', { capabilities: { can_pose_generate: true } }, '去详情'],
+  ['a work whose rights the queue does not tell', {}, '去详情'],
+  ['a picture that was taken down', { image_url: '' }, '这张图不可见。'],
+  ['a work of somebody else', { capabilities: { can_like: true } }, '这张图还没有动作分析。'],
+])('an analysis is offered where it can be made: %s', async (_, item, answer) => {
   const { app } = await testApp();
-  const state = new ReferenceCompareState(app, [{ image_id: 7, capabilities }], 0);
+  const state = new ReferenceCompareState(app, [{ image_id: 7, ...item }], 0);
   said.length = 0;
   await state.offerAnalysis(state.work);
   expect(said).toEqual([answer]);

@@ -9,6 +9,7 @@ import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { isHiddenItem } from '../queue-items.ts';
 
 type CompareApp = Pick<AppScope, 'api' | 'openPath' | 'isNativeFeatureOn'>;
 
@@ -70,6 +71,10 @@ export class ReferenceCompareState extends ScreenState {
 
   /** An analysis is made on the work's own page, where its price is told. */
   async offerAnalysis(work: Work): Promise<void> {
+    if (isHiddenItem(this.items[this.place.peek()] ?? {})) {
+      showSnackMessage('这张图不可见。');
+      return;
+    }
     const rights = asJsonMap(work.json.peek().capabilities);
     // Where the queue tells no rights, that page does.
     if (Object.keys(rights).length > 0 && !work.can('can_pose_generate')) {

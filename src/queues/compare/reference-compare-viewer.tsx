@@ -10,6 +10,7 @@ import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { isAtHand } from '../../ui/pictures/images.tsx';
+import { isHiddenItem } from '../queue-items.ts';
 import { showPoseSheet } from './pose-sheet.tsx';
 import { ReferenceCompareState } from './reference-compare-state.ts';
 import css from './reference-compare-viewer.module.css';
@@ -65,6 +66,7 @@ function Picture({ item, state, isInView }: PictureProps) {
       key="picture"
       links={links}
       isWhole
+      loadError={isHiddenItem(item) ? '这张图不可见。' : ''}
       loadsAhead
       isMirrored={isInView && state.isMirrored.value}
       zoom={zoom}

@@ -5,7 +5,8 @@ import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { assignMasonryColumns, tileRatio } from '../../ui/pictures/masonry-columns.ts';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
-import { imageIdOf } from '../queue-items.ts';
+import { HiddenPicture } from '../hidden-picture.tsx';
+import { imageIdOf, isHiddenItem } from '../queue-items.ts';
 import css from './queue-item-grid.module.css';
 
 const mostTags = 6;
@@ -39,9 +40,13 @@ function QueueItemTile({ item, number, onTap }: { item: JsonObject; number: numb
   return (
     <Pressable class={css.tile!} testId={`rq-item-${imageIdOf(item)}`} onTap={onTap}>
       <span class={css.picture} style={{ aspectRatio: ratioOf(item) }}>
-        <NearViewportGate>
-          {(isNear) => isNear && <MediaImageView link={link} width="100%" height="100%" />}
-        </NearViewportGate>
+        {isHiddenItem(item) ? (
+          <HiddenPicture />
+        ) : (
+          <NearViewportGate>
+            {(isNear) => isNear && <MediaImageView link={link} width="100%" height="100%" />}
+          </NearViewportGate>
+        )}
         <span class={css.number}>{number}</span>
         {item.has_lighting === true && <span class={css.lighting}>灯位图</span>}
       </span>

@@ -6,6 +6,7 @@ import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import {
   imageIdOf,
+  isHiddenItem,
   queueIdOf,
   queueNameFault,
   queuesPath,
@@ -27,6 +28,7 @@ export interface EditedItem {
   readonly id: string;
   readonly type: ReferenceType;
   readonly thumbUrl: string;
+  readonly isHidden: boolean;
   /** How those hear of it who don't see it. */
   readonly label: string;
 }
@@ -59,6 +61,7 @@ export class QueueEditorState extends ScreenState {
       id: imageIdOf(item),
       type: referenceTypeOf(item),
       thumbUrl: textOrEmpty(item.thumb_url),
+      isHidden: isHiddenItem(item),
       label: `第 ${index + 1} 张`,
     }));
     this.name.value = this.#name;

@@ -11,6 +11,7 @@ import { FeaturePage, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { ReorderList } from '../../ui/touch/reorder-list.tsx';
+import { HiddenPicture } from '../hidden-picture.tsx';
 import { isOwnQueue, queuePath, type ReferenceType, referenceTypes, typeLooks } from '../queue-items.ts';
 import { QueueNameField } from '../queue-name-field.tsx';
 import { TypeChip } from '../type-chip.tsx';
@@ -97,9 +98,13 @@ function Item({ item, state }: { item: EditedItem; state: QueueEditorState }) {
   return (
     <div class={css.item}>
       <span class={css.thumb}>
-        <NearViewportGate>
-          {(isNear) => isNear && <MediaImageView link={item.thumbUrl} width={56} height={72} />}
-        </NearViewportGate>
+        {item.isHidden ? (
+          <HiddenPicture />
+        ) : (
+          <NearViewportGate>
+            {(isNear) => isNear && <MediaImageView link={item.thumbUrl} width={56} height={72} />}
+          </NearViewportGate>
+        )}
       </span>
       <span class={css.types}>
         {referenceTypes.map((type) => (

@@ -2,7 +2,6 @@ import type { SearchBarState } from '../../state/search-bar-state.ts';
 import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { TextControl } from '../../ui/inputs/text-control.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { AppWordmark } from '../../ui/look/wordmark.tsx';
 import { TopBarFrame } from '../../ui/pages/page-frames.tsx';
 import css from './app-top-bar.module.css';
 
@@ -28,9 +27,7 @@ export function AppTopBar(props: AppTopBarProps) {
       ) : (
         <div data-testid="top-avatar">
           <Pressable class={css.logo!} label="打开菜单" testId="top-menu" onTap={props.onMenu}>
-            <span class={css.tint} data-testid="top-logo">
-              <AppWordmark height={23} />
-            </span>
+            <span class={css.tint} data-testid="top-logo" />
           </Pressable>
         </div>
       )}
@@ -58,8 +55,10 @@ function TopBellButton({ count, onTap }: { count: number; onTap: () => void }) {
     >
       <PathIcon commands={icons.bell} />
       {count > 0 && (
-        <span class={css.badge} data-testid="top-bell-dot">
-          <span data-testid="top-bell-count">{count > 99 ? '99+' : count}</span>
+        <span class={css.dot} data-testid="top-bell-dot">
+          <span class={css.badge} data-testid="top-bell-count">
+            {count > 99 ? '99+' : count}
+          </span>
         </span>
       )}
     </Pressable>

@@ -274,7 +274,7 @@ export class AppController {
   browseAsGuest(): void {
     if (!this.guestBrowseEnabled) return;
     // No request of a guest is told of a session that has ended.
-    void this.api.tokens.end().catch(() => {});
+    void this.api.tokens.undoSignIn().catch(() => {});
     void this.#loadGuestPrompts();
     this.lastVisit.keepStage('main', true);
     batch(() => {

@@ -95,6 +95,16 @@ test('a version that is too old leads to the update page', async () => {
   ]);
 });
 
+test('a version that turns out to be too old while the user signs in leads there too', async () => {
+  const { controller } = app(() => bootstrap());
+  await controller.start();
+  await controller.adoptSignIn({ nextPath: '/register/profile' }, async () => async () => {
+    controller.requireUpdate('');
+    return undefined;
+  });
+  expect(controller.stage.value).toBe('updateRequired');
+});
+
 test.each<[string, TestAnswer | Promise<TestAnswer>]>([
   ['fails', { fault: 'socket' }],
   ['never answers', new Promise(() => {})],

@@ -311,7 +311,7 @@ export class AppController {
     this.#isInSteps = goThroughSteps !== undefined;
     const next = goThroughSteps ? await goThroughSteps() : nextPath;
     this.#isInSteps = false;
-    if (session.over.aborted) return;
+    if (session.over.aborted || this.#stage.peek() === 'updateRequired') return;
     this.#pendingPath = next === '/' ? undefined : next;
     this.#hasOpenStep = next === undefined || isAccountStep(next);
     this.#enterSession('main', account);

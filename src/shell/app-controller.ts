@@ -22,8 +22,8 @@ export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'update
 export interface PathOpener {
   openRoute(path: string, options?: OpenRouteOptions): void;
   openPath(path: string): void;
-  /** Opens one of the account's own pages over what is shown; false for any other path. */
-  openAccountPage(path: string): boolean;
+  /** Opens one of the account's own pages over what is shown, until it closes; nothing for any other path. */
+  openAccountPage(path: string): Promise<void> | undefined;
   /** Back, where nothing above the main screen took it. */
   back(): void;
 }

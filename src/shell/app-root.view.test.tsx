@@ -1,6 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ImageLoader } from '../images/image-loader.ts';
+import { ApiError } from '../net/api-error.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
@@ -9,6 +10,7 @@ import { layers } from '../ui/layers/layer-stack.ts';
 import { dragFinger, showView } from '../ui/layers/show-view.ts';
 import { AppController } from './app-controller.ts';
 import { AppRoot, preloadScreen } from './app-root.tsx';
+import { recoverFromError } from './error-recovery.ts';
 import { requireSignedIn } from './sign-in-flow.tsx';
 
 afterEach(async () => {
@@ -230,4 +232,25 @@ test('whoever closes the sign-in page stays a guest, also when the service has j
     false,
     undefined,
   ]);
+});
+
+test('whoever comes back from a step without doing it is not asked at once by a screen that tries again', async () => {
+  const phone = new TestPhone(() => config({ native_account: true }));
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  const images = new ImageLoader(async () => new Uint8Array([1]));
+  showView(<AppRoot controller={controller} images={images} />);
+  await controller.start();
+  await expect.poll(() => controller.opener).toBeDefined();
+  const refuse = () => recoverFromError(controller, new ApiError(403, 'profile_required', '请先完善资料。'));
+  const asked = refuse();
+  await page.getByTestId('gate-go').click();
+  await asked;
+  layers.back();
+  await expect.poll(() => layers.layers).toEqual([]);
+  expect(await refuse()).toBe(false);
+  phone.advance(10_000);
+  void refuse();
+  await expect.element(page.getByTestId('gate-go')).toBeVisible();
 });

@@ -42,6 +42,12 @@ const wishes = [
     taps: ['card-follow'],
     there: (page: Page) => inFront(page, 'card-follow').getByText('已关注'),
   },
+  {
+    wish: 'a work in their queues',
+    path: '?link=https://www.tavlo.test/artwork/202609180004',
+    taps: ['detail-expand', 'detail-queue'],
+    there: 'queue-manage',
+  },
   { wish: 'their own card', taps: ['top-scan', 'scan-sheet-card'], there: 'card-home' },
   { wish: 'the settings', taps: ['top-menu', 'drawer-settings'], there: 'settings-page' },
   {

@@ -90,8 +90,8 @@ export class TokenStore {
 
   /** Another account, or the same one signed in anew. */
   startSession(tokens: SessionTokens): Promise<void> {
-    const guest = this.#current ? undefined : this.#session;
-    this.#beginSession({ guest });
+    const { guest = this.#session } = this.#session;
+    this.#beginSession({ guest: this.#current ? undefined : guest });
     return this.#keep(tokens);
   }
 
@@ -122,12 +122,18 @@ export class TokenStore {
 
   /** The service has ended the session. One that another window has begun since stays stored. */
   async end(reason?: ApiError): Promise<void> {
-    const ended = this.#forget(reason);
+    const ended = this.#forget({ endReason: reason });
     if (ended) await this.#deleteStored(ended);
     void this.#change.then(() => {
       // Meanwhile the app may have left it, or a new password has brought new tokens.
       if (reason && this.#endReason === reason && !this.#current) this.#onEnd(reason);
     });
+  }
+
+  /** Whoever has just signed in would rather go on as a guest, with what they had. */
+  async undoSignIn(): Promise<void> {
+    const undone = this.#forget({ guest: this.#session.guest });
+    if (undone) await this.#deleteStored(undone);
   }
 
   /** Runs what ends the present tokens and answers with new ones: until then nobody hears of the end. */
@@ -146,11 +152,11 @@ export class TokenStore {
     await this.#storage.delete(storageKey).catch(() => {});
   }
 
-  #forget(endReason?: ApiError): SessionTokens | undefined {
+  #forget(next: { endReason?: ApiError; guest?: Session } = {}): SessionTokens | undefined {
     const former = this.#current;
     this.#current = undefined;
     this.#loaded = true;
-    this.#beginSession({ endReason });
+    this.#beginSession(next);
     return former;
   }
 

@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { SettingsApi } from '../account/settings/settings-api.ts';
+import { worksOf } from '../artwork/work-store.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
 import { deferred, type TestAnswer, TestPhone, type TestService } from '../platform/test-dependencies.ts';
@@ -103,6 +104,16 @@ test('a version that is too old leads to the update page', async () => {
     'updateRequired',
     'https://tavlo.test/app',
   ]);
+});
+
+test('a version that turns out to be too old while the user signs in leads there too', async () => {
+  const { controller } = app(() => bootstrap());
+  await controller.start();
+  await controller.adoptSignIn({ nextPath: '/register/profile' }, async () => async () => {
+    controller.requireUpdate('');
+    return undefined;
+  });
+  expect(controller.stage.value).toBe('updateRequired');
 });
 
 test.each<[string, TestAnswer | Promise<TestAnswer>]>([
@@ -329,6 +340,7 @@ test('a link from outside is kept over what the service asks for first, reloads 
 test('whoever goes on as a guest while signing in takes long stays one', async () => {
   const { phone, controller } = app(() => bootstrap({ guest_browse: true }));
   await controller.start();
+  const works = worksOf(controller.api);
   const cleared = deferred<void>();
   Object.assign(phone.deps, { clearWebCookies: () => cleared.promise });
   await controller.api.tokens.startSession(testTokens(phone, 'new'));
@@ -338,6 +350,9 @@ test('whoever goes on as a guest while signing in takes long stays one', async (
   cleared.resolve();
   await entering;
   expect(controller.isGuest.value).toBe(true);
+  // What the guest's pages show is the same also for a later sign-in.
+  await controller.api.tokens.startSession(testTokens(phone, 'newer'));
+  expect(worksOf(controller.api)).toBe(works);
 
   await controller.logout();
   controller.browseAsGuest();

@@ -22,8 +22,8 @@ export type AppStage = 'starting' | 'consent' | 'checking' | 'offline' | 'update
 export interface PathOpener {
   openRoute(path: string, options?: OpenRouteOptions): void;
   openPath(path: string): void;
-  /** Opens one of the account's own pages over what is shown; false for any other path. */
-  openAccountPage(path: string): boolean;
+  /** Opens one of the account's own pages over what is shown, until it closes; nothing for any other path. */
+  openAccountPage(path: string): Promise<void> | undefined;
   /** Back, where nothing above the main screen took it. */
   back(): void;
 }
@@ -32,7 +32,7 @@ export interface PathOpener {
  * Leads whoever has just signed in through what the service asks for before anything else. Gives where they go on;
  * nothing when they have left a step open.
  */
-type GoThroughSteps = (path: string) => Promise<string | undefined>;
+type GoThroughSteps = () => Promise<string | undefined>;
 
 const lowDataKey = 'low_data_v1';
 
@@ -274,7 +274,7 @@ export class AppController {
   browseAsGuest(): void {
     if (!this.guestBrowseEnabled) return;
     // No request of a guest is told of a session that has ended.
-    void this.api.tokens.end().catch(() => {});
+    void this.api.tokens.undoSignIn().catch(() => {});
     void this.#loadGuestPrompts();
     this.lastVisit.keepStage('main', true);
     batch(() => {
@@ -295,19 +295,23 @@ export class AppController {
   }
 
   /** The app is the user's once they have been through what the service asks for first: till then nothing loads. */
-  async adoptSignIn({ account, nextPath }: SignInResult, goThroughSteps?: GoThroughSteps): Promise<void> {
+  async adoptSignIn(
+    { account, nextPath }: SignInResult,
+    loadSteps?: (first: string) => Promise<GoThroughSteps | undefined>,
+  ): Promise<void> {
     this.#signOutNotice = '';
     const { session } = this.api.tokens;
     await dropDraftsOfOthers(this.deps, account?.uid);
     // The new web session must not be wiped with the old cookies.
     await this.clearWebCookies();
+    // Pages that can't be loaded now open with the main screen.
+    const goThroughSteps = await loadSteps?.(nextPath).catch(() => undefined);
     // Meanwhile the user may have gone on as a guest.
     if (session.over.aborted) return;
-    this.#isInSteps = true;
-    // Pages that can't be loaded now open with the main screen.
-    const next = goThroughSteps ? await goThroughSteps(nextPath).catch(() => nextPath) : nextPath;
+    this.#isInSteps = goThroughSteps !== undefined;
+    const next = goThroughSteps ? await goThroughSteps() : nextPath;
     this.#isInSteps = false;
-    if (session.over.aborted) return;
+    if (session.over.aborted || this.#stage.peek() === 'updateRequired') return;
     this.#pendingPath = next === '/' ? undefined : next;
     this.#hasOpenStep = next === undefined || isAccountStep(next);
     this.#enterSession('main', account);

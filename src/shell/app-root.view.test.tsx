@@ -1,13 +1,17 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ImageLoader } from '../images/image-loader.ts';
+import { ApiError } from '../net/api-error.ts';
 import { storedForm } from '../net/session-tokens.ts';
 import { testTokens } from '../net/test-client.ts';
+import type { AppDependencies } from '../platform/dependencies.ts';
 import { deferred, type TestAnswer, TestPhone } from '../platform/test-dependencies.ts';
 import { layers } from '../ui/layers/layer-stack.ts';
 import { dragFinger, showView } from '../ui/layers/show-view.ts';
 import { AppController } from './app-controller.ts';
 import { AppRoot, preloadScreen } from './app-root.tsx';
+import { recoverFromError } from './error-recovery.ts';
+import { requireSignedIn } from './sign-in-flow.tsx';
 
 afterEach(async () => {
   layers.closeAll();
@@ -147,27 +151,34 @@ test('a finger that pulls the menu out finds it filled, however busy the phone i
   expect(find('drawer-settings')).not.toBe(null);
 });
 
-/** At the sign-in page, from which somebody signs in whom the service asks for two things first. */
-async function signInWithSteps(answerStep: (path: string) => TestAnswer) {
+/** Somebody signs in whom the service asks for two things first: at the sign-in page, or as a guest with a wish. */
+async function signInWithSteps(
+  answerStep: (path: string) => TestAnswer,
+  { asGuest = false, deps = {} }: { asGuest?: boolean; deps?: Partial<AppDependencies> } = {},
+) {
   const session = { ok: true, access_token: 'a', refresh_token: 'r' };
   const phone = new TestPhone(({ url, method }) => {
     if (url.pathname === '/api/app/v1/auth/login') {
       return { json: { ...session, next_url: '/account/consent?next=%2Fregister%2Fprofile' } };
     }
-    if (!url.pathname.startsWith('/api/app/v1/account/')) return config({ native_account: true });
+    if (!url.pathname.startsWith('/api/app/v1/account/'))
+      return config({ native_account: true, guest_browse: asGuest });
     return method === 'GET' ? answerStep(url.pathname) : { json: { ok: true } };
   });
+  Object.assign(phone.deps, deps);
   phone.storage.values.set('privacy_consent_v1', '1');
   const controller = new AppController(phone.deps);
   const images = new ImageLoader(async () => new Uint8Array([1]));
   const place = showView(<AppRoot controller={controller} images={images} />);
   const find = (id: string) => place.querySelector(`[data-testid="${id}"]`);
   await controller.start();
+  const wish = asGuest ? requireSignedIn(controller, 'queue') : undefined;
+  if (wish) await page.getByTestId('guest-login-go').click();
   await page.getByTestId('login-account').fill('13800138000');
   await page.getByTestId('login-password').fill('geheim');
   await page.getByTestId('login-agree').click();
   await page.getByTestId('login-submit').click();
-  return { controller, find };
+  return { controller, find, wish };
 }
 
 test('the app begins once the new terms are agreed to and the profile is filled in', async () => {
@@ -189,4 +200,57 @@ test('a session that ends on the way into the app leads back to the sign-in page
   await page.getByText('在别处登录了').first().click({ trial: true });
   expect([controller.stage.value, controller.api.tokens.isSignedIn]).toEqual(['login', false]);
   await expect.poll(() => find('consent-update-page')).toBe(null);
+});
+
+test.each([
+  ['signs out', (app: AppController) => app.logout(), 'login-page'],
+  ['is signed out', (app: AppController) => app.endSessionWithMessage('在别处登录了'), 'session-notice'],
+])(
+  'nothing is done for a guest who %s in a step, and nothing hides what shows then',
+  async (_, leave, shown) => {
+    const required = () => ({ json: { ok: true, required: true } });
+    const { controller, find, wish } = await signInWithSteps(required, { asGuest: true });
+    await page.getByTestId('consent-agree').click();
+    await leave(controller);
+    expect(await wish).toBe(false);
+    await expect.poll(() => find('consent-update-page')).toBe(null);
+    expect(find(shown)).not.toBe(null);
+  },
+);
+
+test('whoever closes the sign-in page stays a guest, also when the service has just let them in', async () => {
+  const cleared = deferred<void>();
+  const deps = { clearWebCookies: () => cleared.promise };
+  const { controller, find, wish } = await signInWithSteps(() => expect.fail(), { asGuest: true, deps });
+  await expect.poll(() => controller.api.tokens.isSignedIn).toBe(true);
+  await page.getByTestId('login-back').click();
+  expect(await wish).toBe(false);
+  cleared.resolve();
+  await expect.poll(() => find('login-page')).toBe(null);
+  expect([controller.isGuest.value, controller.api.tokens.isSignedIn, layers.top]).toEqual([
+    true,
+    false,
+    undefined,
+  ]);
+});
+
+test('whoever comes back from a step without doing it is not asked at once by a screen that tries again', async () => {
+  const phone = new TestPhone(() => config({ native_account: true }));
+  phone.storage.values.set('privacy_consent_v1', '1');
+  phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
+  const controller = new AppController(phone.deps);
+  const images = new ImageLoader(async () => new Uint8Array([1]));
+  showView(<AppRoot controller={controller} images={images} />);
+  await controller.start();
+  await expect.poll(() => controller.opener).toBeDefined();
+  const refuse = () => recoverFromError(controller, new ApiError(403, 'profile_required', '请先完善资料。'));
+  const asked = refuse();
+  await page.getByTestId('gate-go').click();
+  await asked;
+  layers.back();
+  await expect.poll(() => layers.layers).toEqual([]);
+  expect(await refuse()).toBe(false);
+  phone.advance(10_000);
+  void refuse();
+  await expect.element(page.getByTestId('gate-go')).toBeVisible();
 });

@@ -280,10 +280,8 @@ export class AppShellState extends ScreenState implements PathOpener {
     this.navigation.openWeb(path);
   }
 
-  openAccountPage(path: string): boolean {
+  openAccountPage(path: string): Promise<void> | undefined {
     const link = parseRouteLink(path);
-    const isAccountPage = this.#routes.pageFor(link) === 'account';
-    if (isAccountPage) this.#routes.openPage('account', link);
-    return isAccountPage;
+    return this.#routes.pageFor(link) === 'account' ? this.#routes.openAccountPage(link) : undefined;
   }
 }

@@ -28,10 +28,10 @@ export function createAppScope(controller: AppController, images: ImageLoader): 
     openGuestLogin: () => openGuestLogin(controller),
     handleApiErrorWithRecovery: (error, options) => recoverFromError(controller, error, options?.returnTo),
     adoptSignIn: (result) =>
-      controller.adoptSignIn(result, async (path) => {
-        if (!isAccountStep(path)) return path;
+      controller.adoptSignIn(result, async (first) => {
+        if (!isAccountStep(first)) return undefined;
         const { goThroughAccountSteps } = await import('./account-steps.tsx');
-        return goThroughAccountSteps(controller, path);
+        return () => goThroughAccountSteps(controller, first);
       }),
     requireUpdate: (downloadUrl) => controller.requireUpdate(downloadUrl),
     browseAsGuest: () => controller.browseAsGuest(),

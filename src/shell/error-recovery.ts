@@ -1,9 +1,13 @@
 import type { ApiError } from '../net/api-error.ts';
-import { recoveryAction } from '../net/recovery-action.ts';
+import { type RecoveryKind, recoveryAction } from '../net/recovery-action.ts';
 import type { AppController } from './app-controller.ts';
 import { normalizedRoutePath } from './navigation/links.ts';
 import { showRecoverySheet } from './prompts.tsx';
 import { requireSignedIn } from './sign-in-flow.tsx';
+
+/** Where an error has led the user last, and when they came back. */
+const lastWays = new WeakMap<AppController, { readonly kind: RecoveryKind; readonly at: number }>();
+const triesAgainMs = 3000;
 
 /** Carries out what an error asks for; false when its message is all there is to show. */
 export async function recoverFromError(
@@ -12,34 +16,46 @@ export async function recoverFromError(
   returnTo?: string,
 ): Promise<boolean> {
   const action = recoveryAction(error, returnTo);
-  switch (action.kind) {
+  const { kind } = action;
+  const { clock } = controller.deps;
+  const lastWay = lastWays.get(controller);
+  const cameBack = () => void lastWays.set(controller, { kind, at: clock.elapsed() });
+  // A screen tries again by itself when the user comes back: whoever has just said no is not asked once more.
+  const hasSaidNo = kind === lastWay?.kind && clock.elapsed() - lastWay.at < triesAgainMs;
+  switch (kind) {
     case 'notice':
       return false;
     case 'session':
       if (!controller.isGuest.value || controller.isInSteps)
         await controller.endSessionWithMessage(action.message);
-      else await askGuest(controller);
+      else if (hasSaidNo) return false;
+      else if (!(await askGuest(controller))) cameBack();
       return true;
     case 'update':
       controller.requireUpdate(action.target ?? '');
       return true;
     default:
+      if (hasSaidNo) return false;
       if (!(await showRecoverySheet(action)) || !action.target) return true;
-      if (action.kind === 'membership') controller.openRoute(action.target);
-      else openTarget(controller, action.target);
+      if (kind === 'membership') controller.openRoute(action.target);
+      else void openTarget(controller, action.target)?.then(cameBack);
       return true;
   }
 }
 
-async function askGuest(controller: AppController): Promise<void> {
+async function askGuest(controller: AppController): Promise<boolean> {
   controller.markResumeHomeOnce();
-  if (!(await requireSignedIn(controller, 'page'))) controller.takeResumeHomeOnce();
+  const isSignedIn = await requireSignedIn(controller, 'page');
+  if (!isSignedIn) controller.takeResumeHomeOnce();
+  return isSignedIn;
 }
 
 /**
  * The account's own pages open over what the user is doing, and lead back to it: where the service would
- * send someone who has just signed in plays no part.
+ * send someone who has just signed in plays no part. Gives when they have.
  */
-function openTarget(controller: AppController, path: string): void {
-  if (!controller.opener?.openAccountPage(normalizedRoutePath(path))) controller.openPath(path);
+function openTarget(controller: AppController, path: string): Promise<void> | undefined {
+  const closing = controller.opener?.openAccountPage(normalizedRoutePath(path));
+  if (!closing) controller.openPath(path);
+  return closing;
 }

@@ -292,7 +292,8 @@ export function createRouteTable(controller: AppController, navLayout: NavLayout
       if (page === 'account') void openAccountPage(link, options);
       else void pushPage((close) => pages[page]?.(link, close), options);
     },
+    openAccountPage,
     actionPageFor: (name: ActionName) =>
       name === 'scan' || controller.isNativeFeatureOn(name) ? actionPages[name] : undefined,
-  } satisfies RouteTable & { actionPageFor: unknown; isForUsers: unknown };
+  } satisfies RouteTable & { actionPageFor: unknown; isForUsers: unknown; openAccountPage: unknown };
 }

@@ -62,7 +62,13 @@ async function signInOver(controller: AppController, asker: number | undefined):
     { label: '登录' },
   );
   await Promise.race([signedIn, page]);
-  if (controller.isGuest.value) return false;
+  // In a step the session has ended, or the version was too old: the asking page has gone, and what shows now stays.
+  if (controller.stage.value !== 'main') return false;
+  if (controller.isGuest.value) {
+    // Whoever closes the page has changed their mind, also when the service has just let them in.
+    if (controller.api.tokens.isSignedIn && !controller.isInSteps) controller.browseAsGuest();
+    return false;
+  }
   layers.closeAbove(asker);
   // First the shell takes the new user in: it drops what a guest has left behind, not what the asker opens.
   await new Promise((resolve) => setTimeout(resolve));

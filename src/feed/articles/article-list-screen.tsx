@@ -1,10 +1,9 @@
-import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
-import { buildLoadStateBody, useRetries } from '../../ui/pages/page-frames.tsx';
+import { buildLoadStateBody } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { ArticleCard } from './article-card.tsx';
 import css from './article-list-screen.module.css';
@@ -15,11 +14,8 @@ export function ArticleListScreen() {
   const app = useAppScope();
   const state = useLoadedState(() => new ArticlesListState(app));
   const items = state.items.value ?? [];
-  const scroller = useRef<HTMLDivElement>(null);
-  const load = () => void state.load();
-  useRetries(scroller, !state.items.value && state.loadError.value ? load : undefined);
   return (
-    <ScrollArea scrollerRef={scroller} class={css.list} testId="articles-list">
+    <ScrollArea class={css.list} testId="articles-list">
       <h1 class={css.title} id={usePageTitleId()}>
         文章
       </h1>
@@ -29,7 +25,7 @@ export function ArticleListScreen() {
         errorText: state.loadError.value,
         emptyView: <InfoCard title="还没有文章" body="新的拍摄笔记与站点消息会出现在这里。" />,
         content: <Articles state={state} />,
-        onRetry: load,
+        onRetry: () => void state.load(),
       })}
     </ScrollArea>
   );

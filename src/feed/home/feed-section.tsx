@@ -6,7 +6,7 @@ import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
-import { InfoCard } from '../../ui/pages/cards.tsx';
+import { ListFailed } from '../../ui/pages/page-frames.tsx';
 import { toQueryParams } from '../feed-query.ts';
 import type { HomeFeedMode } from './feed-modes.ts';
 import css from './feed-section.module.css';
@@ -79,7 +79,7 @@ function InPlaceOfWorks({ mode, tabs }: Pick<TabProps, 'mode' | 'tabs'>) {
   if (works.value) return works.value.length === 0 ? <NoWorks mode={mode} /> : null;
   if (!loadError.value) return <WorksPlaceholder />;
   const retry = () => tabs.selectTab(mode);
-  return <InfoCard title="加载失败" body={loadError.value} actionLabel="重试" onAction={retry} />;
+  return <ListFailed message={loadError.value} onRetry={retry} />;
 }
 
 type AnyWorks = FeedTabs[HomeFeedMode];

@@ -148,6 +148,17 @@ function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string
   );
 }
 
+/** The same in place of a whole list. */
+export function ListFailed({ message, onRetry }: { readonly message: string; readonly onRetry: () => void }) {
+  const box = useRef<HTMLDivElement>(null);
+  useRetries(box, onRetry);
+  return (
+    <div ref={box}>
+      <InfoCard title="加载失败" body={message} actionLabel="重试" onAction={onRetry} />
+    </div>
+  );
+}
+
 interface LoadState {
   readonly isEmpty: boolean;
   /** Shown for a list that was loaded and holds nothing. */
@@ -163,5 +174,5 @@ export function buildLoadStateBody(state: LoadState): ComponentChildren {
   if (!state.isEmpty) return state.content;
   if (state.loading) return <LoadErrorView />;
   if (!state.errorText) return state.emptyView;
-  return <InfoCard title="加载失败" body={state.errorText} actionLabel="重试" onAction={state.onRetry} />;
+  return <ListFailed message={state.errorText} onRetry={state.onRetry} />;
 }

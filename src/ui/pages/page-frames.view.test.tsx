@@ -63,7 +63,14 @@ test('the way back to the top opens after 320 px', async () => {
   expect(layer).toHaveAttribute('inert');
 });
 
-const nothing = () => {};
+const emptyList = {
+  isEmpty: true,
+  emptyView: '空',
+  content: '作品',
+  errorText: undefined,
+  loading: false,
+  onRetry: () => {},
+};
 test.each([
   ['a first load', { loading: true }, '', 'progressbar'],
   ['a failed first load', { errorText: '网络连接失败' }, '加载失败网络连接失败重试', 'button'],
@@ -71,24 +78,19 @@ test.each([
   ['a failed further page', { errorText: '网络连接失败', isEmpty: false }, '作品', undefined],
   ['a repeated load', { loading: true, isEmpty: false }, '作品', undefined],
 ])('%s shows what belongs in the place of the list', (_, state, text, role) => {
-  const usual = {
-    isEmpty: true,
-    emptyView: '空',
-    content: '作品',
-    errorText: undefined,
-    loading: false,
-    onRetry: nothing,
-  };
-  const place = showView(buildLoadStateBody({ ...usual, ...state }));
+  const place = showView(buildLoadStateBody({ ...emptyList, ...state }));
   expect(place.textContent).toBe(text);
   if (role) expect(page.getByRole(role).elements()).toHaveLength(1);
 });
 
-test('what failed to load tries again with the network, and when the user comes back to it', async () => {
+test.each([
+  ['page', (retry: () => void) => <LoadErrorView message="网络连接失败" onRetry={retry} />],
+  ['list', (onRetry: () => void) => buildLoadStateBody({ ...emptyList, errorText: '网络连接失败', onRetry })],
+])('a %s that failed to load tries again with the network, and when the user comes back', async (_, draw) => {
   const retry = vi.fn();
   showView(
     <LayerHost>
-      <LoadErrorView message="网络连接失败" onRetry={retry} />
+      {draw(retry)}
       <div inert>
         <LoadErrorView message="网络连接失败" onRetry={() => expect.fail('Nobody sees this one.')} />
       </div>

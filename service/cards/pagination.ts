@@ -72,7 +72,14 @@ function entriesOf({ type, config, text }: ShownBlock): number[] | undefined {
   return Array.from({ length: Math.ceil(listOf(config.images).length / columns) }, () => width / columns);
 }
 
-const ratios: Readonly<Record<string, number>> = { '1:1': 1, '4:5': 5 / 4, '3:4': 4 / 3, '16:9': 9 / 16 };
+const shapes: Readonly<Record<string, number>> = { '1:1': 1, '4:5': 5 / 4, '3:4': 4 / 3, '16:9': 9 / 16 };
+
+/** The height of a single picture by its width: its own, unless its owner wants another. */
+export function shapeOf({ ratio, own_ratio }: Json): number {
+  const chosen = textOf(ratio);
+  const isOwn = chosen === '' || chosen === 'original';
+  return isOwn ? 1 / numberOf(own_ratio, 4 / 3) : (shapes[chosen] ?? 3 / 4);
+}
 
 function heightOf(block: ShownBlock): number {
   const { type, config } = block;
@@ -92,7 +99,7 @@ function heightOf(block: ShownBlock): number {
     case 'price_list':
       return 40 + count('items') * 52;
     case 'image':
-      return width * (ratios[textOf(config.ratio)] ?? 1) * numberOf(config.scale, 1);
+      return width * shapeOf(config) * numberOf(config.scale, 1);
     case 'image_slider':
       return width * 0.75 + 18;
     case 'image_row3':

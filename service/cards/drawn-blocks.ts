@@ -10,11 +10,16 @@ import {
   type Row,
   type Section,
   space,
+  spaced,
   stacked,
   tallestPhoto,
   write,
+  writeBeside,
 } from './picture-rows.ts';
 import { platforms } from './platforms.ts';
+
+/** A pixel of the card on a phone. */
+const unit = 2.6;
 
 type Photo = PlacedPhoto['read'];
 
@@ -30,9 +35,10 @@ const numberOf = (value: unknown, usual: number): number =>
   typeof value === 'number' && value > 0 ? value : usual;
 const itemsOf = ({ shown }: DrawnBlock): Json[] => asJsonMapList(shown.config.items);
 
-const title = (content: string, width = boxedWidth) =>
-  write(content, { size: 40, weight: 800, color: ink, width });
-const note = (content: string, width = boxedWidth) => write(content, { size: 32, color: muted, width });
+const titleLook = { size: 40, weight: 800, color: ink };
+const noteLook = { size: 32, color: muted };
+const title = (content: string) => write(content, titleLook);
+const note = (content: string) => write(content, noteLook);
 /** Nothing for an empty text. */
 const ifAny = (content: unknown, draw: (content: string) => Row[]): Row[] => {
   const words = textOrEmpty(content);
@@ -41,6 +47,13 @@ const ifAny = (content: unknown, draw: (content: string) => Row[]): Row[] => {
 const boxed = (rows: readonly Row[]): Section[] => (rows.length > 0 ? [{ rows, isBoxed: true }] : []);
 
 const colourIn = (value: unknown): string => parseHexColor(textOrEmpty(value)) ?? '#64748B';
+
+/** A name, and what is said of it, beside something else. */
+const named = (name: string, more: unknown, width: number): Row =>
+  stacked([
+    writeBeside(name, { ...titleLook, width }),
+    ...ifAny(more, (words) => [writeBeside(words, { ...noteLook, width })]),
+  ]);
 
 /** The round sign of a platform, on a square of that size. */
 export function drawSign({ platform, accent }: Json, size: number): Row {
@@ -55,11 +68,7 @@ export function drawSign({ platform, accent }: Json, size: number): Row {
 /** Something with its sign before it. */
 function signed(config: Json, name: string, more: string): Section[] {
   const left = 120;
-  const texts = stacked([
-    ...title(name, boxedWidth - left),
-    ...ifAny(more, (words) => note(words, boxedWidth - left)),
-  ]);
-  return boxed([overlaid([0, drawSign(config, 90)], [left, texts])]);
+  return boxed([overlaid([0, drawSign(config, 90)], [left, named(name, more, boxedWidth - left)])]);
 }
 
 const askFor = '扫码查看联系方式';
@@ -104,7 +113,7 @@ function drawNode({ type, runs, items }: Json, size: number, align: 'start' | 'm
 
 function drawText({ shown: { config, text: body } }: DrawnBlock): Section[] {
   const { title: head, doc } = (body ?? {}) as Json;
-  const size = numberOf(config.font_size, 15) * 2.6;
+  const size = Math.min(Math.max(numberOf(config.font_size, 15), 10), 30) * unit;
   const align = config.align === 'center' ? 'middle' : config.align === 'right' ? 'end' : 'start';
   return boxed([
     ...ifAny(head, (words) => write(words, { size: size + 6, weight: 800, color: ink, align })),
@@ -113,20 +122,16 @@ function drawText({ shown: { config, text: body } }: DrawnBlock): Section[] {
 }
 
 function drawPrices(block: DrawnBlock): Section[] {
-  const priceWidth = boxedWidth * 0.4;
-  const nameWidth = boxedWidth - priceWidth - 24;
-  const rows = itemsOf(block).map(({ name, note: more, price }) => {
-    const left = stacked([
-      ...title(textOrEmpty(name), nameWidth),
-      ...ifAny(more, (words) => note(words, nameWidth)),
-    ]);
-    const look = { size: 42, weight: 800, color: ink, width: priceWidth, align: 'end' } as const;
-    return stacked([
-      overlaid([0, left], [boxedWidth - priceWidth, stacked(write(textOrEmpty(price), look))]),
-      space(24),
-    ]);
-  });
-  return boxed([...rows, ...ifAny(block.shown.config.footnote, note)]);
+  const width = boxedWidth * 0.4;
+  const left = boxedWidth - width;
+  const priceLook = { size: 42, weight: 800, color: ink, width, align: 'end' } as const;
+  const rows = itemsOf(block).map(({ name, note: more, price }) =>
+    overlaid(
+      [0, named(textOrEmpty(name), more, left - 24)],
+      [left, writeBeside(textOrEmpty(price), priceLook)],
+    ),
+  );
+  return boxed(spaced([...rows, ...ifAny(block.shown.config.footnote, note)], 24));
 }
 
 function drawSchedule(block: DrawnBlock): Section[] {
@@ -134,15 +139,13 @@ function drawSchedule(block: DrawnBlock): Section[] {
   const rows = itemsOf(block).map(({ date, event, venue, role, time }) => {
     const [, month, day] = textOrEmpty(date).split('-').map(Number);
     const said = month && day ? `${month}月${day}日` : textOrEmpty(date);
-    const name = [event, venue].map(textOrEmpty).filter(Boolean).join(' · ');
-    const more = [role, time].map(textOrEmpty).filter(Boolean).join('　');
-    const texts = [
-      ...title(name, boxedWidth - left),
-      ...ifAny(more, (words) => note(words, boxedWidth - left)),
+    const [name, more] = [
+      [event, venue].map(textOrEmpty).filter(Boolean).join(' · '),
+      [role, time].map(textOrEmpty).filter(Boolean).join('　'),
     ];
-    return stacked([overlaid([0, stacked(title(said, left - 16))], [left, stacked(texts)]), space(20)]);
+    return overlaid([0, named(said, '', left - 16)], [left, named(name, more, boxedWidth - left)]);
   });
-  return boxed(rows);
+  return boxed(spaced(rows, 20));
 }
 
 const dayColours: Readonly<Record<string, string>> = {
@@ -172,15 +175,14 @@ function drawMonths({ shown: { config } }: DrawnBlock): Section[] {
   return boxed(rows);
 }
 
-const drawQuestions = (block: DrawnBlock): Section[] =>
-  boxed([
-    ...ifAny(block.shown.config.title, title),
-    ...itemsOf(block).flatMap(({ q, a }) => [
-      ...title(textOrEmpty(q)),
-      ...ifAny(a, (words) => write(words, { size: 38, color: muted })),
-      space(16),
-    ]),
+function drawQuestions(block: DrawnBlock): Section[] {
+  const rows = itemsOf(block).flatMap(({ q, a }, index) => [
+    ...(index === 0 ? [] : [space(20)]),
+    ...title(textOrEmpty(q)),
+    ...ifAny(a, (words) => write(words, { size: 38, color: muted })),
   ]);
+  return boxed([...ifAny(block.shown.config.title, (words) => [...title(words), space(20)]), ...rows]);
+}
 
 function drawCopyText({ shown: { config } }: DrawnBlock): Section[] {
   const said = config.contact_locked === true ? askFor : textOrEmpty(config.text);
@@ -205,18 +207,21 @@ export function drawPhoto(read: Photo | undefined, width: number, height: number
 
 interface GridLook {
   readonly columns: number;
+  /** Only the first ones are shown. */
+  readonly rows?: number;
   readonly gap: number;
   /** The height of a cell by its width. */
   readonly shape?: number;
   readonly radius: number;
-  readonly color: string;
+  /** Of the words under each picture; nothing where there are none. */
+  readonly color?: string;
 }
 
-/** Pictures in rows, with what is written under each. */
+/** Pictures in rows. */
 function drawGrid(
   items: readonly Json[],
   photos: readonly Photo[],
-  { columns, gap, shape = 1, radius, color }: GridLook,
+  { columns, rows: most, gap, shape = 1, radius, color }: GridLook,
 ): Row[] {
   const width = (fullWidth - (columns - 1) * gap) / columns;
   const cells = items.map(({ kind, accent, caption, price }, index) => {
@@ -225,17 +230,19 @@ function drawGrid(
       kind === 'icon'
         ? { height, elements: [box(0, 0, width, height, colourIn(accent), radius)] }
         : drawPhoto(photos[index], width, height, radius);
+    if (!color) return picture;
     const look = { size: 32, color, width };
     const words = [
-      ...ifAny(caption, (said) => write(said, { ...look, weight: 700 })),
-      ...ifAny(price, (said) => write(said, look)),
+      ...ifAny(caption, (said) => [writeBeside(said, { ...look, weight: 700 })]),
+      ...ifAny(price, (said) => [writeBeside(said, look)]),
     ];
     return stacked([picture, ...words]);
   });
-  return Array.from({ length: Math.ceil(cells.length / columns) }, (_, row) => {
+  const rows = Array.from({ length: Math.ceil(cells.length / columns) }, (_, row) => {
     const inRow = cells.slice(row * columns, (row + 1) * columns);
-    return stacked([overlaid(...inRow.map((cell, at) => [at * (width + gap), cell] as const)), space(gap)]);
+    return overlaid(...inRow.map((cell, at) => [at * (width + gap), cell] as const));
   });
+  return spaced(rows.slice(0, most), gap);
 }
 
 const onGround = (rows: readonly Row[]): Section[] => [{ rows }];
@@ -251,21 +258,25 @@ function drawPicture({ shown: { config }, photos, ink: color }: DrawnBlock): Sec
   return onGround([overlaid([(fullWidth - width) / 2, picture]), ...caption]);
 }
 
+const columnsOf = ({ columns }: Json, usual: number): number =>
+  Math.max(1, Math.floor(numberOf(columns, usual)));
+
+/** `look` gets the settings, and how many pictures there are. */
 const drawPictures =
-  (usualColumns: number, look: (config: Json) => Partial<GridLook> = () => ({})) =>
-  ({ shown: { config }, photos, ink: color }: DrawnBlock): Section[] => {
-    const columns = numberOf(config.columns, usualColumns);
-    const usual = { columns, gap: 16, radius: radiusOf(config) / 2, color };
-    return onGround(
-      drawGrid(asJsonMapList(config.images ?? config.works), photos, { ...usual, ...look(config) }),
-    );
+  (look: (config: Json, count: number) => Omit<GridLook, 'radius' | 'color'> & { hasWords?: boolean }) =>
+  ({ shown: { config }, photos, ink }: DrawnBlock): Section[] => {
+    const items = asJsonMapList(config.images ?? config.works);
+    const { hasWords, ...grid } = look(config, items.length);
+    const radius = radiusOf(config) / 2;
+    return onGround(drawGrid(items, photos, { ...grid, radius, color: hasWords ? ink : undefined }));
   };
 
-const drawRow = drawPictures(3, ({ ratio }) => ({ shape: ratio === '3:4' ? 4 / 3 : 1 }));
+const gapOf = ({ gap }: Json): number => Math.min(numberOf(gap, 4), 20) * unit;
+const shapeOfRow = ({ ratio }: Json): number => (ratio === '3:4' ? 4 / 3 : 1);
 
 function drawSplit({ shown: { config }, photos }: DrawnBlock): Section[] {
   const height = (fullWidth * numberOf(config.rows, 1)) / numberOf(config.cols, 3);
-  return onGround([drawPhoto(photos[0], fullWidth, height, radiusOf(config))]);
+  return onGround([drawPhoto(photos[0], fullWidth, Math.min(height, tallestPhoto), radiusOf(config))]);
 }
 
 function drawDivider({ shown: { config }, ink: color }: DrawnBlock): Section[] {
@@ -298,22 +309,26 @@ const drawers: Readonly<Record<string, (block: DrawnBlock) => Section[]>> = {
   faq: drawQuestions,
   image: drawPicture,
   image_split: drawSplit,
-  image_row3: (block) => {
-    const images = asJsonMapList(block.shown.config.images);
-    const shown = images.slice(0, numberOf(block.shown.config.columns, 3));
-    return drawRow({
-      ...block,
-      shown: { ...block.shown, config: { ...block.shown.config, images: shown, columns: shown.length } },
-    });
-  },
-  product: drawRow,
-  image_grid: drawPictures(3, ({ gap }) => ({ gap: numberOf(gap, 4) * 2.6 })),
-  image_slider: drawPictures(1, ({ corner }) => ({ columns: 1, shape: 3 / 4, radius: radiusOf({ corner }) })),
-  works_wall: drawPictures(4, ({ gap }) => ({ columns: 4, gap: numberOf(gap, 4) * 2.6 })),
+  image_row3: drawPictures((config, count) => ({
+    columns: Math.min(columnsOf(config, 3), count),
+    rows: 1,
+    gap: 16,
+    shape: shapeOfRow(config),
+    hasWords: true,
+  })),
+  product: drawPictures((config) => ({
+    columns: columnsOf(config, 2),
+    gap: 16,
+    shape: shapeOfRow(config),
+    hasWords: true,
+  })),
+  image_grid: drawPictures((config) => ({ columns: columnsOf(config, 3), gap: gapOf(config) })),
+  image_slider: drawPictures(() => ({ columns: 1, gap: 16, shape: 3 / 4 })),
+  works_wall: drawPictures((config) => ({ columns: 4, gap: gapOf(config) })),
   video: drawMedia,
   music: drawMedia,
   divider: drawDivider,
-  spacer: ({ shown: { config } }) => onGround([space(numberOf(config.height, 32) * 2.6)]),
+  spacer: ({ shown: { config } }) => onGround([space(Math.min(numberOf(config.height, 32), 400) * unit)]),
 };
 
 /** What a block is in a picture that is sent round. */

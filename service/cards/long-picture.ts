@@ -69,10 +69,13 @@ function drawHead({ card, avatar }: LongPicture, color: string): Section {
     ...line(owner.display_name || owner.username, 60, 900),
     ...line(`@${textOrEmpty(owner.username)}`, 34),
     ...line(owner.regions && `活动城市：${textOrEmpty(owner.regions)}`, 32),
+    space(14),
     ...line(asStringList(header.headline_pills).join(' · ') || header.headline, 40, 800),
+    space(8),
     ...line(header.bio, 36),
+    space(8),
     ...line(asStringList(header.tags).join('　'), 32, 700),
-    space(16),
+    space(20),
     ...rowsOfSigns,
   ];
   return { rows: [stacked(rows)] };

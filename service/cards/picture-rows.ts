@@ -63,6 +63,10 @@ export function stacked(rows: readonly Row[]): Row {
   };
 }
 
+/** Rows with room between them. */
+export const spaced = (rows: readonly Row[], height: number): Row[] =>
+  rows.map((row, index) => (index === 0 ? row : stacked([space(height), row])));
+
 interface Writing {
   readonly size: number;
   readonly color: string;
@@ -81,6 +85,13 @@ export function write(content: string, look: Writing): Row[] {
     elements: [text(x, size * 1.12, line, { ...look, anchor: align })],
   }));
 }
+
+/** Nobody writes as much beside something else; it would fit into no picture. */
+const mostLinesBeside = 60;
+
+/** A text that stands beside something, as one. */
+export const writeBeside = (content: string, look: Writing): Row =>
+  stacked(write(content, look).slice(0, mostLinesBeside));
 
 /** A picture that is being filled from its top. */
 class Sheet {

@@ -4,6 +4,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
+import { readTraits } from './card-files.ts';
 
 let service: Awaited<ReturnType<typeof startService>>;
 let token: string;
@@ -74,10 +75,24 @@ test('texts are as light as what is seen behind them asks for', async () => {
   expect((await service.call('GET', poster_url)).headers.get('content-type')).toBe('image/webp');
 });
 
+test.each([
+  ['dark', ['#101820'], true, 0],
+  ['light', ['#f0e0d0'], false, 0],
+  ['dark with bright lights', ['#101820', '#101820', '#ffffff'], true, 0.55],
+  ['light with dark water', ['#f0e0d0', '#f0e0d0', '#605040'], false, 0.4],
+])('a picture that is %s is covered as much as texts on it need', async (_, colours, isDark, veil) => {
+  const bands = colours.map(
+    (colour, index) => `<rect y="${index * 40}" width="60" height="40" fill="${colour}"/>`,
+  );
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="${colours.length * 40}">${bands.join('')}</svg>`;
+  const ground = await readTraits(await sharp(Buffer.from(picture)).png().toBuffer());
+  expect([ground.isDark, Math.round(ground.veil * 20) / 20]).toEqual([isDark, veil]);
+});
+
 test('a picture tells its shape, and cards of before learn it at the start, as they do what lies behind them', async () => {
   const { block_id } = await post('blocks/image', form({ image: await draw('#808080', 20, 50) }));
   await post('page', { motion_bg: '' });
-  await post('background', form({ background: await draw('#101820') }));
+  await post('background', form({ background: await draw('#181010') }));
   const seen = async () => {
     const { theme, blocks } = await card(token);
     return [theme.dark, blocks.find(({ id }) => id === block_id)?.config.own_ratio];

@@ -7,11 +7,17 @@ import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
 import type { CardPicture } from './saved-card.ts';
 
-export interface PictureTraits {
+/** How what lies behind texts treats them. */
+export interface Ground {
+  /** They have to be light. */
+  readonly isDark: boolean;
+  /** How much it has to be covered, from 0 to 1, for them to be read everywhere on it. */
+  readonly veil: number;
+}
+
+export interface PictureTraits extends Ground {
   /** Its width by its height. */
   readonly ratio: number;
-  /** Texts on it have to be light. */
-  readonly isDark: boolean;
 }
 
 /** Everywhere that pictures of cards are named: on them, in earlier versions, and in what can be put back. */
@@ -26,8 +32,22 @@ function picturesIn(value: unknown, key = ''): CardPicture[] {
   return Object.entries(value).flatMap(([name, one]) => picturesIn(one, name));
 }
 
-/** A phone shows this part of a picture behind a card. */
-const seen = { width: 10, height: 20, fit: 'cover' } as const;
+/** A phone shows this part of a picture behind a card; fine enough for lit windows at night. */
+const seen = { width: 100, height: 200, fit: 'cover' } as const;
+
+/** Light texts are read on greys up to the first, dark ones from the second on. */
+const [lightest, darkest] = [115, 150];
+/** Under more nothing would be left of the picture. */
+const mostVeil = 0.6;
+
+function groundOf(greys: Uint8Array): Ground {
+  const sorted = greys.toSorted();
+  /** A few spots are small enough to be read over. */
+  const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!;
+  const isDark = greys.reduce((sum, grey) => sum + grey, 0) < darkest * greys.length;
+  const needed = isDark ? 1 - lightest / at(0.95) : 1 - (255 - darkest) / (255 - at(0.05));
+  return { isDark, veil: Math.min(Math.max(needed, 0), mostVeil) };
+}
 
 export async function readTraits(source: Uint8Array | string): Promise<PictureTraits> {
   const picture = sharp(source);
@@ -35,8 +55,7 @@ export async function readTraits(source: Uint8Array | string): Promise<PictureTr
     picture.metadata(),
     picture.clone().autoOrient().resize(seen).flatten({ background: '#fff' }).greyscale().raw().toBuffer(),
   ]);
-  const light = points.reduce((sum, point) => sum + point, 0) / points.length;
-  return { ratio: size.width / size.height, isDark: light < 128 };
+  return { ratio: size.width / size.height, ...groundOf(points) };
 }
 
 /** The files behind the pictures on cards, and what has been read out of them. */
@@ -96,9 +115,9 @@ export class CardFiles {
     return size ? size.width / size.height : this.#traits[nameOf(picture)]?.ratio;
   }
 
-  /** Whether texts on it have to be light; nothing when nobody knows. */
-  isDark(picture: CardPicture): boolean | undefined {
-    return this.#traits[nameOf(picture)]?.isDark;
+  /** How texts are read on it; nothing when nobody knows. */
+  groundOf(picture: CardPicture): Ground | undefined {
+    return this.#traits[nameOf(picture)];
   }
 }
 

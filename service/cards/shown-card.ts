@@ -14,7 +14,7 @@ import { WorkBook } from '../works/work-book.ts';
 import { kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
-import { CardFiles } from './card-files.ts';
+import { CardFiles, type Ground } from './card-files.ts';
 import { CardHistory } from './card-history.ts';
 import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
@@ -32,6 +32,19 @@ import { type CardSources, hasContent, isSocial, showBlock } from './shown-block
 
 /** Who calls without a session. */
 const nobody = 0;
+
+/** What the app paints itself. The lights of the first are bright where they lie over each other. */
+const painted: Readonly<Record<string, Ground>> = {
+  flow: { isDark: true, veil: 0.2 },
+  stars: { isDark: true, veil: 0 },
+};
+/** Its ground is dark; what plays on it may be anything. */
+const unknownFilm: Ground = { isDark: true, veil: 0.5 };
+
+const veilOf = ({ isDark, veil }: Ground): string =>
+  `${isDark ? '#000000' : '#FFFFFF'}${Math.round(veil * 255)
+    .toString(16)
+    .padStart(2, '0')}`;
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
 const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
@@ -197,14 +210,17 @@ export class CardDesk {
     const { gradient } = (page.page_style.background ?? {}) as { gradient?: Json };
     const own = kind === 'gradient' ? gradient : undefined;
     const url = kind === 'image' ? this.#backgroundUrl(picture, isOwner) : '';
-    const cover = this.#isCoverDark(looks, url ? picture : undefined);
+    const cover = this.#coverOf(looks, url ? picture : undefined);
+    const veil = cover && cover.veil > 0 ? veilOf(cover) : '';
+    const isMoving = looks.motion_bg !== '';
     const layers = own
       ? [{ type: 'linear', ...own }]
       : [...theme.layers, ...(url ? [{ type: 'image', url, fit: 'cover', x: 50, y: 50 }] : [])];
+    if (veil && !isMoving) layers.push({ type: 'solid', color: veil });
     return {
-      dark: cover ?? (own ? isDarkGradient(own) : theme.dark),
+      dark: cover?.isDark ?? (own ? isDarkGradient(own) : theme.dark),
       // It was chosen for a theme or a gradient.
-      text_color: cover === undefined ? page.text_color : '',
+      text_color: cover ? '' : page.text_color,
       card_opacity: page.card_opacity,
       block_gap: 12,
       background: { layers },
@@ -212,15 +228,16 @@ export class CardDesk {
         type: looks.motion_bg,
         video_url: looks.motion_video_url,
         poster_url: looks.motion_poster_url,
+        veil: isMoving ? veil : '',
       },
     };
   }
 
-  /** Whether what moves or lies over the theme is dark; nothing when the theme is seen. */
-  #isCoverDark({ motion_bg, motion_poster_url }: CardLooks, picture?: CardPicture): boolean | undefined {
-    // What is painted is dark, and so is the ground of a film of which no picture is known.
-    if (motion_bg === 'video') return this.files.isDark({ file: openFileAt(motion_poster_url) }) ?? true;
-    return motion_bg !== '' || (picture && this.files.isDark(picture));
+  /** What moves or lies over the theme; nothing when the theme itself is seen. */
+  #coverOf({ motion_bg, motion_poster_url }: CardLooks, picture?: CardPicture): Ground | undefined {
+    if (motion_bg === '') return picture && this.files.groundOf(picture);
+    const frame = { file: openFileAt(motion_poster_url) };
+    return painted[motion_bg] ?? this.files.groundOf(frame) ?? unknownFilm;
   }
 
   #describeIntro({ looks }: SavedCard): Json {

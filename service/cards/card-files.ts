@@ -45,7 +45,7 @@ function groundOf(greys: Uint8Array): Ground {
   /** A few spots are small enough to be read over. */
   const at = (share: number) => sorted[Math.floor((sorted.length - 1) * share)]!;
   const isDark = greys.reduce((sum, grey) => sum + grey, 0) < darkest * greys.length;
-  const needed = isDark ? 1 - lightest / at(0.95) : 1 - (255 - darkest) / (255 - at(0.05));
+  const needed = isDark ? 1 - lightest / at(0.98) : 1 - (255 - darkest) / (255 - at(0.02));
   return { isDark, veil: Math.min(Math.max(needed, 0), mostVeil) };
 }
 

@@ -21,6 +21,7 @@ export function ImageBlock({ card, block }: CardBlockProps) {
   const { printsLean: side, fadedColour, textStyle } = card.theme;
   const caption = block.configText('caption');
   const scale = Math.min(Math.max(jsonDoubleOrNull(block.config.scale) ?? 1, 0.4), 1);
+  const ratio = ratioOf(block);
   return (
     <LeadsTo
       address={block.configText('link_url')}
@@ -28,11 +29,11 @@ export function ImageBlock({ card, block }: CardBlockProps) {
       style={{ width: `${scale * 100}%` }}
       label={caption ? undefined : '打开链接'}
     >
-      <span class={side && `${css.print} ${css[side]}`}>
+      <span class={side && `${css.print} ${css[side]}`} style={{ '--lean': Math.min(ratio, 1) }}>
         <span
           class={css.clip}
           style={{
-            aspectRatio: ratioOf(block),
+            aspectRatio: ratio,
             borderRadius: side ? undefined : `${cornerRadiusOf(block)}px`,
           }}
         >

@@ -2,7 +2,7 @@ import { asJsonMapList, textOrEmpty } from '../../src/net/json.ts';
 import { parseHexColor } from '../../src/ui/look/colours.ts';
 import type { Json } from '../core/area.ts';
 import { box, ink, line, muted, type PlacedPhoto, text } from '../core/drawing.ts';
-import { runsText, type ShownBlock, shapeOf } from './pagination.ts';
+import { numberOf, runsText, type ShownBlock, shapeOf } from './pagination.ts';
 import {
   boxedWidth,
   fullWidth,
@@ -31,8 +31,6 @@ export interface DrawnBlock {
   readonly ink: string;
 }
 
-const numberOf = (value: unknown, usual: number): number =>
-  typeof value === 'number' && value > 0 ? value : usual;
 const itemsOf = ({ shown }: DrawnBlock): Json[] => asJsonMapList(shown.config.items);
 
 const titleLook = { size: 40, weight: 800, color: ink };
@@ -196,7 +194,7 @@ const unseen = '#E4E1E8';
 
 /** A photo that fills its place; the place is there without it too. */
 export function drawPhoto(read: Photo | undefined, width: number, height: number, radius = 0): Row {
-  const [w, h] = [Math.round(width), Math.round(height)];
+  const [w, h] = [width, height].map((side) => Math.max(1, Math.round(side))) as [number, number];
   const place = box(0, 0, w, h, unseen, radius);
   return {
     height: h,
@@ -258,8 +256,9 @@ function drawPicture({ shown: { config }, photos, ink: color }: DrawnBlock): Sec
   return onGround([overlaid([(fullWidth - width) / 2, picture]), ...caption]);
 }
 
+const mostColumns = 8;
 const columnsOf = ({ columns }: Json, usual: number): number =>
-  Math.max(1, Math.floor(numberOf(columns, usual)));
+  Math.min(Math.max(1, Math.floor(numberOf(columns, usual))), mostColumns);
 
 /** `look` gets the settings, and how many pictures there are. */
 const drawPictures =

@@ -64,7 +64,7 @@ const covers: Readonly<Record<string, Cover>> = {
 };
 
 const listOf = (value: unknown): Json[] => (Array.isArray(value) ? value : []);
-const numberOf = (value: unknown, fallback: number) =>
+export const numberOf = (value: unknown, fallback: number): number =>
   typeof value === 'number' && value > 0 ? value : fallback;
 export const runsText = (runs: unknown): string =>
   listOf(runs)

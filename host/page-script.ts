@@ -33,7 +33,20 @@ export function pageScript(
   });
   Object.defineProperty(navigator, 'userAgent', { get: () => settings.userAgent });
 
-  // Frames inside a page, and pages in a tab of their own, have no app to talk to.
+  const toService = (address: string) => {
+    const url = new URL(address, location.href);
+    return url.origin === here ? settings.origin + url.href.slice(here.length) : url.href;
+  };
+  // In a tab of its own a page can lead to the app, whose address the service doesn't know.
+  if (window.parent === window) {
+    document.addEventListener('DOMContentLoaded', () => {
+      for (const way of document.querySelectorAll<HTMLAnchorElement>('a[data-opens-app]')) {
+        way.href = `${settings.app}/client/?link=${encodeURIComponent(toService(way.href))}`;
+        way.hidden = false;
+      }
+    });
+  }
+  // Neither it nor a frame inside a page has an app to talk to.
   if (location.ancestorOrigins[0] !== settings.app) return;
 
   const post = (message: Message<FromPage>) =>
@@ -41,10 +54,6 @@ export function pageScript(
   const mark = Math.random();
   post({ type: 'here', document: mark });
   window.addEventListener('pagehide', () => post({ type: 'gone', document: mark }));
-  const toService = (address: string) => {
-    const url = new URL(address, location.href);
-    return url.origin === here ? settings.origin + url.href.slice(here.length) : url.href;
-  };
   const fromService = (address: string) => {
     const url = new URL(address, location.href);
     if (url.origin === settings.origin) return here + url.href.slice(url.origin.length);

@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
 import { inFront, startTavlo } from './tavlo.ts';
 
@@ -145,4 +146,20 @@ test('a work of the own joins the card, and its owner finds it there after a loo
   await on('editor-done').tap();
   const card = on('card-view');
   for (const text of ['四月的海边', '海边与漫展', '林夏天']) await card.getByText(text).first().waitFor();
+});
+
+test('a film behind the card is seen by a picture from it until it plays', async () => {
+  const { openApp } = await startTavlo({ now });
+  const path = '?link=https://www.tavlo.test/u/changfeng';
+  const owner = await openApp({ account: '13800138014', path });
+  for (const id of ['card-edit', 'editor-design', 'bg-seg-motion']) await inFront(owner, id).tap();
+  const [picker] = await Promise.all([
+    owner.waitForEvent('filechooser'),
+    inFront(owner, 'motion-video').tap(),
+  ]);
+  await picker.setFiles(fileURLToPath(new URL('../service/cards/films/waves.webm', import.meta.url)));
+  await owner.getByText('视频已应用').waitFor();
+
+  const visitor = await openApp({ account: '13800138008', path });
+  await inFront(visitor, 'card-video-cover').waitFor();
 });

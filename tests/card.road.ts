@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { pagesAddress } from '../host/pages-address.ts';
 import { startTavlo } from './tavlo.ts';
 
 const now = '2026-11-14T10:00:00+08:00';
@@ -67,4 +68,29 @@ test('a card is handed on as a link, and as a code that others scan', async () =
   await tap('my-card-qr-scan');
   await owner.getByTestId('my-card-qr-page').waitFor({ state: 'detached' });
   await owner.getByText('扫一扫').filter({ visible: true }).first().waitFor();
+});
+
+test("a card's page in a browser leads to the card in the app, and has no such way inside the app", async () => {
+  const switches = { guest_browse: true, native_card: false };
+  const { host, openApp } = await startTavlo({ now, switches });
+  const inApp = await openApp({ path: linkTo('linxia') });
+  const web = inApp.frameLocator('[data-web-view]');
+  await web.getByRole('heading', { name: '林夏' }).waitFor();
+  expect(await web.getByText('打开完整卡片').isVisible()).toBe(false);
+
+  // A tab of the same browser names itself as the app does.
+  const tab = await inApp.context().newPage();
+  await tab.goto(new URL('/u/linxia?f=qr', pagesAddress(new URL(host.address))).href);
+  const way = tab.getByText('打开完整卡片');
+  const link = 'https://www.tavlo.test/u/linxia?f=qr';
+  expect(await way.getAttribute('href')).toBe(`${host.address}?link=${encodeURIComponent(link)}`);
+});
+
+test('a guest reads a card whose link has led there', async () => {
+  const { host, openApp } = await startTavlo({ now, switches: { guest_browse: true } });
+  const page = await openApp({ as: 'new' });
+  await page.goto(new URL('/u/linxia', pagesAddress(new URL(host.address))).href);
+  await page.getByText('打开完整卡片').tap();
+  await page.getByTestId('firstrun-accept').tap();
+  await page.getByTestId('card-view').getByText('全天跟拍').waitFor();
 });

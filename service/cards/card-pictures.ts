@@ -1,18 +1,19 @@
+import { asJsonMapList } from '../../src/net/json.ts';
 import type { Account } from '../accounts/account.ts';
 import { serviceAddress } from '../core/address.ts';
-import { type Call, get, type Json, openGet, type Route } from '../core/area.ts';
-import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text, wrap } from '../core/drawing.ts';
+import { type Call, get, openGet, type Route } from '../core/area.ts';
+import { box, type Drawing, drawCode, muted, pictureWidth, shorten, text } from '../core/drawing.ts';
 import { drawnPictureRoutes } from '../core/drawn-pictures.ts';
 import { wholeOf } from '../core/read-fields.ts';
-import { linesOf } from './block-lines.ts';
+import { textOf } from '../core/values.ts';
+import { OpenPictures } from '../works/open-pictures.ts';
 import { codeOf } from './card-book.ts';
+import { drawLong } from './long-picture.ts';
+import type { CardPicture } from './saved-card.ts';
 import type { CardDesk } from './shown-card.ts';
 
 const middle = pictureWidth / 2;
 const codeSize = 560;
-
-/** Types whose content says something on a picture. */
-const drawnTypes = ['text', 'price_list', 'schedule', 'faq'];
 
 interface Drawn {
   readonly name: string;
@@ -52,21 +53,6 @@ const drawPoster = (card: Drawn): Drawing => ({
   ],
 });
 
-function drawLong(card: Drawn, blocks: readonly Json[]): Drawing {
-  const lines = blocks.flatMap((block) => [...linesOf(block).flatMap((line) => wrap(line, 26)), '']);
-  const height = 300 + lines.length * 64;
-  return {
-    height: height + 420,
-    elements: [
-      centred(140, card.name, 72),
-      centred(210, card.headline, 38, muted),
-      ...lines.map((line, index) => text(60, 320 + index * 64, line, { size: 36 })),
-      ...drawCode(60, height + 40, 300, card.address),
-      text(400, height + 200, '扫码看我的创作者卡片', { size: 40, weight: 800 }),
-    ],
-  };
-}
-
 /** The pictures with which owners send their cards round. */
 export function cardPictureRoutes(desk: CardDesk): Route[] {
   const drawn = (owner: Account): Drawn => {
@@ -74,9 +60,24 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
     const address = `${serviceAddress}/c/${codeOf(owner.id)}?f=qr`;
     return { name: owner.displayName || owner.handle, handle: owner.handle, headline, address };
   };
-  const blocksOf = (userId: number) => {
-    const card = desk.describe(desk.book.ownerById(userId), userId);
-    return (card.blocks as Json[]).filter(({ type }) => drawnTypes.includes(String(type)));
+  const pictures = new OpenPictures(desk.context);
+  const readAt = (address: unknown) => async () => (await pictures.at(textOf(address)))?.content;
+  // One that has been withdrawn leaves its place empty.
+  const read = (picture: CardPicture) => async () =>
+    (await desk.files.bytesOf(picture).catch(() => undefined))?.content;
+
+  const drawLongOf = ({ query, userId }: Call) => {
+    const owner = desk.book.ownerById(userId);
+    const { card, picturesOf } = desk.describeForOthers(owner);
+    const wanted = (query.get('blocks') ?? '').split(',');
+    const blocks = card.blocks
+      .filter(({ type }) => wanted.includes(type))
+      .map((shown) => {
+        const works = asJsonMapList(shown.config.works).map(({ thumb_url }) => readAt(thumb_url));
+        return { shown, photos: works.length > 0 ? works : picturesOf(shown).map(read) };
+      });
+    const avatar = owner.avatarUrl ? readAt(owner.avatarUrl) : undefined;
+    return drawLong({ card, blocks, avatar, address: drawn(owner).address });
   };
   const drawQrOf = ({ query }: Call) => {
     const id = wholeOf(query.get('user_id'));
@@ -85,14 +86,12 @@ export function cardPictureRoutes(desk: CardDesk): Route[] {
   return [
     ...drawnPictureRoutes('card-qr', drawQrOf, openGet),
     ...drawnPictureRoutes('card-poster', ({ userId }) => [drawPoster(drawn(desk.book.ownerById(userId)))]),
-    ...drawnPictureRoutes('card-longimage', ({ query, userId }) => {
-      const wanted = (query.get('blocks') ?? '').split(',');
-      const blocks = blocksOf(userId).filter(({ type }) => wanted.includes(String(type)));
-      return [drawLong(drawn(desk.book.ownerById(userId)), blocks)];
-    }),
+    ...drawnPictureRoutes('card-longimage', drawLongOf),
     get('/api/app/v1/creator/longimage/options', ({ userId }) => {
-      const types = new Set(blocksOf(userId).map(({ type }) => type));
-      return { blocks: [...types].map((type) => ({ type, default_on: type !== 'faq' })) };
+      const { card } = desk.describeForOthers(desk.book.ownerById(userId));
+      return {
+        blocks: [...new Set(card.blocks.map(({ type }) => type))].map((type) => ({ type, default_on: true })),
+      };
     }),
   ];
 }

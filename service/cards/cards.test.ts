@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
@@ -192,3 +193,44 @@ test.each(['card-qr?username=linxia', 'card-poster', 'card-longimage?blocks=text
     expect([picture.status, picture.headers.get('content-type')]).toEqual([200, 'image/png']);
   },
 );
+
+test('the long picture is the whole card as others see it, also while it is closed to them', async () => {
+  const post = (path: string, body: Json | FormData) =>
+    service.call('POST', `/api/creator/${path}`, { token: other, body });
+  const draw = async () => {
+    const { blocks } = (await get('/api/app/v1/creator/longimage/options', other)).json;
+    const types = (blocks as Json[]).filter(({ default_on }) => default_on).map(({ type }) => type);
+    const path = `/api/app/v1/render/card-longimage?blocks=${types}`;
+    const { images } = (await get(path, other)).json as { images: { url: string; height: number }[] };
+    const drawn = images.map(async ({ url, height }) => {
+      const reply = await fetch(service.base + url, { headers: { authorization: `Bearer ${other}` } });
+      const bytes = Buffer.from(await reply.arrayBuffer());
+      const picture = await sharp(bytes).metadata();
+      expect(picture.height).toBe(height);
+      return { height, hasPalette: picture.isPalette, bytes: bytes.toString('base64') };
+    });
+    return { types, pictures: await Promise.all(drawn) };
+  };
+  await post('blocks', { block_type: 'faq', config: { items: [{ title: '可以改期吗？', body: '可以' }] } });
+  const contact = { platform: 'wechat', account: 'studio_99', label: '微信' };
+  const { block_id } = (await post('blocks', { block_type: 'link', config: contact })).json;
+  const before = await draw();
+  expect(before.types).toEqual(['price_list', 'faq', 'link']);
+
+  // Neither a hidden contact nor a photo that nobody has looked at yet is in it.
+  await post(`blocks/${block_id}`, { config: { account: 'another_one' } });
+  const photo = new FormData();
+  const create = { width: 60, height: 2400, channels: 3, background: '#a1b2c3' } as const;
+  photo.append('image', new File([new Uint8Array(await sharp({ create }).png().toBuffer())], 'a.png'));
+  await post('blocks/image', photo);
+  expect(await draw()).toEqual(before);
+  service.pass(5);
+  const { types, pictures } = await draw();
+  expect(types).toEqual([...before.types, 'image']);
+  // The photo fills one by itself, and has all its colours.
+  expect(pictures.map(({ height, hasPalette }) => [height > 14_000, hasPalette])).toEqual([
+    [false, true],
+    [true, false],
+    [false, true],
+  ]);
+});

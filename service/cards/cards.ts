@@ -7,14 +7,13 @@ import {
   notFound,
   openGet,
   RawReply,
+  type Route,
   type ServiceContext,
 } from '../core/area.ts';
 import { type CalendarEntry, writeCalendar } from '../core/calendar-file.ts';
 import { fileReply } from '../core/file-reply.ts';
-import { shownTypeOf } from '../core/picture-files.ts';
 import { chinaDay, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
-import { drawSize } from '../works/uploaded-picture.ts';
 import { datedAppearances, keepDays } from './appearances.ts';
 import { cardFontRoutes } from './card-fonts.ts';
 import type { Version } from './card-history.ts';
@@ -22,7 +21,7 @@ import { cardPictureRoutes } from './card-pictures.ts';
 import { editorRoutes } from './editor/editor-routes.ts';
 import { filmRoutes } from './films.ts';
 import { platformIcons } from './platforms.ts';
-import { type CardPicture, type SavedCard, visibleBlocks } from './saved-card.ts';
+import { type SavedCard, visibleBlocks } from './saved-card.ts';
 import { hiddenContactOf } from './shown-blocks.ts';
 import { CardDesk } from './shown-card.ts';
 import { visitRoutes } from './visits.ts';
@@ -32,6 +31,14 @@ export const createCards: CreateArea = (context) => {
   const desk = new CardDesk(context);
   const { book } = desk;
   readStoredDays(context);
+  const filesRead = desk.files.readStored();
+  const whenRead = (route: Route): Route => ({
+    ...route,
+    handler: async (call) => {
+      await filesRead;
+      return route.handler(call);
+    },
+  });
 
   const contactsOf = (owner: Account, userId: number): Json[] =>
     visibleBlocks(desk.open(owner, userId)).flatMap((block) => {
@@ -54,24 +61,14 @@ export const createCards: CreateArea = (context) => {
       }));
   };
 
-  const bytesOf = async (picture: CardPicture) => {
-    const shown = desk.workOf(picture)?.picture;
-    const drawn = shown && drawSize(context.store, shown, 'standard');
-    const file = 'file' in picture ? context.store.findFile(picture.file) : undefined;
-    const type = 'file' in picture ? shownTypeOf(picture.file) : undefined;
-    const { content, type: drawnType } = (await drawn) ?? { content: file, type };
-    if (!content || !drawnType) throw notFound('图片不存在。');
-    return { type: drawnType, bytes: content instanceof Uint8Array ? content : await readFile(content.path) };
-  };
-
   const media = async (call: Call) => {
     const owner = book.ownerOf(call.params.name ?? '');
     const { pictures } = desk.blockOf(owner, call.userId, wholeOf(call.params.id) ?? 0);
     const { index = '0' } = call.params;
     const picture = pictures.find((one) => one.id === index) ?? pictures[wholeOf(index) ?? -1];
     if (!picture || !desk.isOpen(picture, owner.id === call.userId)) throw notFound('图片不存在。');
-    const { bytes, type } = await bytesOf(picture);
-    return fileReply(call, bytes, type);
+    const { content, type } = await desk.files.bytesOf(picture);
+    return fileReply(call, 'path' in content ? await readFile(content.path) : content, type);
   };
 
   return {
@@ -102,7 +99,7 @@ export const createCards: CreateArea = (context) => {
       ...cardPictureRoutes(desk),
       ...cardFontRoutes,
       ...filmRoutes(context.store),
-    ],
+    ].map(whenRead),
   };
 };
 

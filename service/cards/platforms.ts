@@ -10,6 +10,17 @@ interface Platform {
   readonly sign: string;
 }
 
+/** A disc, out of which six pieces are cut: its rim, its equator and two meridians are left. */
+const globe = [
+  'M12 3 C17 3 21 7 21 12 C21 17 17 21 12 21 C7 21 3 17 3 12 C3 7 7 3 12 3 Z',
+  'M9.1 11.2 C9.2 7.6 10.3 4.8 12 4.8 C13.7 4.8 14.8 7.6 14.9 11.2 Z',
+  'M4.7 11.2 C4.9 8.4 6.7 6 9.3 5.1 C8.2 6.7 7.6 8.8 7.5 11.2 Z',
+  'M19.3 11.2 C19.1 8.4 17.3 6 14.7 5.1 C15.8 6.7 16.4 8.8 16.5 11.2 Z',
+  'M9.1 12.8 C9.2 16.4 10.3 19.2 12 19.2 C13.7 19.2 14.8 16.4 14.9 12.8 Z',
+  'M4.7 12.8 C4.9 15.6 6.7 18 9.3 18.9 C8.2 17.3 7.6 15.2 7.5 12.8 Z',
+  'M19.3 12.8 C19.1 15.6 17.3 18 14.7 18.9 C15.8 17.3 16.4 15.2 16.5 12.8 Z',
+].join(' ');
+
 /** Where creators are to be found elsewhere. */
 export const platforms: readonly Platform[] = [
   {
@@ -42,7 +53,7 @@ export const platforms: readonly Platform[] = [
     code: 'site',
     label: '个人网站',
     accent: '#B4532C',
-    sign: 'M12 3 C17 3 21 7 21 12 C21 17 17 21 12 21 C7 21 3 17 3 12 C3 7 7 3 12 3 Z M7 11 L7 13 L17 13 L17 11 Z',
+    sign: globe,
   },
   {
     code: 'custom',

@@ -21,6 +21,8 @@ export interface CardSources {
   /** The works in one of the owner's queues. */
   readonly worksInQueue: (id: number) => readonly Work[];
   readonly isAvailable: (picture: CardPicture) => boolean;
+  /** Its width by its height, where that is known. */
+  readonly ratioOf: (picture: CardPicture) => number | undefined;
   /** Whether the caller may see it already. */
   readonly isOpen: (picture: CardPicture) => boolean;
   /** Days with a state, as the ledger has them. */
@@ -120,8 +122,9 @@ const showWorks: Show = (block, sources) => {
   };
 };
 
-const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable }) => ({
+const showPicture: Show = ({ config, pictures: [picture] }, { isAvailable, ratioOf }) => ({
   ...config,
+  own_ratio: picture && ratioOf(picture),
   link_url: openAddressIn(config.link_url),
   has_image: picture !== undefined,
   unavailable: picture !== undefined && !isAvailable(picture),

@@ -5,7 +5,7 @@ import { Ledgers } from '../bookings/ledger.ts';
 import { regionByCode } from '../catalog/regions.ts';
 import { serviceAddress } from '../core/address.ts';
 import { badRequest, type Json, notFound, Refusal, type ServiceContext } from '../core/area.ts';
-import { openAddress } from '../core/picture-files.ts';
+import { openAddress, openFileAt } from '../core/picture-files.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { QueueBook } from '../queues/queue-book.ts';
 import { pictureUrl } from '../samples/pictures.ts';
@@ -14,12 +14,14 @@ import { WorkBook } from '../works/work-book.ts';
 import { kindOf } from './block-catalogue.ts';
 import { statusOf } from './block-status.ts';
 import { CardBook, codeOf } from './card-book.ts';
+import { CardFiles, type Ground } from './card-files.ts';
 import { CardHistory } from './card-history.ts';
 import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
-import { paginate } from './pagination.ts';
+import { paginate, type ShownBlock } from './pagination.ts';
 import {
   blockById,
+  type CardLooks,
   type CardPicture,
   reviewOf,
   type SavedBlock,
@@ -27,6 +29,22 @@ import {
   visibleBlocks,
 } from './saved-card.ts';
 import { type CardSources, hasContent, isSocial, showBlock } from './shown-blocks.ts';
+
+/** Who calls without a session. */
+const nobody = 0;
+
+/** What the app paints itself. The lights of the first are bright where they lie over each other. */
+const painted: Readonly<Record<string, Ground>> = {
+  flow: { isDark: true, veil: 0.2 },
+  stars: { isDark: true, veil: 0 },
+};
+/** Its ground is dark; what plays on it may be anything. */
+const unknownFilm: Ground = { isDark: true, veil: 0.5 };
+
+const veilOf = ({ isDark, veil }: Ground): string =>
+  `${isDark ? '#000000' : '#FFFFFF'}${Math.round(veil * 255)
+    .toString(16)
+    .padStart(2, '0')}`;
 
 const avatarSizes: Readonly<Record<string, number>> = { s: 64, m: 84, l: 104 };
 const disclaimer = '约拍前请先确认档期与价格。双方自行约定，Tavlo 不参与交易。';
@@ -37,6 +55,7 @@ export class CardDesk {
   readonly book: CardBook;
   readonly history: CardHistory;
   readonly works: WorkBook;
+  readonly files: CardFiles;
   readonly #follows: Follows;
   readonly members: Members;
   readonly #ledgers: Ledgers;
@@ -47,6 +66,7 @@ export class CardDesk {
     this.book = new CardBook(context);
     this.history = new CardHistory(context, this.book);
     this.works = new WorkBook(context);
+    this.files = new CardFiles(context, this.works);
     this.#follows = new Follows(context);
     this.members = new Members(context);
     this.#ledgers = new Ledgers(context);
@@ -62,15 +82,9 @@ export class CardDesk {
     return card;
   }
 
-  /** A work whose picture a card may show. */
-  workOf(picture: CardPicture) {
-    const work = 'image_id' in picture ? this.works.find(picture.image_id) : undefined;
-    return work?.state === 'public' ? work : undefined;
-  }
-
   /** One of the user's own works that everybody may see, as a picture for the card. */
   ownWork(image_id: string, userId: number): CardPicture {
-    if (this.workOf({ image_id })?.ownerId !== userId) throw badRequest('只能选择自己公开的作品。');
+    if (this.files.workOf({ image_id })?.ownerId !== userId) throw badRequest('只能选择自己公开的作品。');
     return { image_id };
   }
 
@@ -82,7 +96,7 @@ export class CardDesk {
   #backgroundUrl(picture: CardPicture | undefined, isOwner: boolean): string {
     if (!picture || !this.isOpen(picture, isOwner)) return '';
     if ('file' in picture) return openAddress(picture.file);
-    const work = this.workOf(picture);
+    const work = this.files.workOf(picture);
     return work ? pictureUrl(work.picture.id) : '';
   }
 
@@ -119,7 +133,8 @@ export class CardDesk {
         const queue = this.queues.ownedBy(owner.id).find(({ queue_id }) => queue_id === id);
         return queue ? this.queues.worksIn(queue).filter(({ state }) => state === 'public') : [];
       },
-      isAvailable: (picture) => !('image_id' in picture) || this.workOf(picture) !== undefined,
+      isAvailable: (picture) => !('image_id' in picture) || this.files.workOf(picture) !== undefined,
+      ratioOf: (picture) => this.files.ratioOf(picture),
       isOpen: (picture) => this.isOpen(picture, owner.id === userId),
       openDays: (first, last) =>
         new Map(openDaysOf(this.#ledgers.of(owner.id), first, last).map(({ day, state }) => [day, state])),
@@ -140,7 +155,15 @@ export class CardDesk {
     };
   }
 
-  describe(owner: Account, userId: number, saved: SavedCard = this.open(owner, userId)): Json {
+  /** The card as everybody else sees it, also while it is closed to them, and the pictures in each of its blocks. */
+  describeForOthers(owner: Account) {
+    const saved = this.book.of(owner.id);
+    const sources = this.#sources(owner, nobody);
+    const picturesOf = ({ id }: ShownBlock) => blockById(saved, id)?.pictures.filter(sources.isOpen) ?? [];
+    return { card: this.describe(owner, nobody, saved), picturesOf };
+  }
+
+  describe(owner: Account, userId: number, saved: SavedCard = this.open(owner, userId)) {
     const card = this.#shownStyle(owner, saved);
     const { page, looks } = card;
     const sources = this.#sources(owner, userId);
@@ -187,12 +210,17 @@ export class CardDesk {
     const { gradient } = (page.page_style.background ?? {}) as { gradient?: Json };
     const own = kind === 'gradient' ? gradient : undefined;
     const url = kind === 'image' ? this.#backgroundUrl(picture, isOwner) : '';
+    const cover = this.#coverOf(looks, url ? picture : undefined);
+    const veil = cover && cover.veil > 0 ? veilOf(cover) : '';
+    const isMoving = looks.motion_bg !== '';
     const layers = own
       ? [{ type: 'linear', ...own }]
       : [...theme.layers, ...(url ? [{ type: 'image', url, fit: 'cover', x: 50, y: 50 }] : [])];
+    if (veil && !isMoving) layers.push({ type: 'solid', color: veil });
     return {
-      dark: own ? isDarkGradient(own) : theme.dark,
-      text_color: page.text_color,
+      dark: cover?.isDark ?? (own ? isDarkGradient(own) : theme.dark),
+      // It was chosen for a theme or a gradient.
+      text_color: cover ? '' : page.text_color,
       card_opacity: page.card_opacity,
       block_gap: 12,
       background: { layers },
@@ -200,8 +228,16 @@ export class CardDesk {
         type: looks.motion_bg,
         video_url: looks.motion_video_url,
         poster_url: looks.motion_poster_url,
+        veil: isMoving ? veil : '',
       },
     };
+  }
+
+  /** What moves or lies over the theme; nothing when the theme itself is seen. */
+  #coverOf({ motion_bg, motion_poster_url }: CardLooks, picture?: CardPicture): Ground | undefined {
+    if (motion_bg === '') return picture && this.files.groundOf(picture);
+    const frame = { file: openFileAt(motion_poster_url) };
+    return painted[motion_bg] ?? this.files.groundOf(frame) ?? unknownFilm;
   }
 
   #describeIntro({ looks }: SavedCard): Json {
@@ -210,13 +246,14 @@ export class CardDesk {
       return {
         type,
         src: looks.intro_video_url,
-        poster_url: looks.motion_poster_url,
+        // The picture is one of the film behind the card.
+        poster_url: looks.intro_video_url === looks.motion_video_url ? looks.motion_poster_url : '',
         fit: 'cover',
         duration,
       };
     }
     if (type !== 'photo') return type === 'layout' ? { type } : {};
-    const work = this.workOf({ image_id: looks.intro_image_id });
+    const work = this.files.workOf({ image_id: looks.intro_image_id });
     return { type, src: work ? pictureUrl(work.picture.id) : '', fit: 'cover', x: 50, y: 50, duration };
   }
 

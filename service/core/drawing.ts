@@ -17,6 +17,8 @@ export interface PlacedPhoto {
   readonly height: number;
   /** Nothing of it is cut off to fill its place. */
   readonly isWhole?: boolean;
+  /** Of its corners. */
+  readonly radius?: number;
   /** Nothing for one that is not to be had. */
   readonly read: () => Promise<Uint8Array | StoredFile | undefined>;
 }
@@ -100,18 +102,26 @@ export function shorten(content: string, width: number): string {
 
 const fonts = `'${drawingFont}',sans-serif`;
 
-async function develop({ left, top, width, height, isWhole, read }: PlacedPhoto): Promise<OverlayOptions[]> {
+async function develop(place: PlacedPhoto): Promise<OverlayOptions[]> {
+  const { left, top, width, height, isWhole, radius = 0, read } = place;
   const photo = await read();
   if (!photo) return [];
-  const input = await sharp('path' in photo ? photo.path : photo)
-    .resize(width, height, { fit: isWhole ? 'contain' : 'cover', background: '#fff' })
-    .toBuffer();
-  return [{ input, left, top }];
+  const sized = sharp('path' in photo ? photo.path : photo).resize(width, height, {
+    fit: isWhole ? 'contain' : 'cover',
+    background: '#fff',
+  });
+  if (radius > 0) {
+    const shape = `<svg width="${width}" height="${height}">${box(0, 0, width, height, '#fff', radius)}</svg>`;
+    sized.composite([{ input: Buffer.from(shape), blend: 'dest-in' }]).png({ compressionLevel: 1 });
+  }
+  return [{ input: await sized.toBuffer(), left, top }];
 }
 
 export async function toPng({ height, elements, photos = [] }: Drawing): Promise<Uint8Array> {
   await prepareDrawingFonts();
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${pictureWidth}" height="${height}" font-family="${fonts}">${box(0, 0, pictureWidth, height, '#fff')}${elements.join('')}</svg>`;
   const placed = await Promise.all(photos.map(develop));
-  return await sharp(Buffer.from(svg)).composite(placed.flat()).png({ palette: true, effort: 1 }).toBuffer();
+  // Photos have more colours than a palette holds.
+  const kind = placed.flat().length > 0 ? { compressionLevel: 6 } : { palette: true, effort: 1 };
+  return await sharp(Buffer.from(svg)).composite(placed.flat()).png(kind).toBuffer();
 }

@@ -73,7 +73,12 @@ const openFolder = '/images/files/';
 /** Where everybody sees a stored file; no other file ever has this address. */
 export const openAddress = (name: string): string => `${openFolder}${name}`;
 
+/** The name of the file that everybody sees there; empty for other addresses. */
+export const openFileAt = (address: string): string =>
+  address.startsWith(openFolder) ? address.slice(openFolder.length) : '';
+
 /** Removes what was published there; other addresses are left alone. */
 export function withdrawFile(store: Store, address: string): void {
-  if (address.startsWith(openFolder)) store.removeFile(address.slice(openFolder.length));
+  const name = openFileAt(address);
+  if (name) store.removeFile(name);
 }

@@ -25,7 +25,9 @@ export function cardPages(accounts: AccountDesk): Route[] {
     const owner = desk.book.ownerOf(call.params.handle ?? '');
     const { blocks, header } = desk.describe(owner, call.userId);
     const { headline, bio } = header as Json;
+    const here = `${call.path}${call.query.size > 0 ? `?${call.query}` : ''}`;
     const body = html`<h1>${owner.displayName || owner.handle}</h1><p class="lead">${textOf(headline)}</p>
+<a class="button" href="${here}" data-opens-app hidden>打开完整卡片</a>
 <p>${textOf(bio)}</p>${(blocks as Json[]).map(describeBlock)}
 <a class="button" href="/profile/${owner.id}">看全部作品</a>`;
     const { title, description } = desk.shareTextsOf(owner);

@@ -14,7 +14,7 @@ import { versionRoutes } from './version-routes.ts';
 export function editorRoutes(desk: CardDesk): Route[] {
   const { book, members } = desk;
   const saves = new RepeatedSaves();
-  const uploads = new Uploads(desk.context);
+  const uploads = new Uploads(desk.context, desk.files);
   return [
     get('/api/creator/page', ({ userId }) => describeEditor(desk, userId)),
     post('/api/creator/page', ({ userId, body }) => {

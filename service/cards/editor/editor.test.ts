@@ -96,6 +96,8 @@ test('a layout brings its own background, and the former one can be taken back',
     effective_theme: 'kraft',
   });
   const back = { background_type: 'gradient', background_theme: 'night', text_color: '#F8FAFC' };
+  // Nothing may move over it.
+  await send('POST', 'page', member, { motion_bg: '' });
   await send('POST', 'page', member, back);
   expect((await cardOf('xingye24')).theme).toMatchObject({ dark: true, text_color: '#F8FAFC' });
 });

@@ -35,9 +35,11 @@ export function lookRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Upload
       const keep = await uploads.pictures(call);
       return saves.once(call, () => setBackground(call.userId, keep()[0]!));
     }),
-    post('/api/creator/background/ref', (call) => {
+    post('/api/creator/background/ref', async (call) => {
       admit(call, '图片背景');
-      return setBackground(call.userId, desk.ownWork(textOf(call.body.image_id), call.userId));
+      const picture = desk.ownWork(textOf(call.body.image_id), call.userId);
+      await desk.files.read(picture);
+      return setBackground(call.userId, picture);
     }),
     post('/api/creator/looks/video', async (call) => {
       admit(call, '视频');
@@ -46,11 +48,9 @@ export function lookRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Upload
       const keep = await uploads.film(call);
       return saves.once(call, () => {
         const { looks } = book.of(call.userId);
-        const address = keep();
-        if (slot === 'intro') Object.assign(looks, { intro_type: 'video', intro_video_url: address });
-        else {
-          Object.assign(looks, { motion_bg: 'video', motion_video_url: address, motion_poster_url: '' });
-        }
+        const { film, poster } = keep();
+        if (slot === 'intro') Object.assign(looks, { intro_type: 'video', intro_video_url: film });
+        else Object.assign(looks, { motion_bg: 'video', motion_video_url: film, motion_poster_url: poster });
         return {};
       });
     }),

@@ -2,7 +2,8 @@ import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { badRequest, type Call, type ServiceContext, type UploadedFile } from '../../core/area.ts';
 import { blankFilmTraces } from '../../core/film-traces.ts';
-import { typeOfPicture } from '../../core/picture-files.ts';
+import { openAddress, typeOfPicture } from '../../core/picture-files.ts';
+import { type CardFiles, readTraits } from '../card-files.ts';
 import { filmAddress } from '../films.ts';
 import type { CardPicture } from '../saved-card.ts';
 
@@ -24,27 +25,46 @@ const longestEdge = 2560;
  */
 export class Uploads {
   readonly #context: ServiceContext;
+  readonly #files: CardFiles;
 
-  constructor(context: ServiceContext) {
+  constructor(context: ServiceContext, files: CardFiles) {
     this.#context = context;
+    this.#files = files;
   }
 
   async pictures({ files }: Call): Promise<() => CardPicture[]> {
     if (files.length === 0) throw badRequest('请选择图片。');
-    const names = await Promise.all(files.map((file) => this.#read(file)));
+    const kept = await Promise.all(files.map((file) => this.#readPicture(file)));
     const reviewedAt = this.#context.now().getTime() + reviewMs;
-    return () => names.map((keep) => ({ file: keep(), reviewedAt }));
+    return () => kept.map((keep) => ({ file: keep(), reviewedAt }));
   }
 
-  /** Gives the address at which a film plays. */
-  async film({ files: [file] }: Call): Promise<() => string> {
+  /** Gives the addresses at which a film plays, and where the picture lies that came with it. */
+  async film({ files }: Call): Promise<() => { film: string; poster: string }> {
+    const file = files.find(({ field }) => field === 'video');
+    const frame = files.find(({ field }) => field === 'frame');
     if (!file) throw badRequest('请选择视频。');
     if (file.size > mostFilmBytes) throw badRequest('视频不能超过 20MB');
     const bytes = await readFile(file.path);
     const [ending] = filmHeads.find(([, at, head]) => bytes.toString('hex', at, at + 4) === head) ?? [];
     if (!ending) throw badRequest('只支持 MP4 和 WebM 视频。');
     blankFilmTraces(bytes, ending);
-    return () => filmAddress(this.#context.store.keepBytes(bytes, ending));
+    // The film plays without it too.
+    const keepFrame = frame && (await this.#readPicture(frame).catch(() => undefined));
+    return () => ({
+      film: filmAddress(this.#context.store.keepBytes(bytes, ending)),
+      poster: keepFrame ? openAddress(keepFrame()) : '',
+    });
+  }
+
+  async #readPicture(file: UploadedFile): Promise<() => string> {
+    const keep = await this.#read(file);
+    const traits = await readTraits(file.path);
+    return () => {
+      const name = keep();
+      this.#files.keep({ file: name }, traits);
+      return name;
+    };
   }
 
   async #read(file: UploadedFile): Promise<() => string> {

@@ -90,6 +90,20 @@ test('a grid is cut by rows, and its last cells stay as wide as the others', asy
   expect(cells[1]!.left - cells[0]!.right).toBeCloseTo(6, 1);
 });
 
+test.each([
+  [{ own_ratio: 0.5 }, 0.5],
+  [{ ratio: 'original', own_ratio: 2 }, 2],
+  [{ ratio: 'original' }, 4 / 3],
+  [{ ratio: '4:5', own_ratio: 2 }, 4 / 5],
+  [{ ratio: '9:16', own_ratio: 2 }, 4 / 3],
+])('a single picture with %o is shown in the shape %d', async (config, shape) => {
+  const { place } = await showBlocks([{ type: 'image', config }]);
+  const { width, height } = place
+    .querySelector<HTMLElement>('[style*="aspect-ratio"]')!
+    .getBoundingClientRect();
+  expect(width / height).toBeCloseTo(shape, 2);
+});
+
 test('of products none is left out, and those of the last row are as wide as the others', async () => {
   const images = [1, 2, 3].map((price) => ({ price: `¥${price}`, link_url: 'https://shop.example/' }));
   const { place } = await showBlocks([{ type: 'product', config: { columns: 2, images } }]);

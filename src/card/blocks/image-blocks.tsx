@@ -2,22 +2,26 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { parseHexColor } from '../../ui/look/colours.ts';
 import type { CardBlock } from '../model/card-block.ts';
+import { sizeOr } from '../model/read-card.ts';
 import { type CardBlockProps, LeadsTo } from './block-parts.tsx';
 import { CardPicture, cornerRadiusOf, countOf, inRows, pictureOfBlock } from './card-picture.tsx';
 import css from './pictures.module.css';
 
-const ratios: Readonly<Record<string, string>> = {
-  '1:1': '1',
-  '4:5': '4 / 5',
-  '3:4': '3 / 4',
-  '16:9': '16 / 9',
-};
+const ratios: Readonly<Record<string, number>> = { '1:1': 1, '4:5': 4 / 5, '3:4': 3 / 4, '16:9': 16 / 9 };
+
+/** The shape that its owner has chosen for a single picture, which is its own unless they say otherwise. */
+function ratioOf(block: CardBlock): number {
+  const chosen = block.configText('ratio');
+  const isOwn = chosen === '' || chosen === 'original';
+  return sizeOr(ratios[chosen] ?? 4 / 3, isOwn && block.config.own_ratio);
+}
 
 /** One picture, in some looks a print. */
 export function ImageBlock({ card, block }: CardBlockProps) {
   const { printsLean: side, fadedColour, textStyle } = card.theme;
   const caption = block.configText('caption');
   const scale = Math.min(Math.max(jsonDoubleOrNull(block.config.scale) ?? 1, 0.4), 1);
+  const ratio = ratioOf(block);
   return (
     <LeadsTo
       address={block.configText('link_url')}
@@ -25,11 +29,11 @@ export function ImageBlock({ card, block }: CardBlockProps) {
       style={{ width: `${scale * 100}%` }}
       label={caption ? undefined : '打开链接'}
     >
-      <span class={side && `${css.print} ${css[side]}`}>
+      <span class={side && `${css.print} ${css[side]}`} style={{ '--lean': Math.min(ratio, 1) }}>
         <span
           class={css.clip}
           style={{
-            aspectRatio: ratios[block.configText('ratio')] ?? '4 / 3',
+            aspectRatio: ratio,
             borderRadius: side ? undefined : `${cornerRadiusOf(block)}px`,
           }}
         >

@@ -114,8 +114,11 @@ export class CreatorApi {
     };
   }
 
-  async uploadLookVideo(slot: 'intro' | 'background', file: UploadFile, options?: MultipartOptions) {
-    await this.#upload('/looks/video', { ...options, files: [file], fields: { slot } });
+  /** `frame` is a picture of the film, for when it doesn't play. */
+  async uploadLookVideo(slot: 'intro' | 'background', film: File, frame?: Blob): Promise<void> {
+    const files: UploadFile[] = [{ fieldName: 'video', fileName: film.name, content: film }];
+    if (frame) files.push({ fieldName: 'frame', fileName: 'frame.jpg', content: frame });
+    await this.#upload('/looks/video', { files, fields: { slot } });
   }
 
   async uploadBackground(file: UploadFile, options?: MultipartOptions): Promise<PictureReply> {

@@ -3,6 +3,7 @@ import { useAppScope } from '../../app-scope.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { asksForLessMotion } from '../../platform/phone-events.ts';
 import { useIsSeen } from '../../ui/layers/layers.tsx';
+import { parseHexColor } from '../../ui/look/colours.ts';
 import { MotionBackgroundBadge } from '../intro/card-pills.tsx';
 import type { CardView } from '../model/card-view.ts';
 import { cardMotion, cardMotionType } from '../model/read-card.ts';
@@ -17,6 +18,17 @@ interface CardMotionLayerProps {
 
 /** What moves behind a card: a film of the owner's, or something painted. */
 export function CardMotionLayer({ card, isWanted }: CardMotionLayerProps) {
+  const background = parseHexColor(textOrEmpty(cardMotion(card).veil));
+  return (
+    <>
+      <Motion card={card} isWanted={isWanted} />
+      {/* So that texts can be read on it everywhere. */}
+      {background && <div class={css.motion} style={{ background }} aria-hidden="true" />}
+    </>
+  );
+}
+
+function Motion({ card, isWanted }: CardMotionLayerProps) {
   const type = cardMotionType(card);
   if (type === 'flow' || type === 'stars') return <PaintedMotion type={type} />;
   if (type !== 'video') return null;

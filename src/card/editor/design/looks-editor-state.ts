@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../../app-scope.ts';
+import { takeFilmFrame } from '../../../images/pixels/film-frame.ts';
 import type { JsonObject } from '../../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../../../net/json.ts';
-import type { UploadFile } from '../../../net/multipart-upload.ts';
 import { PageState } from '../../../state/page-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';
 import { cardLooks } from '../../model/card-look.ts';
@@ -164,7 +164,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
     // In one go: what is chosen while a film goes up is newer.
     const first = async (api: CreatorApi) => {
       for (const [slot, film] of [...films]) {
-        if (toSave[filmKeys[slot]] === 'video') await api.uploadLookVideo(slot, fileOf(film));
+        if (toSave[filmKeys[slot]] === 'video') await uploadFilm(api, slot, film);
       }
     };
     const settled = Object.keys(this.draft.values.peek());
@@ -233,7 +233,7 @@ export class LooksEditorState extends PageState<LooksOptions> {
       return;
     }
     await this.run(async () => {
-      await this.editor.runAction((api) => api.uploadLookVideo(slot, fileOf(film)), {
+      await this.editor.runAction((api) => uploadFilm(api, slot, film), {
         success: '视频已应用',
         onDone: () => this.draft.remove([key]),
       });
@@ -241,7 +241,9 @@ export class LooksEditorState extends PageState<LooksOptions> {
   }
 }
 
-const fileOf = (film: File): UploadFile => ({ fieldName: 'video', fileName: film.name, content: film });
+/** Behind the card a film is seen by a picture of it until it plays, and texts on it are as light as that asks for. */
+const uploadFilm = async (api: CreatorApi, slot: FilmSlot, film: File) =>
+  api.uploadLookVideo(slot, film, slot === 'background' ? await takeFilmFrame(film) : undefined);
 
 /** "none" and nothing are the same. */
 export const introTypeOf = ({ intro_type }: JsonObject): string =>

@@ -1,0 +1,43 @@
+/** As much as a phone shows over its whole screen. */
+const largest = 1280;
+/** In seconds: where nobody knows how long a film is, it ends before. */
+const beyondEnd = 1e7;
+const patienceMs = 10_000;
+
+/** A picture from the middle of a film; nothing when this phone can't play it. */
+export const takeFilmFrame = (film: Blob): Promise<Blob | undefined> =>
+  takeFrame(film).catch(() => undefined);
+
+async function takeFrame(film: Blob): Promise<Blob> {
+  const video = document.createElement('video');
+  const address = URL.createObjectURL(film);
+  const patience = AbortSignal.timeout(patienceMs);
+  const until = (name: string) =>
+    new Promise<void>((resolve, reject) => {
+      video.addEventListener(name, () => resolve(), { once: true });
+      video.addEventListener('error', () => reject(video.error), { once: true });
+      patience.addEventListener('abort', () => reject(patience.reason), { once: true });
+    });
+  const goTo = async (seconds: number) => {
+    const arrived = until('seeked');
+    video.currentTime = seconds;
+    await arrived;
+  };
+  try {
+    const opened = until('loadeddata');
+    Object.assign(video, { muted: true, playsInline: true, preload: 'auto', src: address });
+    await opened;
+    if (!Number.isFinite(video.duration)) await goTo(beyondEnd);
+    await goTo((Number.isFinite(video.duration) ? video.duration : video.currentTime) / 2);
+    const { videoWidth: width, videoHeight: height } = video;
+    const scale = Math.min(1, largest / Math.max(width, height));
+    const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale));
+    canvas.getContext('2d')!.drawImage(video, 0, 0, canvas.width, canvas.height);
+    return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.85 });
+  } finally {
+    // The browser would keep the player of one that is merely let go.
+    video.removeAttribute('src');
+    video.load();
+    URL.revokeObjectURL(address);
+  }
+}

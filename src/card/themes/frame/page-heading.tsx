@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'preact';
+import type { ComponentChildren, CSSProperties } from 'preact';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
 import { handwritingFonts } from '../../model/card-look.ts';
 import { type CardTheme, displayTitleStyle } from '../../model/card-theme.ts';
@@ -19,8 +19,11 @@ const spacedStyle = ({ fadedColour, isHandwritten }: CardTheme): CSSProperties =
   });
 
 /** What the page is about: the section that it begins with, else its own title. */
-export function PageHeading({ size, ...props }: CardPageProps & { readonly size: number }) {
-  const { card, page } = props;
+export function PageHeading({
+  size,
+  ...props
+}: CardPageProps & { readonly size: number }): ComponentChildren {
+  const { card, page, editor } = props;
   if (!page) return null;
   const { theme } = card;
   const section = leadingSection(props);
@@ -30,7 +33,7 @@ export function PageHeading({ size, ...props }: CardPageProps & { readonly size:
       ? theme.textStyle(13, { colour: theme.fadedColour, lineHeight: 1.4 })
       : spacedStyle(theme);
   const isContinued = !section && page.isContinuation;
-  return (
+  const heading = (
     <header class={css.heading}>
       <div class={`${css.titleLine} ${isContinued ? css.continued : ''}`}>
         <h2 class={css.title} style={titleStyle(theme, size)}>
@@ -46,4 +49,5 @@ export function PageHeading({ size, ...props }: CardPageProps & { readonly size:
       {texts.subtitle !== '' && <p style={subtitleStyle}>{texts.subtitle}</p>}
     </header>
   );
+  return section && editor ? editor.wrapBlock(section.block, heading) : heading;
 }

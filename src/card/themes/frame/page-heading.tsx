@@ -1,4 +1,4 @@
-import type { ComponentChildren, CSSProperties } from 'preact';
+import type { CSSProperties } from 'preact';
 import { cardFontTextStyle } from '../../../ui/look/text-styles.ts';
 import { handwritingFonts } from '../../model/card-look.ts';
 import { type CardTheme, displayTitleStyle } from '../../model/card-theme.ts';
@@ -19,10 +19,7 @@ const spacedStyle = ({ fadedColour, isHandwritten }: CardTheme): CSSProperties =
   });
 
 /** What the page is about: the section that it begins with, else its own title. */
-export function PageHeading({
-  size,
-  ...props
-}: CardPageProps & { readonly size: number }): ComponentChildren {
+export function PageHeading({ size, ...props }: CardPageProps & { readonly size: number }) {
   const { card, page, editor } = props;
   if (!page) return null;
   const { theme } = card;
@@ -49,5 +46,6 @@ export function PageHeading({
       {texts.subtitle !== '' && <p style={subtitleStyle}>{texts.subtitle}</p>}
     </header>
   );
-  return section && editor ? editor.wrapBlock(section.block, heading) : heading;
+  if (!section || !editor) return heading;
+  return <div class={css.part}>{editor.wrapBlock(section.block, heading)}</div>;
 }

@@ -12,8 +12,7 @@ import {
   type SavedCard,
   visibleBlocks,
 } from '../saved-card.ts';
-import { isSocial } from '../shown-blocks.ts';
-import { arrange } from './arrange-blocks.ts';
+import { arrange, isAlike, placesIn } from './arrange-blocks.ts';
 
 export type ApplyMode = 'appearance' | 'structure';
 
@@ -93,18 +92,13 @@ export const memberItemsOf = (pattern: CardPattern): Record<ApplyMode, readonly 
 
 type PatternBlock = CardPattern['blocks'][number];
 
-const isAlike = (one: PatternBlock, other: PatternBlock) =>
-  one.block_type === other.block_type && isSocial(one) === isSocial(other);
-
-/** The blocks with the settings of their counterparts: the first of a kind has those of the first, and so on. */
+/** The blocks with the settings of their counterparts. */
 function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[] {
-  const left = [...pattern.blocks];
-  return blocks.map((block) => {
-    const next = left.findIndex((one) => isAlike(one, block));
-    const [counterpart] =
-      next < 0 ? pattern.blocks.filter((one) => isAlike(one, block)).slice(-1) : left.splice(next, 1);
-    return { ...block, config: { ...block.config, ...counterpart?.config } };
-  });
+  const { take } = placesIn(pattern.blocks);
+  return blocks.map((block) => ({
+    ...block,
+    config: { ...block.config, ...pattern.blocks[take(block)]?.config },
+  }));
 }
 
 /** Puts a pattern onto a card and names what had to be replaced for want of a membership. */

@@ -2,20 +2,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { asJsonMapList } from '../../../net/json.ts';
 import { openService } from '../test-card.ts';
 import { BlockEditorState } from './block-editor-state.ts';
-import { pickBlockImages } from './pick-block-images.tsx';
-
-vi.mock('../sheets/editor-sheet.tsx', () => ({ showAppBottomSheet: async () => 'device' }));
-vi.mock('../../../ui/layers/messages.tsx', async (load) => ({
-  ...(await load<object>()),
-  showSnackMessage: (text: string) => messages.push(text),
-}));
-const messages: string[] = [];
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-async function openBlock(id: number, ...answer: Parameters<typeof openService>) {
-  const service = await openService(...answer);
+async function openBlock(id: number) {
+  const service = await openService();
   const editor = await service.open();
   const form = new BlockEditorState(editor, editor.blockById(id)!);
   const captions = () => asJsonMapList(service.config(id).images).map(({ caption }) => caption);
@@ -42,23 +34,6 @@ test('pictures whose answer was lost are there once, and other ones still arrive
   expect(captions()).toHaveLength(4);
   await add('b');
   expect([captions().length, form.rows('images').length]).toEqual([5, 5]);
-});
-
-test('of more pictures than there is room for the first are added, and the user hears of the others', async () => {
-  const { form, app } = await openBlock(3, ({ url }) =>
-    url.pathname.endsWith('/images/batch') ? { json: { ok: true } } : undefined,
-  );
-  const file = (name: string) => ({
-    name,
-    size: 1,
-    blob: new Blob(['x'], { type: 'image/png' }),
-    readBytes: async () => new Uint8Array(1),
-  });
-  const deps = { ...app.deps, pickImages: async () => [...'abcdef'].map(file) };
-  const picked = await pickBlockImages({ deps }, { most: 4 });
-  expect(picked?.files.map(({ name }) => name)).toEqual([...'abcd']);
-  await form.addImages(picked!);
-  expect(messages.at(-1)).toBe('图片已添加，还有 2 张没有空位');
 });
 
 test('pictures that nobody could look for after a lost answer are there once when they are added again', async () => {

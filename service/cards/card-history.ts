@@ -81,9 +81,14 @@ export class CardHistory {
     data.versions = data.versions.filter((one) => !automatic.includes(one));
   }
 
+  /** Before the card is changed as a whole. */
+  keepPresent(userId: number, kind: Version['kind']): void {
+    if (!this.current(userId)) this.add(userId, kind);
+  }
+
   /** Puts an earlier state in the place of the present one, which stays as a version. */
   bringBack(userId: number, card: CardSnapshot, kind: Version['kind']): void {
-    if (!this.current(userId)) this.add(userId, kind);
+    this.keepPresent(userId, kind);
     const present = this.#book.of(userId);
     Object.assign(present, cardWith(present, card));
   }

@@ -1,15 +1,18 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { Json } from '../../core/area.ts';
 import { kindOf } from '../block-catalogue.ts';
+import type { CardSnapshot } from '../card-history.ts';
 import { replaceMemberLooks } from '../member-looks.ts';
 import {
   type CardLooks,
   type CardPageSettings,
   emptyCard,
+  isFilledIn,
   type SavedBlock,
   type SavedCard,
   visibleBlocks,
 } from '../saved-card.ts';
-import { isSocial } from '../shown-blocks.ts';
+import { arrange, isAlike, placesIn } from './arrange-blocks.ts';
 
 export type ApplyMode = 'appearance' | 'structure';
 
@@ -34,20 +37,28 @@ const styleKeys = new Set(
 export const styleOf = (config: Json): Json =>
   Object.fromEntries(Object.entries(config).filter(([key]) => styleKeys.has(key)));
 
-/** Types that say something before anybody has filled them in. */
-const readyTypes = ['availability', 'works_wall', 'divider', 'spacer', 'page_break'];
+/** How a card looks, out of all its settings. */
+export const lookOf = ({
+  layout,
+  background,
+  text_color,
+  card_opacity,
+  page_style,
+}: CardPattern['page']): CardPattern['page'] => ({
+  layout,
+  background,
+  text_color,
+  card_opacity,
+  page_style,
+});
 
 export function patternOf(card: SavedCard): CardPattern {
-  const { layout, background, text_color, card_opacity, page_style } = card.page;
-  const hasPicture = background.kind === 'image';
+  const hasPicture = card.page.background.kind === 'image';
   const { motion_bg } = card.looks;
   return structuredClone({
     page: {
-      layout,
-      background: hasPicture ? { kind: 'follow', theme: '' } : background,
-      text_color: hasPicture ? '' : text_color,
-      card_opacity,
-      page_style,
+      ...lookOf(card.page),
+      ...(hasPicture && { background: { kind: 'follow', theme: '' }, text_color: '' }),
     },
     motion: motion_bg === 'video' ? '' : motion_bg,
     blocks: visibleBlocks(card).map(({ block_type, config }) => ({
@@ -65,9 +76,7 @@ function freePattern(pattern: CardPattern): { pattern: CardPattern; replaced: re
     looks: { ...looks, motion_bg: pattern.motion },
   };
   const replaced = replaceMemberLooks(style);
-  const { layout, background, text_color, card_opacity, page_style } = style.page;
-  const free = { layout, background, text_color, card_opacity, page_style };
-  return { replaced, pattern: { ...pattern, page: free, motion: style.looks.motion_bg } };
+  return { replaced, pattern: { ...pattern, page: lookOf(style.page), motion: style.looks.motion_bg } };
 }
 
 const memberBlocksOf = ({ blocks }: CardPattern): string[] =>
@@ -81,26 +90,15 @@ export const memberItemsOf = (pattern: CardPattern): Record<ApplyMode, readonly 
   return { appearance: replaced, structure: [...replaced, ...memberBlocksOf(pattern)] };
 };
 
-const isAlike = (one: Pick<SavedBlock, 'block_type' | 'config'>, other: SavedBlock) =>
-  one.block_type === other.block_type && isSocial(one) === isSocial(other);
+type PatternBlock = CardPattern['blocks'][number];
 
-/** The own blocks in the pattern's order, with those that it has beside them. Nothing of one's own goes. */
-function arrange(card: SavedCard, pattern: CardPattern, isMember: boolean): void {
-  const own = [...card.blocks];
-  const arranged = pattern.blocks.flatMap(({ block_type, config }): SavedBlock[] => {
-    const found = own.find((block) => isAlike({ block_type, config }, block));
-    if (found) {
-      own.splice(own.indexOf(found), 1);
-      return [{ ...found, config: { ...found.config, ...config } }];
-    }
-    const kind = kindOf(block_type);
-    if (!kind || (kind.member && !isMember)) return [];
-    const merged: Json = { ...structuredClone(kind.config), ...config };
-    // Visitors see no empty frames: their owner fills them in first.
-    const enabled = readyTypes.includes(block_type);
-    return [{ block_id: ++card.lastId, block_type, config: merged, content: {}, enabled, pictures: [] }];
-  });
-  card.blocks = [...arranged, ...own];
+/** The blocks with the settings of their counterparts. */
+function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[] {
+  const { take } = placesIn(pattern.blocks);
+  return blocks.map((block) => ({
+    ...block,
+    config: { ...block.config, ...pattern.blocks[take(block)]?.config },
+  }));
 }
 
 /** Puts a pattern onto a card and names what had to be replaced for want of a membership. */
@@ -113,12 +111,59 @@ export function wear(
   const worn = isMember ? pattern : freePattern(pattern).pattern;
   card.page = { ...card.page, ...structuredClone(worn.page) };
   card.looks = { ...card.looks, motion_bg: worn.motion };
-  if (mode === 'structure') arrange(card, worn, isMember);
-  else {
-    card.blocks = card.blocks.map((block) => {
-      const config = worn.blocks.find((one) => isAlike(one, block))?.config;
-      return { ...block, config: { ...block.config, ...config } };
-    });
-  }
+  const add = ({ block_type, config: style }: PatternBlock): SavedBlock[] => {
+    const kind = kindOf(block_type);
+    if (!kind || (kind.member && !isMember)) return [];
+    const config = { ...structuredClone(kind.config), ...style };
+    // Visitors see it as soon as its owner has filled it in.
+    return [{ block_id: ++card.lastId, block_type, config, content: {}, enabled: true, pictures: [] }];
+  };
+  const blocks = mode === 'structure' ? arrange(card.blocks, worn.blocks, add) : card.blocks;
+  card.blocks = dress(blocks, worn);
   return isMember ? [] : memberItemsOf(pattern)[mode];
+}
+
+/** Nobody has put anything into it since it was added. */
+function isUntouched({ block_type, config, content, pictures }: SavedBlock): boolean {
+  const isEmpty = (value: unknown) =>
+    Array.isArray(value) ? !value.some(isFilledIn) : value === null || value === '';
+  const wordsOf = (settings: Json = {}) =>
+    Object.fromEntries(
+      Object.entries(settings).filter(([key, value]) => !styleKeys.has(key) && !isEmpty(value)),
+    );
+  const isBare = pictures.length === 0 && Object.keys(content).length === 0;
+  return isBare && isDeepStrictEqual(wordsOf(config), wordsOf(kindOf(block_type)?.config));
+}
+
+/** What was added since stays below the block that it stands under, or at the end. */
+function inFormerOrder(blocks: readonly SavedBlock[], former: readonly SavedBlock[]): SavedBlock[] {
+  const places = new Map(former.map(({ block_id }, place) => [block_id, place]));
+  const end = blocks.findLastIndex(({ block_id }) => places.has(block_id)) + 1;
+  let above = -1;
+  const placed = blocks.slice(0, end).map((block) => {
+    above = places.get(block.block_id) ?? above;
+    return { block, place: above };
+  });
+  return [...placed.sort((a, b) => a.place - b.place).map(({ block }) => block), ...blocks.slice(end)];
+}
+
+/**
+ * Takes a style off again: the card looks as it did before, and says, shows and hides what it does now. `added`: the
+ * blocks that came with the style, where it has also changed their order.
+ */
+export function takeOff(card: SavedCard, before: CardSnapshot, added?: readonly number[]): void {
+  card.page = { ...card.page, ...structuredClone(lookOf(before.page)) };
+  card.looks = { ...card.looks, motion_bg: before.looks.motion_bg };
+  const blocks = card.blocks.map((block) => {
+    const former = before.blocks.find(({ block_id }) => block_id === block.block_id);
+    if (!former || !isAlike(former, block)) return block;
+    const words = Object.entries(block.config).filter(([key]) => !styleKeys.has(key));
+    return { ...block, config: { ...Object.fromEntries(words), ...styleOf(former.config) } };
+  });
+  card.blocks = added
+    ? inFormerOrder(
+        blocks.filter((block) => !added.includes(block.block_id) || !isUntouched(block)),
+        before.blocks,
+      )
+    : blocks;
 }

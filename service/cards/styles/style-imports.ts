@@ -2,16 +2,22 @@ import { isDeepStrictEqual } from 'node:util';
 import { Refusal, type ServiceContext } from '../../core/area.ts';
 import { type CardSnapshot, snapshotOf } from '../card-history.ts';
 import { membershipRequired } from '../editor/save-page.ts';
-import { freeStyle } from '../member-looks.ts';
 import type { CardDesk } from '../shown-card.ts';
-import { type ApplyMode, type CardPattern, wear } from './card-pattern.ts';
+import { type ApplyMode, type CardPattern, lookOf, memberItemsOf, takeOff, wear } from './card-pattern.ts';
+
+/** A card before a style was put on it. */
+interface CardBefore {
+  readonly card: CardSnapshot;
+  /** The blocks that came with the style; nothing where it has left the order alone. */
+  added?: readonly number[];
+}
 
 interface Imports {
   lastId: number;
-  /** The card before the last style that was put on it. */
-  backup?: { readonly id: number; readonly card: CardSnapshot };
-  /** The card before the first one, and how many have come since. */
-  original?: { readonly card: CardSnapshot; count: number };
+  /** Before the last style. */
+  backup?: CardBefore & { readonly id: number };
+  /** Before the first one, and how many have come since. */
+  original?: CardBefore & { count: number };
 }
 
 const undoSeconds = 10;
@@ -32,9 +38,10 @@ export class StyleImports {
     return all[userId];
   }
 
-  #needsMembership(userId: number, card: CardSnapshot): boolean {
-    const page = { ...this.#desk.book.of(userId).page, ...card.page };
-    return !this.#desk.members.isMember(userId) && freeStyle({ ...card, page }).replaced.length > 0;
+  /** Only for looks that come back with it. */
+  #needsMembership(userId: number, { page, looks }: CardSnapshot): boolean {
+    const pattern = { page: lookOf(page), motion: looks.motion_bg, blocks: [] };
+    return !this.#desk.members.isMember(userId) && memberItemsOf(pattern).appearance.length > 0;
   }
 
   describe(userId: number) {
@@ -54,16 +61,24 @@ export class StyleImports {
     const { book, history, members } = this.#desk;
     const imports = this.#of(userId);
     const card = book.of(userId);
-    const before = snapshotOf(card);
-    if (!history.current(userId)) history.add(userId, 'style');
+    const [before, { lastId }] = [snapshotOf(card), card];
+    history.keepPresent(userId, 'style');
     const downgraded = wear(card, pattern, mode, members.isMember(userId));
     // Put on again after a lost answer it changes nothing, and the way back still leads to the card before.
     if (!imports.backup || !isDeepStrictEqual(snapshotOf(card), before)) {
-      imports.backup = { id: ++imports.lastId, card: before };
+      const ids = card.blocks.map(({ block_id }) => block_id).filter((id) => id > lastId);
+      const added = mode === 'structure' ? ids : undefined;
+      imports.backup = { id: ++imports.lastId, card: before, added };
       imports.original ??= { card: before, count: 0 };
       imports.original.count++;
+      if (added) imports.original.added = [...(imports.original.added ?? []), ...added];
     }
     return { import_id: imports.lastId, undo_seconds: undoSeconds, downgraded };
+  }
+
+  #takeOff(userId: number, { card, added }: CardBefore): void {
+    this.#desk.history.keepPresent(userId, 'style');
+    takeOff(this.#desk.book.of(userId), card, added);
   }
 
   /** Takes off the last style, or the one with that id. It may be off already: a request can arrive twice. */
@@ -74,7 +89,7 @@ export class StyleImports {
     if (!backup || (id !== undefined && backup.id !== id)) {
       throw new Refusal(409, 'style_not_undoable', '这次套用已经不能撤销。');
     }
-    this.#desk.history.bringBack(userId, backup.card, 'style');
+    this.#takeOff(userId, backup);
     delete imports.backup;
     if (original && --original.count === 0) delete imports.original;
   }
@@ -82,10 +97,9 @@ export class StyleImports {
   restoreOriginal(userId: number): void {
     const imports = this.#of(userId);
     if (!imports.original) throw new Refusal(409, 'no_original', '没有可以恢复的原排版。');
-    const { card } = imports.original;
-    if (this.#needsMembership(userId, card))
+    if (this.#needsMembership(userId, imports.original.card))
       throw membershipRequired('原排版用了会员外观，开通会员后可以恢复。');
-    this.#desk.history.bringBack(userId, card, 'style');
+    this.#takeOff(userId, imports.original);
     delete imports.original;
     delete imports.backup;
   }

@@ -43,16 +43,27 @@ test('without a membership a template comes with free looks', async () => {
   ]);
 });
 
-test('a structure puts the own blocks in its order and keeps the others behind them', async () => {
+test('a structure puts its blocks beside the own ones; visitors see them once they are filled in', async () => {
   const before = await open(member);
   await send('POST', 'templates/apply', member, { id: 'wall', mode: 'structure' });
   const { blocks } = await open(member);
-  const types = 'link section product section price_list'.split(' ');
-  expect(blocks.slice(0, 5).map(({ block_type }) => block_type)).toEqual(types);
+  const types = 'section product section price_list'.split(' ');
+  expect(blocks.slice(-4).map(({ block_type }) => block_type)).toEqual(types);
   const ids = blocks.map(({ block_id }) => block_id);
   expect(ids).toEqual(expect.arrayContaining(before.blocks.map(({ block_id }) => block_id)));
-  // What still has to be filled in is for the owner alone.
-  expect(blocks.find(({ block_type }) => block_type === 'product')?.enabled).toBe(false);
+
+  const added = blocks.filter(({ block_id }) => before.blocks.every((own) => own.block_id !== block_id));
+  const seen = async () => {
+    const { card } = (await service.call('GET', '/api/app/v1/creator/xingye24/card')).json;
+    const shown = new Set((card as { blocks: Json[] }).blocks.map(({ id }) => id));
+    return added.filter(({ block_id }) => shown.has(block_id)).map(({ block_type }) => block_type);
+  };
+  expect(await seen()).toEqual([]);
+  const [heading] = added;
+  await send('POST', `blocks/${heading?.block_id}`, member, { config: { title: '周边' } });
+  expect(await seen()).toEqual(['section']);
+  await send('POST', `blocks/${heading?.block_id}`, member, { enabled: false });
+  expect(await seen()).toEqual([]);
 });
 
 const stateOf = async (token: string) =>
@@ -62,27 +73,74 @@ const stateOf = async (token: string) =>
     shares: Json[];
   };
 
-test.each(['undo', 'restore-backup', 'restore-original'])('%s brings back the whole card', async (way) => {
-  const before = await open(member);
-  // The second time after a lost answer: the way back leads past both.
-  for (const key of ['first', 'second']) {
-    const headers = { 'x-tavlo-idempotency-key': key };
-    const body = { id: 'diary', mode: 'structure' };
-    await service.call('POST', '/api/creator/templates/apply', { token: member, body, headers });
-  }
-  const { backup } = await stateOf(member);
-  expect(backup.available).toBe(true);
-  const { import_id } = backup;
-  expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(true);
-  expect(await open(member)).toEqual(before);
-  // Sent again after a lost answer, an undo has been done; a restore tells that nothing is left to do.
-  expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(way === 'undo');
-  expect(await open(member)).toEqual(before);
-  expect(await stateOf(member)).toMatchObject({
-    backup: { available: false },
-    original: { available: false },
-  });
-});
+test.each(['undo', 'restore-backup', 'restore-original'])(
+  '%s brings back the card as it was',
+  async (way) => {
+    const before = await open(member);
+    // The second time after a lost answer: the way back leads past both.
+    for (const key of ['first', 'second']) {
+      const headers = { 'x-tavlo-idempotency-key': key };
+      const body = { id: 'diary', mode: 'structure' };
+      await service.call('POST', '/api/creator/templates/apply', { token: member, body, headers });
+    }
+    const { backup } = await stateOf(member);
+    expect(backup.available).toBe(true);
+    const { import_id } = backup;
+    expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(true);
+    expect(await open(member)).toEqual(before);
+    // Sent again after a lost answer, an undo has been done; a restore tells that nothing is left to do.
+    expect((await send('POST', `style-share/${way}`, member, { import_id })).ok).toBe(way === 'undo');
+    expect(await open(member)).toEqual(before);
+    expect(await stateOf(member)).toMatchObject({
+      backup: { available: false },
+      original: { available: false },
+    });
+  },
+);
+
+test.each(['restore-backup', 'restore-original'])(
+  '%s takes off the look and leaves the rest',
+  async (way) => {
+    const token = free;
+    const before = await open(token);
+    const [price] = before.blocks.filter(({ block_type }) => block_type === 'price_list');
+    const [wall] = before.blocks.filter(({ block_type }) => block_type === 'works_wall');
+    const [faq] = before.blocks.filter(({ block_type }) => block_type === 'faq');
+    await send('POST', 'templates/apply', token, { id: 'night', mode: 'structure' });
+    const worn = await open(token);
+    const ids = ({ blocks }: typeof before) => blocks.map(({ block_id }) => block_id);
+    const added = worn.blocks.filter(({ block_id }) => !ids(before).includes(block_id));
+    expect([worn.page.layout, added.length > 1]).toEqual(['portfolio', true]);
+
+    // Months later.
+    const change = (id: unknown, body: Json) => send('POST', `blocks/${id}`, token, body);
+    await change(price?.block_id, { config: { items: [{ name: '单人', price: '¥200' }] } });
+    await change(wall?.block_id, { enabled: false });
+    await send('DELETE', `blocks/${faq?.block_id}`, token);
+    const heading = added.find(({ block_type }) => block_type === 'section');
+    await change(heading?.block_id, { config: { title: '夜景' } });
+    const text = { block_type: 'text', config: { text: '新写的', align: 'center' } };
+    const { block_id: own } = await send('POST', 'blocks', token, text);
+    await send('POST', 'page', token, { headline: '新的一句话', visibility: 'unlisted' });
+
+    expect((await send('POST', `style-share/${way}`, token)).ok).toBe(true);
+    const after = await open(token);
+    const { layout, background_state } = before.page;
+    expect(after.page).toMatchObject({
+      layout,
+      background_state,
+      headline: '新的一句话',
+      visibility: 'unlisted',
+    });
+    const left = ids(before).filter((id) => id !== faq?.block_id);
+    expect(ids(after).filter((id) => id !== heading?.block_id)).toEqual([...left, own]);
+    const find = (id: unknown) => after.blocks.find(({ block_id }) => block_id === id);
+    expect(find(price?.block_id)?.config.items).toEqual([{ name: '单人', price: '¥200' }]);
+    expect(find(heading?.block_id)?.config.title).toBe('夜景');
+    expect(find(own)?.config.align).toBe('center');
+    expect(find(wall?.block_id)).toEqual({ ...wall, enabled: false });
+  },
+);
 
 test('a shared style leads from any text to the looks of its card, until it is stopped', async () => {
   await send('POST', 'page', member, { layout: 'journal', page_style: { button_preset: 'glass' } });

@@ -2,7 +2,7 @@ import type { Json } from '../../core/area.ts';
 import { kindOf } from '../block-catalogue.ts';
 import { cardLayouts, themeOf } from '../looks.ts';
 import { type CardPageSettings, emptyCard } from '../saved-card.ts';
-import { type CardPattern, memberItemsOf, styleOf } from './card-pattern.ts';
+import { type CardPattern, lookOf, memberItemsOf, styleOf } from './card-pattern.ts';
 
 export interface CardTemplate {
   readonly id: string;
@@ -89,8 +89,7 @@ const rows: readonly Row[] = [
 ];
 
 function read([id, name, tagged, { motion = '', ...look }, blocks]: Row): CardTemplate {
-  const { layout, background, text_color, card_opacity, page_style } = { ...emptyCard().page, ...look };
-  const page = { layout, background, text_color, card_opacity, page_style };
+  const page = lookOf({ ...emptyCard().page, ...look });
   const types = blocks.split(' ').map((block_type) => ({
     block_type,
     config: styleOf(kindOf(block_type)?.config ?? {}),

@@ -124,7 +124,7 @@ export class BlockEditorState extends ScreenState {
         else await api.uploadBlockImages(this.id, await uploadFilesOf(picked.files, 'images'));
       },
       {
-        success: '图片已添加',
+        success: picked.leftOut ? `图片已添加，还有 ${picked.leftOut} 张没有空位` : '图片已添加',
         once: this.#picturesOnce(`add ${signOf(picked)}`),
       },
     );

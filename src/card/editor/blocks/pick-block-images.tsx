@@ -10,6 +10,8 @@ import { WorksPicker } from './works-picker.tsx';
 export interface PickedBlockImages {
   readonly files: readonly PickedImage[];
   readonly imageIds: readonly string[];
+  /** How many more were chosen than there was room for. */
+  readonly leftOut?: number;
 }
 
 interface PickOptions {
@@ -33,8 +35,10 @@ export async function pickBlockImages(
     return imageIds && imageIds.length > 0 ? { files: [], imageIds } : undefined;
   }
   if (source !== 'device') return undefined;
-  const files = (await deps.pickImages({ fromCamera: false, multiple: !isSingle })).slice(0, limit);
-  return files.length > 0 ? { files, imageIds: [] } : undefined;
+  const chosen = await deps.pickImages({ fromCamera: false, multiple: !isSingle });
+  if (chosen.length === 0) return undefined;
+  const files = chosen.slice(0, limit);
+  return { files, imageIds: [], leftOut: chosen.length - files.length };
 }
 
 function ImageSourceSheet({ onChoose }: { onChoose: (source: 'device' | 'works') => void }) {

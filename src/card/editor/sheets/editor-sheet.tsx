@@ -22,10 +22,26 @@ const leastHeight = 34;
 function followLowScreen(frame: HTMLElement): () => void {
   const observer = new ResizeObserver(([screen]) => {
     const line = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
-    frame.toggleAttribute('data-low', screen!.contentRect.height < leastHeight * line);
+    setLow(frame, screen!.contentRect.height < leastHeight * line);
   });
   observer.observe(document.body);
   return () => observer.disconnect();
+}
+
+/** On a low screen the whole sheet scrolls, else the list in it: what was seen of the list stays in sight. */
+function setLow(frame: HTMLElement, isLow: boolean): void {
+  if (frame.hasAttribute('data-low') === isLow) return;
+  const sheet = frame.querySelector(`.${css.content}`)!;
+  const list = frame.querySelector(`.${css.scroller}:not(.${css.filling})`);
+  const listTop = () => (list ? list.getBoundingClientRect().top - sheet.getBoundingClientRect().top : 0);
+  const passed = isLow ? (list?.scrollTop ?? 0) : -listTop();
+  frame.toggleAttribute('data-low', isLow);
+  if (!isLow) list?.scrollTo(0, passed);
+  else if (passed > 0) sheet.scrollBy(0, listTop() + passed);
+  // There is less room than before: what is typed into comes first.
+  if (isLow && frame.contains(document.activeElement)) {
+    document.activeElement!.scrollIntoView({ block: 'nearest' });
+  }
 }
 
 /**

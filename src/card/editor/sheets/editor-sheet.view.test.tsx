@@ -64,3 +64,42 @@ test('below a long form the buttons stay in sight; with enlarged text they leave
   done.element().scrollIntoView();
   await expect.poll(bottomEdge).toBeLessThan(innerHeight);
 });
+
+test('what one sees of a long form stays in sight while the keyboard comes and goes', async () => {
+  const { innerWidth: width, innerHeight: height } = window;
+  onTestFinished(async () => {
+    layers.closeAll();
+    await page.viewport(width, height);
+  });
+  showView(
+    <div style={{ position: 'fixed', inset: 0 }}>
+      <LayerHost>card</LayerHost>
+    </div>,
+  );
+  void showAppBottomSheet(() => (
+    <>
+      <h2 style={{ flex: 'none', height: '60px' }}>价目表</h2>
+      <SheetScroller>
+        {Array.from({ length: 30 }, (_, row) => (
+          <input key={row} aria-label={`第 ${row} 行`} style={{ display: 'block', height: '60px' }} />
+        ))}
+      </SheetScroller>
+      <button type="button">完成</button>
+    </>
+  ));
+  const topOf = (row: number) =>
+    page.getByLabelText(`第 ${row} 行`, { exact: true }).element().getBoundingClientRect().top;
+  const isSeen = (row: number) => topOf(row) > 0 && topOf(row) + 60 <= innerHeight;
+  const form = page.getByTestId('editor-sheet');
+  await expect.poll(() => form.element().getBoundingClientRect().bottom).toBe(height);
+  const field = page.getByLabelText('第 12 行').element() as HTMLElement;
+  field.scrollIntoView({ block: 'center' });
+  field.focus({ preventScroll: true });
+  await page.viewport(width, 460);
+  await expect.poll(() => form.element().hasAttribute('data-low')).toBe(true);
+  await expect.poll(() => isSeen(12)).toBe(true);
+  page.getByLabelText('第 22 行').element().scrollIntoView({ block: 'center' });
+  await page.viewport(width, height);
+  await expect.poll(() => form.element().hasAttribute('data-low')).toBe(false);
+  expect([isSeen(22), isSeen(12)]).toEqual([true, false]);
+});

@@ -51,7 +51,11 @@ export function EditorBlockRow({ state, preview, id, view, onTap }: EditorBlockR
       )}
       <div class={`${css.body} ${row.isEnabled ? '' : css.hidden}`}>
         <div inert>
-          {row.type === 'page_break' ? (
+          {row.isBlank ? (
+            <p class={css.name} style={interTextStyle(13, { weight: 700, colour: seeThrough(colour, 0.7) })}>
+              {row.name}
+            </p>
+          ) : row.type === 'page_break' ? (
             <PageBreak colour={colour} />
           ) : (
             (view ?? <BlockPreview card={setting} row={row} />)

@@ -5,6 +5,7 @@ import { asJsonMap } from '../../../net/json.ts';
 import { CardView } from '../../model/card-view.ts';
 import { CardEditorData } from '../editor-data.ts';
 import { openService } from '../test-card.ts';
+import { isBlank } from './blank-block.ts';
 import { EditorPreview } from './editor-preview.ts';
 import { buildEditorPreviewCard, pageMarksForCard } from './preview-card.ts';
 
@@ -27,6 +28,20 @@ test('what is typed into a block, and the reload after its save, draw that block
   expect([editor.status.value, blocks[0]]).toMatchObject(['saved', { config: { title: '你好吗' } }]);
   expect(drawn).not.toContain('2');
   expect(drawn).not.toContain('setting');
+});
+
+test.each([
+  ['section', {}, {}, true],
+  ['section', { subtitle: 'LAKES' }, {}, false],
+  ['text', { title: ' ', text: '' }, {}, true],
+  ['price_list', { items: [{}] }, { items: [] }, true],
+  ['works_wall', { rows: 2 }, { rows: 2, works: [{}] }, false],
+  ['image', {}, { has_image: false }, true],
+  ['image', {}, {}, false],
+  ['divider', {}, {}, false],
+  ['link', {}, {}, false],
+])('an empty frame or not: %s %j', (type, saved, shown, expected) => {
+  expect(isBlank(type, saved, shown)).toBe(expected);
 });
 
 const paged = (pages: readonly JsonObject[], key = 'journal') =>

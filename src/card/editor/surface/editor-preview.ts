@@ -8,6 +8,7 @@ import type { CardEditorState } from '../card-editor-state.ts';
 import { EditorCardBlock } from '../editor-data.ts';
 import { keepEqual } from '../keep-equal.ts';
 import { blockSummaryLine } from '../sheets/block-summary.ts';
+import { isBlank } from './blank-block.ts';
 import { buildEditorPreviewCard, pageMarksForCard } from './preview-card.ts';
 
 /** One block as its row shows it. */
@@ -19,6 +20,8 @@ export interface PreviewRow {
   /** Its kind in words, and what tells it from others. */
   readonly name: string;
   readonly isEnabled: boolean;
+  /** There is nothing in it to be seen. */
+  readonly isBlank: boolean;
   /** What its owner should know of it. */
   readonly badges: readonly string[];
 }
@@ -118,6 +121,7 @@ export class EditorPreview {
         type: block.type,
         name: [data.catalog.titleOf(block.type), blockSummaryLine(block)].filter(Boolean).join('：'),
         isEnabled: block.isEnabled,
+        isBlank: isBlank(block.type, block.config, config),
         badges: badgesOf(block),
       };
     });

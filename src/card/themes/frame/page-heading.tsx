@@ -20,7 +20,7 @@ const spacedStyle = ({ fadedColour, isHandwritten }: CardTheme): CSSProperties =
 
 /** What the page is about: the section that it begins with, else its own title. */
 export function PageHeading({ size, ...props }: CardPageProps & { readonly size: number }) {
-  const { card, page } = props;
+  const { card, page, editor } = props;
   if (!page) return null;
   const { theme } = card;
   const section = leadingSection(props);
@@ -30,7 +30,7 @@ export function PageHeading({ size, ...props }: CardPageProps & { readonly size:
       ? theme.textStyle(13, { colour: theme.fadedColour, lineHeight: 1.4 })
       : spacedStyle(theme);
   const isContinued = !section && page.isContinuation;
-  return (
+  const heading = (
     <header class={css.heading}>
       <div class={`${css.titleLine} ${isContinued ? css.continued : ''}`}>
         <h2 class={css.title} style={titleStyle(theme, size)}>
@@ -46,4 +46,6 @@ export function PageHeading({ size, ...props }: CardPageProps & { readonly size:
       {texts.subtitle !== '' && <p style={subtitleStyle}>{texts.subtitle}</p>}
     </header>
   );
+  if (!section || !editor) return heading;
+  return <div class={css.part}>{editor.wrapBlock(section.block, heading)}</div>;
 }

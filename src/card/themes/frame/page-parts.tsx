@@ -24,18 +24,22 @@ export const linksOn = (props: Pick<CardPageProps, 'card' | 'page'>): CardBlock[
     .map(({ block }) => block)
     .filter((block) => block.type === 'link' && !props.card.isWithheld(block));
 
-interface PageTitles {
+interface LeadingSection {
+  readonly block: CardBlock;
   readonly title: string;
   readonly subtitle: string;
 }
 
 /** The section that a page begins with: it stands as the page's heading. */
-export function leadingSection({ card, page }: Pick<CardPageProps, 'card' | 'page'>): PageTitles | undefined {
+export function leadingSection({
+  card,
+  page,
+}: Pick<CardPageProps, 'card' | 'page'>): LeadingSection | undefined {
   const first = page?.items[0];
   const block = first && !page.isContinuation ? card.findBlock(first.id) : undefined;
   if (!block?.isSection) return undefined;
   const { title, subtitle } = block.config;
-  return { title: textOrEmpty(title), subtitle: textOrEmpty(subtitle) };
+  return { block, title: textOrEmpty(title), subtitle: textOrEmpty(subtitle) };
 }
 
 /** A page's blocks below each other. The section that is its heading is left out, unless the page is to be whole. */

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { showView } from '../../../ui/layers/show-view.ts';
 import { CardPage } from '../../model/card-block.ts';
 import { CardView } from '../../model/card-view.ts';
+import type { CardEditorHooks } from '../../view/card-editor-hooks.ts';
 import { TicketPage } from './ticket-page.tsx';
 
 test('a ticket is torn in two and comes back whole', () => {
@@ -32,4 +33,27 @@ test('a ticket is torn in two and comes back whole', () => {
   expect(stub).toBeGreaterThan(874);
   tear.value = 0;
   expect(places()).toEqual(whole);
+});
+
+test('in the editor the heading of a page can be tapped as every block can, and stands there once', () => {
+  const card = new CardView({
+    layout: { key: 'ticket' },
+    owner: { display_name: '山岚' },
+    blocks: [
+      { id: 1, type: 'section', config: { title: '价目' } },
+      { id: 2, type: 'price_list', config: { items: [{ name: '单人', price: '¥300' }] } },
+    ],
+  });
+  const page = new CardPage({ items: [{ id: '1' }, { id: '2' }] });
+  const editor: CardEditorHooks = {
+    wrapBlock: ({ id }, view) => <section aria-label={`${id}`}>{view}</section>,
+    trailing: null,
+  };
+  const place = showView(<TicketPage card={card} page={page} number={2} count={2} editor={editor} />);
+  const rows = [...place.querySelectorAll('section')].map((row) => [row.ariaLabel, row.textContent]);
+  expect(rows).toEqual([
+    ['1', '价目'],
+    ['2', '单人¥300'],
+  ]);
+  expect(place.textContent.split('价目')).toHaveLength(2);
 });

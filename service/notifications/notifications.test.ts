@@ -73,3 +73,25 @@ test('what came after the events that were shown stays unread, and no mark moves
   for (const until of [shown?.created_at, 'soon']) await read(until);
   expect(await unread('likes')).toBe(0);
 });
+
+test('who wants no announcements finds none on the home page, and weather notices are off for good', async () => {
+  const shown = async (reader?: string) =>
+    ((await service.call('GET', '/api/app/v1/home', { token: reader })).json.notices as Json[]).length;
+  const set = async (notifications: Json) => {
+    const { status, json } = await service.call('PATCH', '/api/user/settings', {
+      token,
+      body: { notifications },
+    });
+    return [status, (json.settings as Json | undefined)?.notifications ?? json.message];
+  };
+  const all = await shown();
+  expect([await shown(token), all]).toEqual([all, expect.any(Number)]);
+  const weather = { weather_alerts: false, weather_morning: false };
+  const others = { engagement: true, follows: true };
+  expect(await set({ announcements: false })).toEqual([200, { ...others, ...weather, announcements: false }]);
+  expect([await shown(token), await shown()]).toEqual([0, all]);
+  for (const kind of Object.keys(weather)) {
+    expect(await set({ [kind]: true })).toEqual([400, '本地服务不发天气提醒，无法打开。']);
+  }
+  expect((await set(weather))[0]).toBe(200);
+});

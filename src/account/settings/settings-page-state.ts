@@ -11,6 +11,7 @@ import {
   type SettingsResult,
   type SettingsView,
 } from './settings-frame-state.ts';
+import { tellSettingsChanged } from './settings-news.ts';
 import { type UploadPreferences, type UploadSettings, uploadText } from './upload-preferences.ts';
 
 type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account' | 'api'>;
@@ -154,6 +155,7 @@ export class SettingsPageState extends SettingsFrameState {
       this.#profileSettings.value = await this.#api.updateProfileSettings(change);
     });
     this.noteChange();
+    tellSettingsChanged();
   }
 
   async saveRegions(codes: readonly string[], isPublic: boolean): Promise<void> {

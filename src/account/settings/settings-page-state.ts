@@ -152,10 +152,11 @@ export class SettingsPageState extends SettingsFrameState {
 
   async updateProfile(change: JsonObject): Promise<void> {
     await this.#save('settings', async () => {
-      this.#profileSettings.value = await this.#api.updateProfileSettings(change);
+      // Also when no answer came: it may have been stored all the same.
+      const stored = await this.#api.updateProfileSettings(change).finally(tellSettingsChanged);
+      this.#profileSettings.value = stored;
     });
     this.noteChange();
-    tellSettingsChanged();
   }
 
   async saveRegions(codes: readonly string[], isPublic: boolean): Promise<void> {

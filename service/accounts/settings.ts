@@ -8,13 +8,18 @@ import type { AccountDesk } from './desk.ts';
 import { readGender, readIdentities, readNickname } from './setup.ts';
 
 const notificationKinds = ['engagement', 'follows', 'announcements', 'weather_alerts', 'weather_morning'];
+/** Nothing looks at the weather of shooting days here. */
+const missingKinds = ['weather_alerts', 'weather_morning'];
 const languages = ['zh', 'ja', 'en', 'ko'];
 const mostAvatarBytes = 10 * 1024 * 1024;
 
 const settingsOf = ({ preferences, gender, bio, identities }: Account): Json => ({
   settings: {
     notifications: Object.fromEntries(
-      notificationKinds.map((kind) => [kind, preferences.notifications[kind] ?? true]),
+      notificationKinds.map((kind) => [
+        kind,
+        !missingKinds.includes(kind) && (preferences.notifications[kind] ?? true),
+      ]),
     ),
     gender: gender || null,
     bio,
@@ -55,6 +60,7 @@ const savers: Record<string, (account: Account, value: unknown) => void> = {
   },
   notifications: ({ preferences }, value) => {
     for (const [kind, on] of Object.entries(value ?? {})) {
+      if (on === true && missingKinds.includes(kind)) throw badRequest('本地服务不发天气提醒，无法打开。');
       if (notificationKinds.includes(kind)) preferences.notifications[kind] = asSwitch(on);
     }
   },

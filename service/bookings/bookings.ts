@@ -11,6 +11,7 @@ import { parseRoutes } from './parse-text.ts';
 import { pictureRoutes } from './pictures.ts';
 import { planPageRoutes } from './plan-pages.ts';
 import { presetRoutes } from './presets.ts';
+import { notingReminders } from './reminders.ts';
 import { taskRoutes } from './tasks.ts';
 import { todoRoutes } from './todos.ts';
 import { wholeLedgerRoutes } from './whole-ledger.ts';
@@ -35,6 +36,6 @@ export const createBookings: CreateArea = (context) => {
       ...availabilityRoutes(ledgers),
       ...pictureRoutes(ledgers),
       ...planPageRoutes(ledgers),
-    ],
+    ].map(notingReminders(ledgers)),
   };
 };

@@ -22,6 +22,7 @@ import { compareOrders } from './events.ts';
 import { holidaysBetween } from './holidays.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
 import type { LedgerData } from './ledger-records.ts';
+import { shootReminderHour } from './reminders.ts';
 import { describeTodo } from './todos.ts';
 
 function describeDue(ledger: Ledger, { date, group, orders }: Due): Json {
@@ -77,8 +78,6 @@ function describeCalendar(ledger: Ledger, start: string, end: string): Json {
 
 const views = ['list', 'day', '3day', 'week', 'month'];
 const longestNotice = 14;
-/** On the evening before a shoot its photographer is reminded of it. */
-export const shootReminderHour = 20;
 
 const describeSettings = ({ calendar }: LedgerData): Json => ({
   settings: { ...calendar, days_min: 0, days_max: longestNotice, shoot_hour: shootReminderHour },

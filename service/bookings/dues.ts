@@ -9,12 +9,15 @@ export interface Due {
   readonly orders: Order[];
 }
 
+/** When an order is to be delivered; empty once nobody waits for it. */
+export const dueDay = (order: Order): string =>
+  isLive(order) && order.status !== orderStatus.delivered ? deliveryDay(order) : '';
+
 export function duesBetween(ledger: Ledger, start: string, end: string): Due[] {
   const dues = new Map<string, Due>();
   for (const order of ledger.data.orders) {
-    const date = deliveryDay(order);
-    const isOpen = isLive(order) && order.status !== orderStatus.delivered;
-    if (!isOpen || date === '' || date < start || date > end) continue;
+    const date = dueDay(order);
+    if (date === '' || date < start || date > end) continue;
     const group = order.event_id === null ? `order-${order.booking_id}` : `event-${order.event_id}`;
     const due = dues.get(`${date} ${group}`) ?? { date, group, orders: [] };
     due.orders.push(order);

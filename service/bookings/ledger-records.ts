@@ -228,6 +228,8 @@ export interface LedgerData {
   scheduleDrafts: Record<string, ScheduleDraft>;
   slotTemplates: SlotTemplate[];
   calendar: { view: string; deliver_days_before: number; shoot_reminder: boolean };
+  /** Kind and order id → the day of a reminder, and when it counts from. Ledgers of earlier versions have none. */
+  reminders?: Record<string, { readonly day: string; readonly at: number }>;
   feedToken: string;
   introSeen: boolean;
 }

@@ -34,11 +34,18 @@ test('ticking tasks off leads an order to its end, and each step can be taken ba
   expect((await get(`${tasks}?today=${today}`)).groups).toEqual([]);
 });
 
-test('a task is not taken back over a later change', async () => {
-  const { booking_id } = await ledger.addOrder({ date: today });
-  const { undo } = await ledger.post(`${tasks}/complete`, { kind: 'shoot', booking_id, today });
-  await ledger.put(`orders/${booking_id}`, { status: 4 });
-  expect((await ledger.post(`${tasks}/undo`, undo)).code).toBe('order_changed');
+test.each([
+  ['shoot', {}, { status: 4 }],
+  ['balance', { status: 4, balance: 100 }, { balance_received_on: '2026-11-01' }],
+])('taking back %s arrives twice, and not over a later change', async (kind, fields, change) => {
+  const { booking_id } = await ledger.addOrder({ date: today, ...fields });
+  const tick = async () => (await ledger.post(`${tasks}/complete`, { kind, booking_id, today })).undo;
+  const undo = await tick();
+  for (const _ of ['sent', 'sent again']) expect((await ledger.post(`${tasks}/undo`, undo)).ok).toBe(true);
+  const late = await tick();
+  await ledger.put(`orders/${booking_id}`, change);
+  for (const one of [undo, late])
+    expect((await ledger.post(`${tasks}/undo`, one)).code).toBe('order_changed');
 });
 
 test('a todo shows in tasks and calendar until it is done', async () => {

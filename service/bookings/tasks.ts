@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { addDays } from '../../src/state/days.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
 import { readCode, todayOf } from '../core/read-fields.ts';
@@ -157,16 +158,16 @@ function undo(ledger: Ledger, token: Json): Json {
     return {};
   }
   const order = ledger.orders.get(token.booking_id);
+  const former: Partial<Order> =
+    token.kind === 'balance'
+      ? { balance_received: false, balance_received_on: null }
+      : { status: readCode(token, 'status', statusLabels) };
+  // A request can arrive twice: then the order is as it was already.
+  if (isDeepStrictEqual({ ...order, ...former }, order)) return {};
   if (order.updated_at !== token.updated_at) {
     throw new Refusal(409, 'order_changed', '这一单之后又有修改，请打开单子核对。');
   }
-  const isBalance = token.kind === 'balance';
-  ledger.orders.change(
-    order,
-    isBalance
-      ? { balance_received: false, balance_received_on: null }
-      : { status: readCode(token, 'status', statusLabels) },
-  );
+  ledger.orders.change(order, former);
   return {};
 }
 

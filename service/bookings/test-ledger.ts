@@ -11,7 +11,7 @@ export interface Row extends Json {
 /** The service with someone signed in; replies come as JSON, with their status beside the fields. */
 export async function openLedger(account?: string, options: Partial<ServiceOptions> = {}) {
   const service = await startService(options);
-  const { access_token: token } = await service.signIn(account);
+  let { access_token: token } = await service.signIn(account);
   const call = async (method: string, path: string, body?: Json | FormData) => {
     const given = path.startsWith('/') ? path : `/api/bookings/${path}`;
     const reply = await service.call(method, given, { token, ...(body && { body }) });
@@ -21,6 +21,11 @@ export async function openLedger(account?: string, options: Partial<ServiceOptio
   return {
     service,
     token,
+    /** A session ends within a day. */
+    pass: async (minutes: number) => {
+      service.pass(minutes);
+      token = (await service.signIn(account)).access_token;
+    },
     get: (path: string) => call('GET', path),
     post: (path: string, body: Json | FormData = {}) => call('POST', path, body),
     put: (path: string, body: Json) => call('PUT', path, body),

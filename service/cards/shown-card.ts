@@ -88,8 +88,11 @@ export class CardDesk {
     return { image_id };
   }
 
+  /** Visitors get neither what is still looked at nor a work that has gone. */
   isOpen(picture: CardPicture, isOwner: boolean): boolean {
-    return isOwner || reviewOf(picture, this.context.now().getTime()) === '';
+    if (isOwner) return true;
+    const isGone = 'image_id' in picture && this.works.find(picture.image_id)?.state !== 'public';
+    return !isGone && reviewOf(picture, this.context.now().getTime()) === '';
   }
 
   /** Where the picture behind a card lies; empty when it can't be shown. */

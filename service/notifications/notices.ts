@@ -31,6 +31,9 @@ const groups: Record<string, readonly Kind[]> = {
   alerts: ['photo_alert'],
 };
 
+/** What the user's switches keep out of the bell. */
+const switches: Record<string, readonly Kind[]> = { engagement: ['like', 'favorite'], follows: ['follow'] };
+
 export function kindsOf(group = ''): readonly Kind[] {
   const kinds = Object.hasOwn(groups, group) ? groups[group] : undefined;
   if (!kinds) throw badRequest('没有这类通知。');
@@ -101,19 +104,25 @@ export class Notices {
       .map(({ userId: actorId, at, ...notice }) => ({ ...notice, actorId, createdAt: at }));
   }
 
-  /** What the bell counts: the user's settings keep whole groups out of it. */
+  /** What the bell counts. */
   unread(userId: number): Notice[] {
     const { read, firstRead } = this.#marks;
     const wanted = this.#accounts.get(userId).preferences.notifications;
-    const muted = Object.entries(groups).flatMap(([group, kinds]) => (wanted[group] === false ? kinds : []));
+    const muted = Object.entries(switches).flatMap(([key, kinds]) => (wanted[key] === false ? kinds : []));
     return this.of(userId).filter(
       ({ kind, createdAt }) => !muted.includes(kind) && createdAt > (read[userId]?.[kind] ?? firstRead),
     );
   }
 
-  markRead(userId: number, kinds: readonly Kind[] = Object.values(groups).flat()): void {
-    const moment = nextMoment(this.#context);
-    const { read } = this.#marks;
-    read[userId] = { ...read[userId], ...Object.fromEntries(kinds.map((kind) => [kind, moment])) };
+  /** All that came `until` then counts as read; what was read before stays so. */
+  markRead(
+    userId: number,
+    kinds: readonly Kind[] = Object.values(groups).flat(),
+    until: number = Infinity,
+  ): void {
+    const moment = Math.min(until, nextMoment(this.#context));
+    const { read, firstRead } = this.#marks;
+    const marks = kinds.map((kind) => [kind, Math.max(moment, read[userId]?.[kind] ?? firstRead)]);
+    read[userId] = { ...read[userId], ...Object.fromEntries(marks) };
   }
 }

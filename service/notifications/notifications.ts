@@ -1,7 +1,8 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { Editorial } from '../articles/editorial.ts';
-import { type CreateArea, get, type Json, post } from '../core/area.ts';
+import { badRequest, type CreateArea, get, type Json, post } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
+import { textOf } from '../core/values.ts';
 import { pictureUrl } from '../samples/pictures.ts';
 import { Follows } from '../works/follows.ts';
 import { WorkBook } from '../works/work-book.ts';
@@ -70,8 +71,10 @@ export const createNotifications: CreateArea = (context) => {
         const latest = notices.of(userId, kindsOf(params.group)).slice(0, limit);
         return { items: latest.map((notice) => listed(notice, userId)) };
       }),
-      post('/api/notifications/read/:group', ({ userId, params }) => {
-        notices.markRead(userId, kindsOf(params.group));
+      post('/api/notifications/read/:group', ({ userId, params, body }) => {
+        const until = body.until === undefined ? undefined : Date.parse(textOf(body.until));
+        if (Number.isNaN(until)) throw badRequest('时间不正确。');
+        notices.markRead(userId, kindsOf(params.group), until);
         return {};
       }),
     ],

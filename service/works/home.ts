@@ -35,10 +35,15 @@ export const homeRoutes = (desk: WorkDesk): Route[] => {
     });
   };
 
+  const notices = (userId: number): Json[] => {
+    if (accounts.find(userId)?.preferences.notifications.announcements === false) return [];
+    return editorial.notices.map(({ title, body, day }) => ({ title, time_label: day, body }));
+  };
+
   return [
     openGet('/api/app/v1/home', ({ userId }) => ({
       creators: creators(userId),
-      notices: editorial.notices.map(({ title, body, day }) => ({ title, time_label: day, body })),
+      notices: notices(userId),
       articles: editorial.articles.slice(0, mostArticles).map((one) => editorial.describe(one)),
     })),
   ];

@@ -190,6 +190,25 @@ test('words stay with their pictures when one of them goes', async () => {
   expect((await send('POST', `blocks/${id}/refs`, free, foreign)).code).toBe('bad_request');
 });
 
+test('a work that was deleted leaves no hole for visitors, and its owner is told', async () => {
+  const { items } = await send('GET', 'picker/works?offset=0', free);
+  const [gone, stays] = (items as { image_id: string }[]).slice(-2).map(({ image_id }) => image_id);
+  const single = Number(
+    (await send('POST', 'blocks/ref', free, { block_type: 'image', image_id: gone })).block_id,
+  );
+  const row = await add('image_row3');
+  await send('POST', `blocks/${row}/refs`, free, { image_ids: [gone, stays] });
+  await service.call('DELETE', `/api/image/${gone}`, { token: free });
+  const seenBy = async (token?: string) => {
+    const { blocks } = await cardOf('linxia', token);
+    const configOf = (wanted: number) => blocks.find(({ id }) => id === wanted)?.config;
+    return { single: configOf(single), images: configOf(row)!.images as Json[] };
+  };
+  const own = await seenBy(free);
+  expect(own).toMatchObject({ single: { unavailable: true }, images: [{ unavailable: true }, {}] });
+  expect(await seenBy()).toEqual({ single: undefined, images: [own.images[1]] });
+});
+
 test.each([
   ['video', 'https://www.bilibili.com/video/BV1xx411c7mD?p=1', { video_id: 'BV1xx411c7mD' }],
   ['video', 'https://b23.tv/abc', { video_id: '' }],

@@ -11,6 +11,7 @@ import {
   type SettingsResult,
   type SettingsView,
 } from './settings-frame-state.ts';
+import { tellSettingsChanged } from './settings-news.ts';
 import { type UploadPreferences, type UploadSettings, uploadText } from './upload-preferences.ts';
 
 type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account' | 'api'>;
@@ -155,7 +156,9 @@ export class SettingsPageState extends SettingsFrameState {
 
   async updateProfile(change: JsonObject): Promise<void> {
     await this.#save('settings', async () => {
-      this.#profileSettings.value = await this.#api.updateProfileSettings(change);
+      // Also when no answer came: it may have been stored all the same.
+      const stored = await this.#api.updateProfileSettings(change).finally(tellSettingsChanged);
+      this.#profileSettings.value = stored;
     });
     this.noteChange();
   }

@@ -1,6 +1,6 @@
 import { ApiError } from '../../net/api-error.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { tellUnsaved } from '../../state/tell-unsaved.ts';
 import { tellLedgerChanged } from './ledger-news.ts';
 
 /**
@@ -14,7 +14,7 @@ export async function sendChange<T>(screen: ScreenState, request: () => Promise<
   } catch (error) {
     if (error instanceof ApiError && error.isSessionEnded) throw error;
     tellLedgerChanged();
-    if (!screen.isShown) showSnackMessage('刚才的修改可能没有保存，请核对。');
+    if (!screen.isShown) tellUnsaved();
     throw error;
   }
 }

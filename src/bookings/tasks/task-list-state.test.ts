@@ -73,6 +73,24 @@ test('taking back works after the page was left', async () => {
   expect(said.map(({ text }) => text)).toEqual(['已标为“已拍摄”', '已撤销']);
 });
 
+test('taking back is offered again when it has failed, unless it was refused', async () => {
+  const { state, sent, phone } = await openTasks();
+  void state.completeTask(shoot);
+  await settle();
+  const { service } = phone;
+  phone.service = () => ({ fault: 'socket' });
+  said[0]!.undo!();
+  await settle();
+  phone.service = () => ({ status: 409, json: { ok: false, code: 'order_changed', message: '又有修改' } });
+  said[1]!.undo!();
+  await settle();
+  expect(said[2]).toEqual({ text: '又有修改', undo: undefined });
+  phone.service = service;
+  said[1]!.undo!();
+  await settle();
+  expect([said[3]?.text, sent('undo')]).toEqual(['已撤销', Array(3).fill({ token: 5 })]);
+});
+
 test('a task that could not be completed is free again', async () => {
   const { state, recovered } = await openTasks(() => ({ status: 409, json: { message: '单子已经变了。' } }));
   await state.completeTask(shoot);

@@ -23,6 +23,8 @@ const doneTexts: Readonly<Record<string, string>> = {
   todo: '待办已完成',
 };
 const undoMs = 5000;
+/** Without a network it takes a while to find one. */
+const retryMs = 15_000;
 /** A ticked row stays in sight for a moment. */
 const reloadPauseMs = 250;
 
@@ -116,19 +118,20 @@ export class TaskListState extends LedgerPageState<JsonObject> {
   }
 
   /** The message outlives the page, and so does the way back. */
-  #offerUndo(text: string, undo: JsonObject): void {
-    const api = this.#api;
+  #offerUndo(text: string, undo: JsonObject, ms = undoMs): void {
     const takeBack = async () => {
       try {
-        await api.undoTask(undo);
+        await this.#api.undoTask(undo);
         showSnackMessage('已撤销');
       } catch (error) {
-        tellFailure(error);
+        // What was ticked stands nowhere any more: there is no other way back.
+        if (error instanceof ApiError && error.mayPass) this.#offerUndo(error.message, undo, retryMs);
+        else tellFailure(error);
       }
       tellLedgerChanged();
     };
     showSnackMessage(text, {
-      ms: undoMs,
+      ms,
       testId: 'tk-undo-bar',
       action: { label: '撤销', testId: 'tk-undo', onTap: () => void takeBack() },
     });

@@ -8,7 +8,16 @@ import type { CardEditorState } from './card-editor-state.ts';
 import { addedOnce, doneOnce } from './doubts.ts';
 import { openService } from './test-card.ts';
 
-beforeEach(() => void vi.useFakeTimers());
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', async (load) => ({
+  ...(await load<object>()),
+  showSnackMessage: (text: string) => void said.push(text),
+}));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  said.length = 0;
+});
 afterEach(() => void vi.useRealTimers());
 
 const titleOf = (editor: CardEditorState) => editor.blockById(1)?.config.title;
@@ -209,6 +218,15 @@ test('an action waits for the words before it, and the next words for the action
   await vi.advanceTimersByTimeAsync(700);
   expect(blocks).toMatchObject([{ block_id: 2, enabled: false }, { block_id: 3 }]);
   expect(editor.status.value).toBe('saved');
+});
+
+test('who has left the editor hears that a change has failed', async () => {
+  const { open, phone } = await openService();
+  const editor = await open();
+  const deleted = editor.runAction((api) => api.deleteBlock(1));
+  phone.service = () => ({ fault: 'socket' });
+  editor.close();
+  expect([await deleted, said]).toEqual([undefined, ['刚才的修改可能没有保存，请核对。']]);
 });
 
 test('a block whose answer was lost is added once, also when nobody could look at first', async () => {

@@ -5,6 +5,7 @@ import { textOrEmpty } from '../../net/json.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { perUser } from '../../state/per-session.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import { tellUnsaved } from '../../state/tell-unsaved.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { CardView } from '../model/card-view.ts';
 import { tellCardChanged } from '../service/card-news.ts';
@@ -27,6 +28,8 @@ export interface ActionOptions<T> {
   /** It is about the whole card, as a version of it: without all words it must not begin. */
   readonly needsAllWords?: boolean;
   readonly once?: Once<T>;
+  /** The user may ask for it after the editor has closed: says that it may not have been done, and what to do then. */
+  readonly lateFailure?: string;
   /** Runs before the card is loaded again. */
   readonly onDone?: () => void;
 }
@@ -235,7 +238,7 @@ export class CardEditorState extends ScreenState {
    */
   async runAction<T>(
     action: (api: CreatorApi) => Promise<T>,
-    { success, needsAllWords = false, once, onDone }: ActionOptions<T> = {},
+    { success, needsAllWords = false, once, lateFailure, onDone }: ActionOptions<T> = {},
   ): Promise<{ readonly value: T } | undefined> {
     try {
       const value = await this.saves.act(async (outcome) => {
@@ -247,12 +250,13 @@ export class CardEditorState extends ScreenState {
         if (this.isShown && (await this.reload()) && once) this.#doubts.isShown(once);
         return done;
       });
-      if (success && this.isShown) showSnackMessage(success);
+      if (success && (this.isShown || lateFailure)) showSnackMessage(success);
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
       if (this.isShown || error.isSessionEnded) await this.#present(error);
+      else tellUnsaved(error.fate === 'refused' ? error.message : lateFailure);
       return undefined;
     }
   }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tellSettingsChanged } from '../../account/settings/settings-news.ts';
 import { followOf } from '../../artwork/follows.ts';
 import { toggleFollow } from '../../artwork/reactions.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
@@ -127,6 +128,16 @@ test('the other tabs have one more page, and those one follows load anew after a
   expect(asked().filter((path) => path.includes('feed=following'))).toHaveLength(2);
   (app.isGuest as { value: boolean }).value = true;
   expect(home.tabs.effectiveFeedMode.value).toBe('recommended');
+});
+
+test('who wants no more announcements finds none behind the settings', async () => {
+  const { home, service } = await openHome();
+  await home.load();
+  const works = home.tabs.recommended.seed.value;
+  service.answer = () => ({ json: { items: [], notices: [] } });
+  tellSettingsChanged();
+  await vi.waitFor(() => expect(home.sections.reply.value?.notices).toEqual([]));
+  expect(home.tabs.recommended.seed.value).toBe(works);
 });
 
 test('a guest who signs in finds their own page', async () => {

@@ -1,4 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import { onSettingsChanged } from '../../account/settings/settings-news.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
@@ -21,6 +22,8 @@ export class SectionsState extends PageState<SectionsReply> {
   constructor(client: ApiClient, recover: ErrorRecovery) {
     super(recover);
     this.#client = client;
+    // Whether there are announcements is one of them.
+    this.register(onSettingsChanged(() => void this.follow()));
   }
 
   protected async fetch(signal: AbortSignal): Promise<SectionsReply> {

@@ -37,7 +37,9 @@ export class NotificationsApi {
     return { items: asJsonMapList(items), rows: Array.isArray(rows) ? asJsonMapList(rows) : undefined };
   }
 
-  async markRead(category: string): Promise<void> {
-    await this.#client.requestJson('POST', `/api/notifications/read/${category}`);
+  /** `until`: the time of the last event that counts, as the service has written it; without one all do. */
+  async markRead(category: string, until?: string): Promise<void> {
+    const options = until ? { body: { until } } : {};
+    await this.#client.requestJson('POST', `/api/notifications/read/${category}`, options);
   }
 }

@@ -128,18 +128,22 @@ test('rows of the service are shown where all categories of a tab have them', as
   expect(followOf(app.api, 8).isFollowing.value).toBe(true);
 });
 
-test('all is read only when the service has taken every mark', async () => {
-  opened = await openNotifications({ 'GET engagement': refused, 'POST reminders': refused });
-  const { state, answers, asked, recovered } = opened;
+test('all is read up to the newest event that was shown', async () => {
+  const row = { kind: 'photo_alert', created_at: '2026-05-01T09:30:00+08:00' };
+  opened = await openNotifications({
+    'GET engagement': refused,
+    'GET reminders': { json: { ok: true, items: [] } },
+    'GET alerts': { json: { ok: true, items: [], rows: [row] } },
+  });
+  const { state, answers, phone, recovered } = opened;
   await state.load();
-  expect(unread()).toEqual([7, 2, 0, 5, 0]);
-  asked();
+  phone.requests.length = 0;
+  answers['POST alerts'] = refused;
   await state.markAllRead();
-  expect(asked()).toEqual(
-    ['comments', 'engagement', 'follows', 'reminders'].map((name) => `POST /read/${name}`),
-  );
-  expect([unread(), state.loadError.value, recovered.length]).toEqual([[7, 2, 0, 5, 0], '忙', 2]);
-  delete answers['POST reminders'];
-  await state.markAllRead();
-  expect([unread(), state.announcements.value]).toEqual([[0, 0, 0, 0, 0], announcements]);
+  expect(phone.requests.map(({ url, json }) => [url.pathname.split('/').at(-1), json])).toEqual([
+    ['follows', { until: '2026-05-01T03:00:00+08:00' }],
+    ['alerts', { until: row.created_at }],
+  ]);
+  // What could not be shown is still to be read.
+  expect([unread(), recovered.length]).toEqual([[2, 2, 0, 0, 0], 2]);
 });

@@ -2,6 +2,7 @@ import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { hearingOfFollows } from '../../artwork/follows.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { WallClock } from '../../state/wall-clock.ts';
@@ -9,18 +10,23 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { actorIdOf, hasFollowState } from './notification-content.ts';
 import { groupNotificationItems, groupServerRows, type NotificationGroup } from './notification-groups.ts';
 import { categoriesOf, notificationTabBadgeCount } from './notification-tabs.ts';
+import { parseNotificationTime } from './notification-times.ts';
 import { type EventsReply, NotificationsApi } from './notifications-api.ts';
 import { freshCountsText, type UnreadSummary } from './unread-summary.ts';
 
 type NotificationsApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRecovery'>;
 
-/** What the user has seen when everything is read; nobody can comment yet, but the service keeps the mark. */
-const allCategories = ['engagement', 'follows', 'comments', 'reminders', 'alerts'];
-
 /** The events of one category, with those among them that are new to the user. */
 interface LoadedEvents extends EventsReply {
   readonly fresh: readonly JsonObject[];
 }
+
+const newestTimeOf = ({ items, rows = [] }: EventsReply): string => {
+  const times = [...items, ...rows].map(({ created_at }) => textOrEmpty(created_at));
+  const newest = (one: string, other: string) =>
+    (parseNotificationTime(other) ?? 0) > (parseNotificationTime(one) ?? 0) ? other : one;
+  return times.reduce(newest, '');
+};
 
 /** What has happened for the user. Opening a tab marks its events as read; each category loads once. */
 export class NotificationsState extends ScreenState {
@@ -122,13 +128,10 @@ export class NotificationsState extends ScreenState {
     const read = Object.fromEntries([...loaded.keys()].map((category) => [category, 0]));
     batch(() => {
       this.#loaded.value = loaded;
-      this.#setCounts({ ...this.#summary.peek()?.counts, ...read });
+      const { counts, announcements = [] } = this.#summary.peek() ?? {};
+      this.#summary.value = { stats: {}, counts: { ...counts, ...read }, announcements };
     });
     return failures;
-  }
-
-  #setCounts(counts: UnreadSummary['counts']): void {
-    this.#summary.value = { stats: {}, counts, announcements: this.#summary.peek()?.announcements ?? [] };
   }
 
   /** Two tabs that need the same ask for it once; what failed is asked for again. */
@@ -168,10 +171,13 @@ export class NotificationsState extends ScreenState {
     return { ...reply, fresh: reply.items.slice(0, Math.max(opening?.counts[category] ?? 0, 0)) };
   }
 
+  /** All that is shown: what has come since the list was loaded stays unread. */
   async markAllRead(): Promise<void> {
     const read = async () => {
-      for (const category of allCategories) await this.#api.markRead(category);
-      this.#setCounts({});
+      for (const [category, events] of this.#loaded.peek()) {
+        const newest = newestTimeOf(events);
+        if (newest) await this.#api.markRead(category, newest);
+      }
     };
     await this.run(read, async (error) => {
       if (!(await this.#app.handleApiErrorWithRecovery(error)) && this.isShown)

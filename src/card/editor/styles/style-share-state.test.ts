@@ -58,6 +58,21 @@ test('a filter keeps a template chosen that can be seen; what was chosen is appl
   expect([card.layout, sent]).toEqual(['classic', ['templates/apply', 'style-share/undo']]);
 });
 
+test('a style that could not be taken off once the editor has closed says so, and how it still can be', async () => {
+  const { styles, editor, phone, card } = await openStyles();
+  const { service } = phone;
+  await styles.applyChosen();
+  const { undo } = messages.at(-1)!;
+  editor.close();
+  phone.service = () => ({ fault: 'socket' });
+  undo!();
+  await vi.waitFor(() => expect(messages.at(-1)?.text).toContain('“恢复导入前的样式”'));
+  expect(card.layout).toBe('1');
+  phone.service = service;
+  undo!();
+  await vi.waitFor(() => expect([messages.at(-1)?.text, card.layout]).toEqual(['已撤销', 'classic']));
+});
+
 test('a style whose answer was lost is applied once: the look before it can still be had back', async () => {
   const { styles, sent, lost, close } = await openStyles();
   lost.push('apply');

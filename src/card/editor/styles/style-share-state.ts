@@ -12,7 +12,7 @@ import {
 import { generalFailure, PageState } from '../../../state/page-state.ts';
 import { firstCharacters } from '../../../ui/inputs/characters.ts';
 import { copyTextWithSnack, showSnackMessage } from '../../../ui/layers/messages.tsx';
-import type { CardEditorState } from '../card-editor-state.ts';
+import type { ActionOptions, CardEditorState } from '../card-editor-state.ts';
 import type { CreatorApi, StyleMode } from '../creator-api.ts';
 import type { Once } from '../doubts.ts';
 
@@ -247,6 +247,7 @@ export class StyleShareState extends PageState<Styles> {
     const undo = () =>
       this.#replaceCard((api) => api.undoStyleImport(importId!), {
         success: '已撤销',
+        lateFailure: '没能撤销，卡片可能还是新样式。在编辑器的“模板”里可以“恢复导入前的样式”。',
         once: this.#styleOnce<void>(`undo ${importId}`, undefined),
       });
     showSnackMessage(hasLost ? '已套用（会员样式换成了相近的免费样式）' : '已套用', {
@@ -278,7 +279,7 @@ export class StyleShareState extends PageState<Styles> {
 
   #replaceCard<T>(
     action: (api: CreatorApi) => Promise<T>,
-    options: { readonly success?: string; readonly once?: Once<T> },
+    options: Pick<ActionOptions<T>, 'success' | 'once' | 'lateFailure'>,
   ) {
     const { saves } = this.#editor;
     return this.#editor.runAction(action, {

@@ -12,19 +12,19 @@ export class UnreadablePicture extends Error {
 
 /** What a worker does with pictures, one after the other. */
 export interface PictureWork {
-  /** Fails with `UnreadablePicture`. `maxSide`: of what is saved. */
+  /** Fails with `UnreadablePicture`. `maxSide`: the limit of what is saved. */
   open(
     file: Blob,
     maxSide: number,
     previewSide: number,
   ): Promise<{ readonly file: PictureFile; readonly preview: ScreenPicture }>;
-  preview(plan: PicturePlan, longerSide: number): Promise<ScreenPicture>;
+  preview(plan: PicturePlan, limit: number): Promise<ScreenPicture>;
   /** The picture on which marks are put from now on. */
-  openCopy(plan: PicturePlan, longerSide: number): Promise<void>;
+  openCopy(plan: PicturePlan, limit: number): Promise<void>;
   /** Of the marks on the copy only the first ones stay, and others follow them. */
   mark(keep: number, added: readonly MaskMark[]): Promise<ScreenPicture>;
   /** Pieces of a picture, each as large as the preview of a whole one. */
-  cut(parent: PicturePlan, rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]>;
+  cut(parent: PicturePlan, rects: readonly Edges[], limit: number): Promise<ScreenPicture[]>;
   /** The whole picture as a file; of another type where the browser can't write the one wanted. */
   encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
   /** Frees all that is held. The next call begins anew. */

@@ -1,4 +1,6 @@
-import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { PictureZoom } from '../../artwork/viewer/picture-zoom.ts';
+import { isLong } from '../../images/pixels/size-limit.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -12,6 +14,8 @@ import { StagePicture } from './stage-picture.ts';
 import { canvasSizeFor, pictureSideFor, type StageRoom } from './stage-room.ts';
 
 export type EditorPanel = 'collage' | 'slice' | 'mask';
+
+const largestZoom = 2.5;
 
 /** The editor over a session: what is selected, and which of its panels is open. */
 export class ImageEditorState extends ScreenState {
@@ -34,10 +38,35 @@ export class ImageEditorState extends ScreenState {
   readonly mask: MaskState;
   readonly gestures: CanvasGestures;
   readonly #room: Signal<StageRoom>;
+  readonly #content = computed(() =>
+    this.panel.value === 'collage' ? this.collage.layout.value : this.picture.value,
+  );
+  /** Nobody could cut or cover a long picture as small as it fits: two fingers enlarge and move it. */
+  readonly isZoomable = computed(
+    () => this.panel.value !== 'collage' && !!this.#content.value && isLong(this.#content.value),
+  );
+  readonly zoom = new PictureZoom(largestZoom);
   /** Of the canvas on the screen; nothing while there is nothing to show. */
   readonly canvasSize = computed(() => {
-    const content = this.panel.value === 'collage' ? this.collage.layout.value : this.picture.value;
-    return content && canvasSizeFor(content, this.#room.value);
+    const [{ width, height }, { scale }] = [this.#room.value, this.zoom.placement.value];
+    return (
+      this.#content.value &&
+      canvasSizeFor(this.#content.value, { width: width * scale, height: height * scale })
+    );
+  });
+  /** The part of the screen through which the canvas is seen. */
+  readonly frame = computed(() => {
+    const [content, room] = [this.#content.value, this.#room.value];
+    if (!content || !this.isZoomable.value) return this.canvasSize.value;
+    // A panorama gets no higher than that.
+    const height = Math.min(room.height, largestZoom * canvasSizeFor(content, room).height);
+    return { width: room.width, height };
+  });
+  /** Where the canvas begins in it. */
+  readonly canvasPlace = computed(() => {
+    const [frame, canvas, { x, y }] = [this.frame.value, this.canvasSize.value, this.zoom.placement.value];
+    if (!frame || !canvas) return { x: 0, y: 0 };
+    return { x: (frame.width - canvas.width) / 2 + x, y: (frame.height - canvas.height) / 2 + y };
   });
   readonly isLoading = computed(() =>
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
@@ -75,6 +104,11 @@ export class ImageEditorState extends ScreenState {
     this.slice = new SliceState(this);
     this.gestures = new CanvasGestures(this);
     session.previews.leaveOut(() => wanted.peek());
+    this.register(
+      effect(() => {
+        if (this.isZoomable.value) this.zoom.layOut(this.frame.value!, this.#content.value);
+      }),
+    );
     this.register(() => {
       this.stage.close();
       session.previews.leaveOut(() => undefined);
@@ -108,6 +142,7 @@ export class ImageEditorState extends ScreenState {
 
   #reload(): void {
     this.gestures.forget();
+    this.zoom.reset();
     this.showError('');
     this.retry();
   }

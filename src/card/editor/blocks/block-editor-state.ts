@@ -115,13 +115,14 @@ export class BlockEditorState extends ScreenState {
   }
 
   addImages(picked: PickedBlockImages): Promise<void> {
+    let refusals: readonly string[] = [];
     return this.#runImageAction(
       async (api) => {
         if (picked.imageIds.length > 0) await api.addBlockImageRefs(this.id, picked.imageIds);
-        else await api.uploadBlockImages(this.id, await uploadFilesOf(picked.files, 'images'));
+        else refusals = await api.uploadBlockImages(this.id, await uploadFilesOf(picked.files, 'images'));
       },
       {
-        success: '图片已添加',
+        success: () => refusals.join('\n') || '图片已添加',
         once: this.#picturesOnce(`add ${signOf(picked)}`),
       },
     );

@@ -1,4 +1,4 @@
-/** Programs name themselves in these; the others hold what cameras and editors know of a picture. */
+/** How often the pictures run, and their colours. Other notes hold what cameras and editors know of them. */
 const neededNotes = new Set(['NETSCAPE2.0', 'ANIMEXTS1.0', 'ICCRGBG1012']);
 
 const [image, extension, end] = [0x2c, 0x21, 0x3b];

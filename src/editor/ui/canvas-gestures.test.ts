@@ -140,9 +140,9 @@ test('two fingers enlarge a long picture, and undo what the first one has just b
   await ready(editor);
   pinch();
   expect(slice.lines.peek().h).toEqual([1 / 3, 2 / 3]);
-  expect(editor.canvasSize.peek()).toEqual({ width: 200, height: 3040 });
+  expect(editor.canvas.size.peek()).toEqual({ width: 200, height: 3040 });
   // What was between the fingers is still there.
-  expect(editor.canvasPlace.peek()).toEqual({ x: 100, y: expect.closeTo(265 - 4 * 250, 9) });
+  expect(editor.canvas.place.peek()).toEqual({ x: 100, y: expect.closeTo(265 - 4 * 250, 9) });
 
   editor.selectPanel('mask');
   await ready(editor);

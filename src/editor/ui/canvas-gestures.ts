@@ -71,7 +71,7 @@ export class CanvasGestures {
 
   /** Of the canvas on the screen. */
   get #size(): PictureSize {
-    return this.#editor.canvasSize.value ?? { width: 1, height: 1 };
+    return this.#editor.canvas.size.value ?? { width: 1, height: 1 };
   }
 
   /** Whatever the fingers were doing is over. */
@@ -87,19 +87,20 @@ export class CanvasGestures {
     const now = this.#active.peek();
     if (this.#pointers.size === 1) {
       this.#start = point;
-      this.#canvasPlace = this.#editor.canvasPlace.peek();
+      this.#canvasPlace = this.#editor.canvas.place.peek();
       this.#isUnderWay = false;
     } else if (now?.mode === 'zoom' || this.#beginZoom(now)) return;
     // A mark belongs to the finger that began it.
     if (now?.mode === 'rect' || now?.mode === 'brush') return;
     const begin = { collage: this.#beginInCollage, slice: this.#beginSlice, mask: this.#beginMark };
-    const isBeside = distanceOf(point, this.#within(point)) > rim * Math.SQRT2;
-    this.#active.value = isBeside ? undefined : begin[panel.peek()].call(this, point, pointer);
+    const edge = this.#within(point);
+    const away = Math.max(Math.abs(point.x - edge.x), Math.abs(point.y - edge.y));
+    this.#active.value = away > rim ? undefined : begin[panel.peek()].call(this, point, pointer);
   }
 
   /** Whatever the first finger has just begun is undone. False where it goes on. */
   #beginZoom(begun: CanvasGesture | undefined): boolean {
-    if (!this.#editor.isZoomable.peek() || this.#isUnderWay) return false;
+    if (!this.#editor.canvas.isZoomable.peek() || this.#isUnderWay) return false;
     if (begun?.mode === 'line') this.#editor.slice.moveLine(begun.orientation, begun.index, begun.from);
     this.#active.value = { mode: 'zoom' };
     return true;
@@ -179,11 +180,11 @@ export class CanvasGestures {
     const before = this.#grip;
     this.#pointers.set(pointer, point);
     this.#isUnderWay ||= distanceOf(point, this.#start) > pinchSlop;
-    const { collage, slice, zoom } = this.#editor;
+    const { canvas, collage, slice } = this.#editor;
     const { width, height } = this.#size;
     switch (now?.mode) {
       case 'zoom':
-        zoom.drag(before, this.#grip);
+        canvas.zoom.drag(before, this.#grip);
         return;
       case 'pinch': {
         const [first, second] = this.#pointers.values();

@@ -1,6 +1,4 @@
-import { batch, computed, effect, type ReadonlySignal, type Signal, signal } from '@preact/signals';
-import { PictureZoom } from '../../artwork/viewer/picture-zoom.ts';
-import { isLong } from '../../images/pixels/size-limit.ts';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -10,12 +8,11 @@ import { CanvasGestures } from './canvas-gestures.ts';
 import { CollageState } from './collage-state.ts';
 import { MaskState } from './mask-state.ts';
 import { SliceState } from './slice-state.ts';
+import { StageCanvas } from './stage-canvas.ts';
 import { StagePicture } from './stage-picture.ts';
-import { canvasSizeFor, pictureSideFor, type StageRoom } from './stage-room.ts';
+import { pictureSideFor, type StageRoom } from './stage-room.ts';
 
 export type EditorPanel = 'collage' | 'slice' | 'mask';
-
-const largestZoom = 2.5;
 
 /** The editor over a session: what is selected, and which of its panels is open. */
 export class ImageEditorState extends ScreenState {
@@ -37,37 +34,7 @@ export class ImageEditorState extends ScreenState {
   readonly slice: SliceState;
   readonly mask: MaskState;
   readonly gestures: CanvasGestures;
-  readonly #room: Signal<StageRoom>;
-  readonly #content = computed(() =>
-    this.panel.value === 'collage' ? this.collage.layout.value : this.picture.value,
-  );
-  /** Nobody could cut or cover a long picture as small as it fits: two fingers enlarge and move it. */
-  readonly isZoomable = computed(
-    () => this.panel.value !== 'collage' && !!this.#content.value && isLong(this.#content.value),
-  );
-  readonly zoom = new PictureZoom(largestZoom);
-  /** Of the canvas on the screen; nothing while there is nothing to show. */
-  readonly canvasSize = computed(() => {
-    const [{ width, height }, { scale }] = [this.#room.value, this.zoom.placement.value];
-    return (
-      this.#content.value &&
-      canvasSizeFor(this.#content.value, { width: width * scale, height: height * scale })
-    );
-  });
-  /** The part of the screen through which the canvas is seen. */
-  readonly frame = computed(() => {
-    const [content, room] = [this.#content.value, this.#room.value];
-    if (!content || !this.isZoomable.value) return this.canvasSize.value;
-    // A panorama gets no higher than that.
-    const height = Math.min(room.height, largestZoom * canvasSizeFor(content, room).height);
-    return { width: room.width, height };
-  });
-  /** Where the canvas begins in it. */
-  readonly canvasPlace = computed(() => {
-    const [frame, canvas, { x, y }] = [this.frame.value, this.canvasSize.value, this.zoom.placement.value];
-    if (!frame || !canvas) return { x: 0, y: 0 };
-    return { x: (frame.width - canvas.width) / 2 + x, y: (frame.height - canvas.height) / 2 + y };
-  });
+  readonly canvas: StageCanvas;
   readonly isLoading = computed(() =>
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
   );
@@ -84,7 +51,6 @@ export class ImageEditorState extends ScreenState {
   constructor(session: EditorSession, room: StageRoom) {
     super();
     this.session = session;
-    this.#room = signal(room);
     session.previews.setSide(pictureSideFor(room));
     this.mask = new MaskState(session);
     // What is being made goes on while nobody sees the editor.
@@ -102,26 +68,27 @@ export class ImageEditorState extends ScreenState {
     );
     this.collage = new CollageState(this);
     this.slice = new SliceState(this);
-    this.gestures = new CanvasGestures(this);
-    session.previews.leaveOut(() => wanted.peek());
-    this.register(
-      effect(() => {
-        if (this.isZoomable.value) this.zoom.layOut(this.frame.value!, this.#content.value);
+    this.canvas = new StageCanvas(
+      room,
+      computed(() => {
+        const isPicture = this.panel.value !== 'collage';
+        const content = isPicture ? this.picture.value : this.collage.layout.value;
+        return content && { width: content.width, height: content.height, isPicture };
       }),
     );
+    this.gestures = new CanvasGestures(this);
+    session.previews.leaveOut(() => wanted.peek());
     this.register(() => {
       this.stage.close();
+      this.canvas.close();
       session.previews.leaveOut(() => undefined);
     });
   }
 
   setRoom(room: StageRoom): void {
-    const before = this.canvasSize.peek();
-    this.#room.value = room;
     this.session.previews.setSide(pictureSideFor(room));
-    const now = this.canvasSize.peek();
     // What a finger has drawn by the time the phone is turned would come to lie elsewhere.
-    if (now?.width !== before?.width || now?.height !== before?.height) this.gestures.forget();
+    if (this.canvas.setRoom(room)) this.gestures.forget();
   }
 
   selectPanel(panel: EditorPanel): void {
@@ -142,7 +109,7 @@ export class ImageEditorState extends ScreenState {
 
   #reload(): void {
     this.gestures.forget();
-    this.zoom.reset();
+    this.canvas.zoom.reset();
     this.showError('');
     this.retry();
   }

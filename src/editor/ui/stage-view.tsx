@@ -24,7 +24,7 @@ export function StageView({ editor }: StageProps) {
     size.observe(element);
     return () => size.disconnect();
   }, [editor]);
-  const canvas = editor.canvasSize.value;
+  const canvas = editor.canvas.size.value;
   return (
     <div ref={stage} class={css.stage} data-testid="pe-stage">
       {canvas && <Canvas editor={editor} size={canvas} />}
@@ -47,9 +47,9 @@ function Canvas({ editor, size }: StageProps & { readonly size: PictureSize }) {
   useCanvasTouches(frame, canvas, editor.gestures);
   const panel = editor.panel.value;
   const picture = panel === 'collage' ? undefined : editor.picture.value;
-  const { x, y } = editor.canvasPlace.value;
+  const { x, y } = editor.canvas.place.value;
   return (
-    <div ref={frame} class={css.frame} style={boxOf(editor.frame.value ?? size)}>
+    <div ref={frame} class={css.frame} style={boxOf(editor.canvas.frame.value ?? size)}>
       <div
         ref={canvas}
         class={`${css.canvas} ${panel === 'slice' ? '' : css.draws}`}

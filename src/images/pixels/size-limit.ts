@@ -10,10 +10,7 @@ export const longerSideOf = ({ width, height }: PictureSize): number => Math.max
 export const isLong = ({ width, height }: PictureSize): boolean =>
   Math.max(width, height) > 2 * Math.min(width, height);
 
-/**
- * What is drawn into a picture is as large as this side wants it. By the longer one of a long picture, a line would
- * cover the whole breadth.
- */
+/** By this side goes how large something is drawn into a picture: beside the length of a long one it would be too much. */
 export const measuredSideOf = ({ width, height }: PictureSize): number =>
   Math.min(Math.max(width, height), 2 * Math.min(width, height));
 

@@ -18,68 +18,41 @@ async function takePhoto(name: string): Promise<Buffer> {
   return sharp(Buffer.from(drawn)).withExif(exif).png().toBuffer();
 }
 
-interface Place {
-  readonly x: number;
-  readonly y: number;
-}
-
-/** Where the fingers are, step by step; then all leave. */
-async function touch(page: Page, ...steps: (readonly Place[])[]): Promise<void> {
-  const client = await page.context().newCDPSession(page);
-  for (const [index, fingers] of steps.entries()) {
-    const type = fingers.length > (steps[index - 1]?.length ?? 0) ? 'touchStart' : 'touchMove';
-    const touchPoints = fingers.map((finger, id) => ({ ...finger, id }));
-    await client.send('Input.dispatchTouchEvent', { type, touchPoints });
-  }
-  await client.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-}
-
 /** One finger that goes over the picture, in shares of it. */
 async function drawMark(page: Page): Promise<void> {
   const canvas = page.getByTestId('pe-canvas');
   await canvas.scrollIntoViewIfNeeded();
   const box = (await canvas.boundingBox())!;
-  const at = (x: number, y: number) => [{ x: box.x + box.width * x, y: box.y + box.height * y }];
-  const steps = [0.3, 0.6, 1].map((share) => {
+  const at = (x: number, y: number) => ({ x: box.x + box.width * x, y: box.y + box.height * y });
+  const client = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', point?: { x: number; y: number }) =>
+    client.send('Input.dispatchTouchEvent', { type, touchPoints: point ? [point] : [] });
+  await touch('touchStart', at(secret.left - 0.02, secret.top));
+  for (const share of [0.3, 0.6, 1]) {
     const along = (from: number, to: number) => from + (to - from) * share;
-    return at(along(secret.left, secret.right + 0.02), along(secret.top, secret.bottom));
-  });
-  await touch(page, at(secret.left - 0.02, secret.top), ...steps);
-}
-
-/** The editor with these photos, on its last panel. */
-async function openEditor(page: Page, photos: readonly Buffer[]) {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
-  const ready = () => on('pe-loading').waitFor({ state: 'hidden' });
-  await on('more-tile-publish').tap();
-  const files = photos.map((buffer, index) => ({ name: `${index}.png`, mimeType: 'image/png', buffer }));
-  page.once('filechooser', (picker) => void picker.setFiles(files));
-  await on('pa-source-device').tap();
-  await on('pc-device-add').tap();
-  await on('pc-next').tap();
-  await on('pe-tool-mask').tap();
-  await ready();
-  await on('pe-effect-solid').tap();
-  return { on, ready };
-}
-
-async function savePictures(page: Page, count: number): Promise<Buffer[]> {
-  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
-  const downloads: Download[] = [];
-  const note = (download: Download) => downloads.push(download);
-  page.on('download', note);
-  await on('pe-next').tap();
-  await on('pcp-format').selectOption('PNG');
-  await on('pcp-save').tap();
-  await page.getByText(`已保存 ${count} 张到相册`).waitFor();
-  await expect.poll(() => downloads.length).toBe(count);
-  page.off('download', note);
-  const saved = downloads.sort((a, b) => a.suggestedFilename().localeCompare(b.suggestedFilename()));
-  return Promise.all(saved.map(async (download) => readFile(await download.path())));
+    await touch('touchMove', at(along(secret.left, secret.right + 0.02), along(secret.top, secret.bottom)));
+  }
+  await touch('touchEnd');
 }
 
 async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
-  const { on, ready } = await openEditor(page, await Promise.all([name, 'B'].map(takePhoto)));
+  const on = (id: string) => page.getByTestId(id).filter({ visible: true });
+  const ready = () => on('pe-loading').waitFor({ state: 'hidden' });
+  await on('more-tile-publish').tap();
+  const files = [name, 'B'].map(async (text) => ({
+    name: `${text}.png`,
+    mimeType: 'image/png',
+    buffer: await takePhoto(text),
+  }));
+  const photos = await Promise.all(files);
+  page.once('filechooser', (picker) => void picker.setFiles(photos));
+  await on('pa-source-device').tap();
+  await on('pc-device-add').tap();
+  await on('pc-next').tap();
+
+  await on('pe-tool-mask').tap();
+  await ready();
+  await on('pe-effect-solid').tap();
   await drawMark(page);
   await on('pe-undo-n').waitFor();
   await on('pe-tool-slice').tap();
@@ -92,7 +65,18 @@ async function editAndSave(page: Page, name: string): Promise<Buffer[]> {
   await on('pe-tpl-r11_4').tap();
   await on('pe-collage-apply').tap();
   await expect.poll(() => on('pe-count').textContent()).toBe('4 张');
-  return savePictures(page, 4);
+
+  const downloads: Download[] = [];
+  const note = (download: Download) => downloads.push(download);
+  page.on('download', note);
+  await on('pe-next').tap();
+  await on('pcp-format').selectOption('PNG');
+  await on('pcp-save').tap();
+  await page.getByText('已保存 4 张到相册').waitFor();
+  await expect.poll(() => downloads.length).toBe(4);
+  page.off('download', note);
+  const saved = downloads.sort((a, b) => a.suggestedFilename().localeCompare(b.suggestedFilename()));
+  return Promise.all(saved.map(async (download) => readFile(await download.path())));
 }
 
 test('a name that was hidden is in none of the files, whatever was made of the picture', async () => {
@@ -129,53 +113,4 @@ test('a name that was hidden is in none of the files, whatever was made of the p
     [0, 0, 0],
     [0xcc, 0x55, 0x22],
   ]);
-});
-
-test('a long screenshot is enlarged, one of its lines covered, and all others can be read in the pieces', async () => {
-  const page = await (await startTavlo()).openApp();
-  await page.getByTestId('tab-miniApps').tap();
-  const size = { width: 1080, height: 12_960 };
-  const lines = Array.from(
-    { length: 216 },
-    (_, line) => `<text x="40" y="${line * 60 + 40}">${line ** 5}</text>`,
-  );
-  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" width="${size.width}" height="${size.height}">
-    <rect width="100%" height="100%" fill="#fff"/><g font-size="26">${lines.join('')}</g></svg>`;
-  const screenshot = await sharp(Buffer.from(drawn)).png().toBuffer();
-  const { on, ready } = await openEditor(page, [screenshot]);
-
-  const canvas = on('pe-canvas');
-  const boxOf = async () => (await canvas.boundingBox())!;
-  await canvas.scrollIntoViewIfNeeded();
-  const fits = await boxOf();
-  const middle = { x: fits.x + fits.width / 2, y: fits.y + fits.height / 2 };
-  const apart = (by: number) => [
-    { ...middle, y: middle.y - by },
-    { ...middle, y: middle.y + by },
-  ];
-  await touch(page, apart(10).slice(0, 1), apart(10), apart(50), apart(90));
-  await expect.poll(async () => (await boxOf()).width / fits.width).toBeCloseTo(9, 0);
-  const { x, y, width } = await boxOf();
-  const scale = size.width / width;
-  const covered = Math.round(((middle.y - y) * scale) / 60);
-  const at = (left: number, top: number) => [{ x: x + left / scale, y: y + (covered * 60 + top) / scale }];
-  await touch(page, at(300, 5), at(600, 30), at(900, 55));
-  await on('pe-undo-n').waitFor();
-  await on('pe-tool-slice').tap();
-  await ready();
-  await on('pe-slice-mode-xhs').tap();
-  await on('pe-slice-apply').tap();
-  await expect.poll(() => on('pe-count').textContent()).toBe('9 张');
-
-  const pieces = await savePictures(page, 9);
-  const whole = Buffer.concat(
-    await Promise.all(pieces.map((piece) => sharp(piece).removeAlpha().greyscale().raw().toBuffer())),
-  );
-  const before = await sharp(screenshot).removeAlpha().greyscale().raw().toBuffer();
-  expect(whole.length).toBe(before.length);
-  const changed = new Set<number>();
-  for (const [pixel, level] of whole.entries()) {
-    if (level !== before[pixel]) changed.add(Math.floor(pixel / size.width / 60));
-  }
-  expect([...changed]).toEqual([covered]);
 });

@@ -1,12 +1,12 @@
 import { jpegSize, uprightSize } from '../../images/pixels/jpeg-size.ts';
 import { serveCalls } from '../../images/pixels/serve-calls.ts';
-import { limitSize, longerSideOf, longestSide } from '../../images/pixels/size-limit.ts';
+import { isLong, limitSize, longerSideOf, longestSide } from '../../images/pixels/size-limit.ts';
 import { cutPiece, decodeFile, drawPlan, shareFor } from './draw-plan.ts';
 import type { Edges } from './editable-pixels.ts';
 import { EditingCopy } from './editing-copy.ts';
 import type { MaskMark } from './mask-mark.ts';
 import { dropPicture, penOf, scaled } from './picture-canvas.ts';
-import { isOpaquePlan, type PictureFile, type PicturePlan } from './picture-plan.ts';
+import { isOpaquePlan, type PictureFile, type PicturePlan, sizeOfPlan } from './picture-plan.ts';
 import type { DrawnPicture } from './screen-picture.ts';
 
 // Nearly all that is done to pixels takes longer than a frame: here it holds up nobody.
@@ -57,12 +57,14 @@ const preview = async (plan: PicturePlan, limit: number): Promise<DrawnPicture> 
   forScreen(await drawPlan(plan, shareFor(plan, limit)), isOpaquePlan(plan));
 
 let copy: EditingCopy | undefined;
+/** Two fingers enlarge a long picture, which needs more pixels for it than fit the screen. */
+const enlargedLimit = 2048;
 
 /** The picture on which marks are put from now on. */
 async function openCopy(plan: PicturePlan, limit: number): Promise<void> {
   copy?.drop();
   copy = undefined;
-  copy = await EditingCopy.open(plan, shareFor(plan, limit));
+  copy = await EditingCopy.open(plan, shareFor(plan, isLong(sizeOfPlan(plan)) ? enlargedLimit : limit));
 }
 
 /** Of the marks on the copy only the first ones stay, and others follow them. */

@@ -1,15 +1,13 @@
 import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
-import { isLong } from '../../images/pixels/size-limit.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { MaskMark } from '../pixels/mask-mark.ts';
-import { isBlended, type PicturePlan, sizeOfPlan } from '../pixels/picture-plan.ts';
+import { isBlended, type PicturePlan } from '../pixels/picture-plan.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import { unreadableText } from '../session/picture-previews.ts';
 import type { PictureSources } from '../session/picture-sources.ts';
 import { BarePictures } from './bare-pictures.ts';
-import { zoomedLimit } from './stage-room.ts';
 
 interface Shown {
   readonly image: EditorImage;
@@ -137,8 +135,7 @@ export class StagePicture {
       const ready = this.#bare.previewOf(image);
       if (ready && !this.#isDrawn(image)) this.#show({ image, picture: ready.share(), marks });
       if (this.#copy.peek()?.image !== image && !(await this.#open(image))) return;
-      // A long one comes with more pixels than its preview has.
-      if (this.#isDrawn(image) && !isLong(this.#drawn.peek()!.picture)) return;
+      if (this.#isDrawn(image)) return;
       const held = this.#copy.peek()!.marks;
       const differs = held.findIndex((mark, index) => mark !== marks[index]);
       const keep = differs < 0 ? held.length : differs;
@@ -175,11 +172,10 @@ export class StagePicture {
     const bare = this.#bare.planOf(image);
     const base = await this.#basePlan(image);
     if (!base) return false;
-    const isZoomed = isLong(sizeOfPlan(base));
     // What is blurred in it has to be drawn anew beside each colour, which a small picture can't give.
-    const plan = bare && !isBlended(base) && !isZoomed ? bare : base;
+    const plan = bare && !isBlended(base) ? bare : base;
     this.#copy.value = undefined;
-    await this.#work.openCopy(plan, isZoomed ? zoomedLimit : this.#side());
+    await this.#work.openCopy(plan, this.#side());
     this.#copy.value = { image, marks: noMarks };
     return true;
   }

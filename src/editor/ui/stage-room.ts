@@ -25,9 +25,6 @@ export function canvasSizeFor({ width, height }: PictureSize, room: PictureSize)
 /** Sharp enough on any phone, and small enough for its memory. */
 const largestSide = 1600;
 
-/** For a picture that two fingers can enlarge, in pixels along the side of a square one. */
-export const zoomedLimit = 2048;
-
 /** How many dots the longer side of a picture has there, however it is shaped: more pixels would be for nothing. */
 export const pictureSideFor = ({ width, height, pixelRatio }: StageRoom): number =>
   Math.min(largestSide, Math.ceil(Math.max(width, height) * pixelRatio));

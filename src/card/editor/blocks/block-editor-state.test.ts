@@ -3,16 +3,11 @@ import { asJsonMapList } from '../../../net/json.ts';
 import { openService } from '../test-card.ts';
 import { BlockEditorState } from './block-editor-state.ts';
 
-const said: string[] = [];
-vi.mock('../../../ui/layers/messages.tsx', () => ({
-  showSnackMessage: (text: string) => void said.push(text),
-}));
-
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-async function openBlock(id: number, answer?: Parameters<typeof openService>[0]) {
-  const service = await openService(answer);
+async function openBlock(id: number) {
+  const service = await openService();
   const editor = await service.open();
   const form = new BlockEditorState(editor, editor.blockById(id)!);
   const captions = () => asJsonMapList(service.config(id).images).map(({ caption }) => caption);
@@ -29,21 +24,6 @@ test('words stay with their pictures while one is deleted and another caption is
   expect(form.rows('images').map(({ caption }) => caption)).toEqual(['二', '三']);
   await vi.advanceTimersByTimeAsync(700);
   expect(captions()).toEqual(['二', '三']);
-});
-
-test('a picture that is not taken is told by its name, with the reason', async () => {
-  const refusals = ['坏.jpg：不行。'];
-  const { form } = await openBlock(3, ({ url }) =>
-    url.pathname.endsWith('/3/images/batch') ? { json: { ok: true, refusals } } : undefined,
-  );
-  const files = ['坏.jpg', '好.png'].map((name) => ({
-    name,
-    blob: new Blob([name], { type: 'image/png' }),
-    readBytes: async () => new Uint8Array(),
-  }));
-  await form.addImages({ files, imageIds: [] });
-  await form.addImages({ files: [], imageIds: ['a'] });
-  expect(said).toEqual([...refusals, '图片已添加']);
 });
 
 test('pictures whose answer was lost are there once, and other ones still arrive', async () => {

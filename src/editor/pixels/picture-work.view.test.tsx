@@ -46,6 +46,12 @@ test('pieces are as sharp as a whole picture, and bear its marks', async () => {
     [2, 3, 2, 0],
     [3, 3, 0, 0],
   ]);
+  const saved = [];
+  for (const whole of [parent, { ...parent, marks: [...parent.marks] }, file, parent]) {
+    const piece = { kind: 'slice', parent: whole, rect: [2 / 3, 0, 1, 1 / 3] } as const;
+    saved.push((await cornersOf(await work.encode(piece, 'image/png', 1))).corners.join(''));
+  }
+  expect(saved).toEqual(['3300', '3300', '0000', '3300']);
 });
 
 test('a long screenshot keeps its pixels, and so do the pieces of it', async () => {

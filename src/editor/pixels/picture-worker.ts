@@ -87,13 +87,29 @@ async function cut(parent: PicturePlan, rects: readonly Edges[], limit: number):
   return Promise.all(drawn);
 }
 
-/** The whole picture as a file, without anything that the camera wrote. Its type says whether it could be had. */
-async function encode(plan: PicturePlan, type: string, quality: number): Promise<Blob> {
-  let canvas = await drawPlan(plan);
+/** What the last piece was cut from. The next one mostly comes from it too, and drawing it takes longest. */
+let whole: { readonly number: number; readonly canvas: OffscreenCanvas } | undefined;
+
+async function drawWhole(plan: PicturePlan, number: number): Promise<OffscreenCanvas> {
+  if (whole && whole.number !== number) {
+    dropPicture(whole.canvas);
+    whole = undefined;
+  }
+  if (plan.kind !== 'slice') return drawPlan(plan);
+  whole ??= { number, canvas: await drawPlan(plan.parent) };
+  return cutPiece(whole.canvas, plan.rect);
+}
+
+/**
+ * The whole picture as a file, without anything that the camera wrote. Its type says whether it could be had.
+ * `number`: of the picture that a piece is cut from.
+ */
+async function encode(plan: PicturePlan, type: string, quality: number, number: number): Promise<Blob> {
+  let canvas = await drawWhole(plan, number);
   if (type === 'image/webp' && longerSideOf(canvas) > longestSide) {
-    const whole = canvas;
-    canvas = scaled(whole, limitSize(whole, longestSide));
-    dropPicture(whole);
+    const larger = canvas;
+    canvas = scaled(larger, limitSize(larger, longestSide));
+    dropPicture(larger);
   }
   if (type === 'image/jpeg') {
     // It knows no transparency, and browsers turn that black.

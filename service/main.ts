@@ -76,7 +76,10 @@ export function createService(options: ServiceOptions): LocalService {
 
 async function send(response: ServerResponse, { status, headers, body }: RawReply): Promise<void> {
   if (typeof body === 'string' || body instanceof Uint8Array) {
-    response.writeHead(status, headers).end(body);
+    response.statusCode = status;
+    for (const [name, value] of Object.entries(headers)) response.setHeader(name, value);
+    // With the head still unsent it also says how long the body is.
+    response.end(body);
     return;
   }
   response.writeHead(status, { ...headers, 'content-length': body.size });

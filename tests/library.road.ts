@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { startTavlo } from './tavlo.ts';
 
@@ -61,12 +62,15 @@ test('pictures that are uploaded from the library arrive in it', async () => {
   await on('drawer-library').click();
   await on('library-upload-top').click();
   const web = page.frameLocator('[data-web-view]');
-  await web.getByLabel('选择图片').setInputFiles('service/samples/202609180001-standard.webp');
+  const damaged = { name: '坏.jpg', mimeType: 'image/jpeg', buffer: Buffer.from('ffd8ffe000', 'hex') };
+  const sample = await readFile('service/samples/202609180001-standard.webp');
+  await web
+    .getByLabel('选择图片')
+    .setInputFiles([damaged, { name: '好.webp', mimeType: 'image/webp', buffer: sample }]);
   await web.getByRole('button', { name: '上传' }).click();
   await web.getByText('已上传 1 张').waitFor();
-  // Back over the form to the library, which shows what has come.
-  await page.keyboard.press('Escape');
-  await web.getByLabel('选择图片').waitFor();
+  await web.getByText('坏.jpg：这张图片不完整或已损坏，请重新选择。').waitFor();
+  // Back to the library, which shows what has come.
   await page.keyboard.press('Escape');
   await on('library-usage').getByText('31 张').waitFor();
 });

@@ -1,7 +1,8 @@
 import { open, readFile } from 'node:fs/promises';
-import sharp, { type Metadata } from 'sharp';
+import sharp, { type Metadata, type Sharp, type SharpOptions } from 'sharp';
 import { pictureSuffix } from '../../src/images/picture-kind.ts';
-import { badRequest, type StoredFile } from './area.ts';
+import { badRequest, Refusal, type StoredFile, type UploadedFile } from './area.ts';
+import { cutGifTraces } from './gif-traces.ts';
 import type { Store } from './store.ts';
 
 export const mostPictureBytes = 30 * 1024 * 1024;
@@ -43,21 +44,43 @@ async function firstBytes(path: string): Promise<Uint8Array> {
   }
 }
 
-/** What kind of picture a file is; refuses what no phone could show. */
-export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type: string; ending: string }> {
-  if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
-  const { format = '' } = (await readMetadata(path)) ?? {};
-  const ending = endings[format];
-  if (!ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
-  return { type: `image/${format}`, ending };
+/** A picture the right way up, in the colours of a screen: those of 16 bits would come out dull otherwise. */
+export const openUpright = (path: string, options?: SharpOptions): Sharp =>
+  sharp(path, options).autoOrient().pipelineColourspace('srgb');
+
+/** Reads what came with a request. A file that can't be taken leaves the others alone; its name and the reason stay. */
+export async function readEach<Read>(
+  files: readonly UploadedFile[],
+  read: (file: UploadedFile) => Promise<Read>,
+): Promise<{ readonly taken: readonly Read[]; readonly refusals: readonly string[] }> {
+  const [taken, refusals]: [Read[], string[]] = [[], []];
+  for (const [place, result] of (await Promise.allSettled(files.map(read))).entries()) {
+    if (result.status === 'fulfilled') taken.push(result.value);
+    else if (result.reason instanceof Refusal)
+      refusals.push(`${files[place]!.name}：${result.reason.message}`);
+    else throw result.reason;
+  }
+  return { taken, refusals };
 }
 
-/** A picture that others will see: drawn anew it no longer says where it was taken. */
+/** What kind of picture a file is, and its size upright; refuses what no phone could show. */
+export async function typeOfPicture({ path, size }: StoredFile) {
+  if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
+  const read = await readMetadata(path);
+  const ending = endings[read?.format ?? ''];
+  if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
+  return { type: `image/${read.format}`, ending, upright: read.autoOrient };
+}
+
+/** A picture that others will see: drawn anew it no longer says where it was taken. A GIF stays as it is drawn. */
 export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Array; ending: string }> {
   const { ending } = await typeOfPicture(file);
-  if (ending === 'gif') return { bytes: await readFile(file.path), ending };
-  const bytes = await sharp(file.path, { animated: true })
-    .autoOrient()
+  if (ending === 'gif') {
+    const bytes = cutGifTraces(await readFile(file.path));
+    if (!bytes) throw damagedPicture();
+    return { bytes, ending };
+  }
+  const bytes = await openUpright(file.path, { animated: true })
     .jpeg({ quality: 92, force: false })
     .webp({ quality: 92, force: false })
     .toBuffer()

@@ -1,6 +1,7 @@
 import { checkGates } from '../accounts/gates.ts';
 import { type Handler, openGet, openPost, type Route } from '../core/area.ts';
 import { nextMoment } from '../core/moments.ts';
+import { readEach } from '../core/picture-files.ts';
 import { html } from '../pages/markup.ts';
 import { forMembers, isInApp, sitePage } from '../pages/site-page.ts';
 import { WorkDesk } from '../works/desk.ts';
@@ -11,6 +12,28 @@ import type { UploadDesk } from './desk.ts';
 import { readPhoto } from './read-photo.ts';
 
 const path = '/upload';
+
+/** The answer comes in the place of the form, so that no way back leads to an empty one. */
+const inPlace = html`<script>
+document.addEventListener('submit', async (event) => {
+  event.preventDefault();
+  const form = event.target;
+  const [button, problem] = [form.querySelector('button'), form.querySelector('[role=alert]')];
+  button.disabled = true;
+  button.textContent = '正在上传…';
+  problem.textContent = '';
+  try {
+    const answer = await fetch(form.action, { method: 'POST', body: new FormData(form) });
+    const text = await answer.text();
+    if (answer.redirected) location.replace(answer.url);
+    else document.body.replaceWith(new DOMParser().parseFromString(text, 'text/html').body);
+  } catch {
+    button.disabled = false;
+    button.textContent = '上传';
+    problem.textContent = '没有收到结果。先到私人图库看看有没有，再重新上传。';
+  }
+});
+</script>`;
 
 /** The web page for uploading. So far it takes pictures for the private library alone. */
 export const libraryPage = (desk: UploadDesk): Route[] => {
@@ -26,7 +49,7 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
     const body = html`<h1>上传至私人图库</h1><p class="lead">只有你自己看得到，直到你把它们释放到公共图库。</p>
 <form method="post" action="${path}?dest=library" enctype="multipart/form-data">
 <input type="file" name="files" accept="image/jpeg,image/png,image/webp" aria-label="选择图片" multiple required>
-<button>上传</button></form>`;
+<button>上传</button><p role="alert"></p></form>${inPlace}`;
     return sitePage(call, '上传至私人图库', body);
   };
 
@@ -37,10 +60,10 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
     const { watermark, training, shootingParamsPublic } = account.preferences;
     const mark = watermark === 'none' ? '' : markOf(account, watermark);
     const files = call.files.filter(({ field }) => field === 'files');
-    const photos = await Promise.all(files.map(readPhoto));
+    const { taken, refusals } = await readEach(files, async (file) => ({ file, ...(await readPhoto(file)) }));
     library.admit(call.userId);
     const made: string[] = [];
-    for (const [index, { width, height, params, hasAiLabel, ending }] of photos.entries()) {
+    for (const { file, width, height, params, hasAiLabel, ending } of taken) {
       const work: Work = {
         id: works.newId(),
         ownerId: call.userId,
@@ -62,12 +85,13 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
         views: [],
       };
       made.push(work.id);
-      storing.add(work, context.store.keepFile(files[index]!, ending));
+      storing.add(work, context.store.keepFile(file, ending));
     }
     await storing.settled;
     const stored = made.filter((id) => works.find(id)).length;
     const failed = made.length - stored;
     const body = html`<h1>已上传 ${stored} 张</h1><p class="lead">${failed > 0 && `${failed} 张没有保存成功，请重新上传。`}</p>
+${refusals.map((refusal) => html`<p>${refusal}</p>`)}
 ${!isInApp(call) && html`<a class="button" href="/library">去私人图库</a>`}`;
     return sitePage(call, '已上传', body);
   };

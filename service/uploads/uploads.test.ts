@@ -103,6 +103,35 @@ test('a published draft stands everywhere with all that was chosen for it, and i
   expect(storedFiles()).toEqual([]);
 });
 
+test('a long screenshot of 16 bits is published with its text and its colours', async () => {
+  const [width, height] = [1080, 12_000];
+  const bytes = await sharp({ create: { width, height, channels: 3, background: '#e03020' } })
+    .toColourspace('rgb16')
+    .withIccProfile('p3')
+    .png()
+    .toBuffer();
+  const { draft_id } = await tavlo.stage('demo', bytes);
+  const { image_ids } = (await tavlo.publish('demo', draft_id, { watermark: 1, rotation_degrees: 90 })).json;
+  const [id] = image_ids as string[];
+  await tavlo.settled('demo', id);
+  const { high, standard } = (await detailOf('demo', id)).media_sources as Json;
+  const sizes = [];
+  for (const address of [high, standard]) {
+    const shown = await fetch(tavlo.service.base + address);
+    const picture = Buffer.from(await shown.arrayBuffer());
+    // By this the app knows a picture that it has to make smaller.
+    expect(shown.headers.get('content-length')).toBe(String(picture.length));
+    const read = await sharp(picture).metadata();
+    sizes.push([read.width, read.height]);
+    const [red, green, blue] = await colourAbove(picture);
+    expect([red, green, blue].map((level) => Math.round(level! / 16))).toEqual([14, 3, 2]);
+  }
+  expect(sizes).toEqual([
+    [8533, 768],
+    [960, 86],
+  ]);
+});
+
 test('one key makes one work: sent twice at once, after a lost answer, and after a restart', async () => {
   const bytes = await takePhoto();
   const { draft_id } = await tavlo.stage('demo', bytes);

@@ -1,6 +1,9 @@
 import { existsSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp, { type OverlayOptions } from 'sharp';
+import type { PictureSize } from '../../src/images/pixels/draw-part.ts';
+import { fitLongSide } from '../../src/images/pixels/pixel-rect.ts';
+import { limitSize, measuredSideOf } from '../../src/images/pixels/size-limit.ts';
 import type { StoredFile } from '../core/area.ts';
 import { cacheFolder } from '../core/cache-folder.ts';
 import { drawingFont, prepareDrawingFonts } from '../core/drawing-fonts.ts';
@@ -18,8 +21,12 @@ const sources = {
   original: 'standard',
 } as const;
 
-/** The longer sides of the drawn pictures, and of what is shown large. */
+/** The longer sides of the drawn pictures, and the limit of what is shown large. */
 export const edges = { thumb: 420, standard: 960, high: 2560 };
+
+/** How large an upright picture is shown. Only the largest one is there to be read. */
+export const shownSize = ({ width, height }: PictureSize, size: keyof typeof edges): PictureSize =>
+  size === 'high' ? limitSize({ width, height }, edges.high) : fitLongSide(width, height, edges[size]);
 
 export interface Drawn {
   readonly type: string;
@@ -37,19 +44,24 @@ export async function drawPicture(picture: Picture, size: string): Promise<Drawn
 
   const isEnlarged = size === 'high' && hasOriginal;
   if (!turns && !mark && !isEnlarged) return { type: 'image/webp', content: bytes };
-  return turnAndMark(bytes, picture, edges[isEnlarged ? 'high' : source]);
+  return turnAndMark(bytes, picture, isEnlarged ? 'high' : source);
 }
 
-/** An upright picture as it is shown, its longer side that long. */
-export async function turnAndMark(source: Buffer | string, picture: Picture, edge: number): Promise<Drawn> {
-  const { turns = 0, mark, width, height } = picture;
+/** An upright picture in one of the sizes in which it is shown. */
+export async function turnAndMark(
+  source: Buffer | string,
+  picture: Picture,
+  size: keyof typeof edges,
+): Promise<Drawn> {
+  const { turns = 0, mark } = picture;
+  const shown = shownSize(picture, size);
+  const { width, height } = shown;
   const sized = sharp(source)
     .rotate(turns * 90)
-    .resize(edge, edge, { fit: 'inside' });
-  // A long name is written smaller: the mark must fit into the picture.
-  const [right, bottom] = [edge * Math.min(1, width / height), edge * Math.min(1, height / width)];
+    .resize(width, height, { fit: 'fill' });
   if (mark) {
-    const size = Math.min(edge * 0.028, right / (mark.length + 2), bottom / 3);
+    // A long name is written smaller: the mark must fit into the picture.
+    const size = Math.min(measuredSideOf(shown) * 0.028, width / (mark.length + 2), height / 3);
     sized.composite([await inCorner(mark, size)]);
   }
   return { type: 'image/jpeg', content: await sized.jpeg({ quality: 82 }).toBuffer() };

@@ -1,27 +1,26 @@
 import sharp from 'sharp';
 import type { StoredFile } from '../core/area.ts';
-import { shownTypeOf } from '../core/picture-files.ts';
+import { openUpright, shownTypeOf } from '../core/picture-files.ts';
 import type { Store } from '../core/store.ts';
-import { type Drawn, drawPicture, edges, turnAndMark } from './draw-picture.ts';
+import { type Drawn, drawPicture, type edges, shownSize, turnAndMark } from './draw-picture.ts';
 import type { Picture, PictureFiles } from './picture.ts';
 
 /** Draws the sizes of an uploaded picture. They stand upright, whatever way the camera was held. */
 export async function drawSizes(store: Store, { path }: StoredFile): Promise<PictureFiles> {
-  const within = (edge: number) =>
-    ({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true }) as const;
-  const { data, info } = await sharp(path, { failOn: 'truncated' })
-    .autoOrient()
-    .resize(within(edges.high))
+  const { autoOrient } = await sharp(path).metadata();
+  const sizeOf = (size: keyof typeof edges) => {
+    const { width, height } = shownSize(autoOrient, size);
+    return { width, height, fit: 'fill' } as const;
+  };
+  const { data, info } = await openUpright(path, { failOn: 'truncated' })
+    .resize(sizeOf('high'))
     .flatten({ background: '#fff' })
     .toColourspace('srgb')
     .raw()
     .toBuffer({ resolveWithObject: true });
   const { width, height, channels } = info;
   const draw = (size: keyof typeof edges) =>
-    sharp(data, { raw: { width, height, channels } })
-      .resize(within(edges[size]))
-      .jpeg({ quality: 82 })
-      .toBuffer();
+    sharp(data, { raw: { width, height, channels } }).resize(sizeOf(size)).jpeg({ quality: 82 }).toBuffer();
   const [thumb, standard, high] = await Promise.all([draw('thumb'), draw('standard'), draw('high')]);
   return {
     thumb: store.keepBytes(thumb, 'jpg'),
@@ -44,14 +43,14 @@ export const drawSize = (store: Store, picture: Picture, size: string): Promise<
 
 /** One of the sizes, turned and with its mark; nothing for a size that the picture lacks. */
 async function drawUploaded(store: Store, picture: Picture, size: string): Promise<Drawn | undefined> {
-  const { files, turns, mark, width, height } = picture;
+  const { files, turns, mark } = picture;
   if (size === 'original') return drawOriginal(store, picture);
   if (!files || !Object.hasOwn(sources, size)) return undefined;
   const source = sources[size as keyof typeof sources];
   const file = store.findFile(files[source]);
   if (!file) return undefined;
   if (!turns && !mark) return { type: 'image/jpeg', content: file };
-  return turnAndMark(file.path, picture, Math.min(edges[source], Math.max(width, height)));
+  return turnAndMark(file.path, picture, source);
 }
 
 /** The picture at full size, without what the camera wrote beside it: that may say where somebody lives. */
@@ -59,9 +58,7 @@ async function drawOriginal(store: Store, { files, turns = 0 }: Picture): Promis
   const name = files?.original ?? '';
   const file = store.findFile(name);
   if (!file) return undefined;
-  const upright = sharp(file.path)
-    .autoOrient()
-    .rotate(turns * 90);
+  const upright = openUpright(file.path).rotate(turns * 90);
   const type = shownTypeOf(name);
   if (type === 'image/jpeg') return { type, content: await upright.jpeg({ quality: 95 }).toBuffer() };
   return { type: 'image/png', content: await upright.png().toBuffer() };

@@ -39,14 +39,14 @@ export function blockPictureRoutes(desk: CardDesk, saves: RepeatedSaves, uploads
 
   const upload = async (call: Call): Promise<Json> => {
     const block = ownBlock(book.of(call.userId), call);
-    const keep = await uploads.pictures(call);
-    return saves.once(call, () => put(block, call.files.length, keep));
+    const { count, keep, refusals } = await uploads.pictures(call);
+    return saves.once(call, () => ({ ...put(block, count, keep), refusals }));
   };
 
   const path = '/api/creator/blocks';
   return [
     post(`${path}/image`, async (call) => {
-      const keep = await uploads.pictures(call);
+      const { keep } = await uploads.pictures(call);
       return saves.once(call, () => addWith(call, textOf(call.body.block_type) || 'image', () => keep()[0]!));
     }),
     post(`${path}/ref`, (call) =>

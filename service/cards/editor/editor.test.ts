@@ -160,6 +160,29 @@ test('an uploaded picture is for its owner alone until it has been looked at', a
   expect(await seenBy()).toEqual([true, 200]);
 });
 
+test('one damaged picture leaves the others alone, and a long one stays readable', async () => {
+  const id = await add('image_grid');
+  const long = sharp({ create: { width: 1080, height: 12_000, channels: 3, background: '#a1b2c3' } });
+  const selection = form('images', await long.jpeg().toBuffer(), '长图.jpg');
+  const whole = await sharp({ create: { width: 900, height: 900, channels: 3, background: '#123' } })
+    .jpeg()
+    .toBuffer();
+  const half = new Uint8Array(whole.subarray(0, whole.length / 2));
+  selection.append('images', new File([half], '半张.jpg'));
+  const reason = '半张.jpg：这张图片不完整或已损坏，请重新选择。';
+  expect(await send('POST', `blocks/${id}/images/batch`, free, selection)).toMatchObject({
+    ok: true,
+    refusals: [reason],
+  });
+  const kept = await fetch(`${service.base}/u/linxia/media/${id}/0`, {
+    headers: { authorization: `Bearer ${free}` },
+  });
+  const { width, height } = await sharp(await kept.arrayBuffer()).metadata();
+  expect([width, height]).toEqual([768, 8533]);
+  const alone = await send('POST', `blocks/${id}/images/batch`, free, form('images', half, '半张.jpg'));
+  expect(alone).toMatchObject({ ok: false, message: reason });
+});
+
 test('words stay with their pictures when one of them goes', async () => {
   const { items } = await send('GET', 'picker/works?offset=0', free);
   const works = (items as { image_id: string }[]).slice(0, 3).map(({ image_id }) => image_id);

@@ -32,7 +32,7 @@ export function lookRoutes(desk: CardDesk, saves: RepeatedSaves, uploads: Upload
     })),
     post('/api/creator/background', async (call) => {
       admit(call, '图片背景');
-      const keep = await uploads.pictures(call);
+      const { keep } = await uploads.pictures(call);
       return saves.once(call, () => setBackground(call.userId, keep()[0]!));
     }),
     post('/api/creator/background/ref', async (call) => {

@@ -1,8 +1,15 @@
 import { readFile } from 'node:fs/promises';
-import sharp from 'sharp';
+import { limitSize } from '../../../src/images/pixels/size-limit.ts';
 import { badRequest, type Call, type ServiceContext, type UploadedFile } from '../../core/area.ts';
 import { blankFilmTraces } from '../../core/film-traces.ts';
-import { openAddress, typeOfPicture } from '../../core/picture-files.ts';
+import {
+  damagedPicture,
+  openAddress,
+  openUpright,
+  readEach,
+  typeOfPicture,
+  withoutTraces,
+} from '../../core/picture-files.ts';
 import { type CardFiles, readTraits } from '../card-files.ts';
 import { filmAddress } from '../films.ts';
 import type { CardPicture } from '../saved-card.ts';
@@ -17,7 +24,7 @@ const filmHeads = [
 
 /** How long somebody takes to look at a picture. */
 const reviewMs = 2 * 60_000;
-const longestEdge = 2560;
+const shownLimit = 2560;
 
 /**
  * Takes the files of a request for a card. They are read first and kept only when they are wanted: the same
@@ -32,11 +39,14 @@ export class Uploads {
     this.#files = files;
   }
 
-  async pictures({ files }: Call): Promise<() => CardPicture[]> {
+  /** Those that can be taken, and why the others can't; refuses when there is none. */
+  async pictures({ files }: Call) {
     if (files.length === 0) throw badRequest('请选择图片。');
-    const kept = await Promise.all(files.map((file) => this.#readPicture(file)));
+    const { taken, refusals } = await readEach(files, (file) => this.#readPicture(file));
+    if (taken.length === 0) throw badRequest(refusals.join('\n'));
     const reviewedAt = this.#context.now().getTime() + reviewMs;
-    return () => kept.map((keep) => ({ file: keep(), reviewedAt }));
+    const keep = (): CardPicture[] => taken.map((keepOne) => ({ file: keepOne(), reviewedAt }));
+    return { keep, count: taken.length, refusals };
   }
 
   /** Gives the addresses at which a film plays, and where the picture lies that came with it. */
@@ -59,7 +69,9 @@ export class Uploads {
 
   async #readPicture(file: UploadedFile): Promise<() => string> {
     const keep = await this.#read(file);
-    const traits = await readTraits(file.path);
+    const traits = await readTraits(file.path).catch(() => {
+      throw damagedPicture();
+    });
     return () => {
       const name = keep();
       this.#files.keep({ file: name }, traits);
@@ -69,14 +81,20 @@ export class Uploads {
 
   async #read(file: UploadedFile): Promise<() => string> {
     const { store } = this.#context;
-    const { ending } = await typeOfPicture(file);
-    if (ending === 'gif') return () => store.keepFile(file, ending);
+    const { ending, upright } = await typeOfPicture(file);
+    if (ending === 'gif') {
+      const { bytes } = await withoutTraces(file);
+      return () => store.keepBytes(bytes, ending);
+    }
+    const { width, height } = limitSize(upright, shownLimit);
     // Drawn anew it no longer says where it was taken.
-    const bytes = await sharp(file.path)
-      .autoOrient()
-      .resize(longestEdge, longestEdge, { fit: 'inside', withoutEnlargement: true })
+    const bytes = await openUpright(file.path)
+      .resize(width, height, { fit: 'fill' })
       .webp({ quality: 86 })
-      .toBuffer();
+      .toBuffer()
+      .catch(() => {
+        throw damagedPicture();
+      });
     return () => store.keepBytes(bytes, 'webp');
   }
 }

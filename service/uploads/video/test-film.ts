@@ -9,12 +9,14 @@ interface FilmLook {
   readonly bars?: number;
   /** Only a tone. */
   readonly isBlind?: boolean;
+  /** It says that it has more light than a screen. */
+  readonly isBright?: boolean;
 }
 
 /** A film that shows one colour after the other, as a phone would write it. */
 export function makeFilm(
   colours: readonly string[],
-  { seconds = 1.2, bars = 0, isBlind = false }: FilmLook = {},
+  { seconds = 1.2, bars = 0, isBlind = false, isBright = false }: FilmLook = {},
 ): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'tavlo-film-'));
   const path = join(folder, 'film.mp4');
@@ -26,7 +28,9 @@ export function makeFilm(
   ]);
   const order = colours.map((_, place) => `[${place}]`).join('');
   const bar = bars > 0 ? `,pad=iw:ih+${2 * bars}:0:${bars}` : '';
-  const picture = [...scenes, '-filter_complex', `${order}concat=n=${colours.length}${bar},format=yuv420p`];
+  const light = isBright ? ',setparams=color_primaries=bt2020:color_trc=smpte2084:colorspace=bt2020nc' : '';
+  const whole = `${order}concat=n=${colours.length}${bar},format=yuv420p${light}`;
+  const picture = [...scenes, '-filter_complex', whole];
   const sound = ['-f', 'lavfi', '-i', 'sine=d=1'];
   try {
     execFileSync('ffmpeg', ['-v', 'error', ...(isBlind ? sound : picture), '-threads', '1', path]);

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -46,6 +47,19 @@ test.skipIf(!hasFfmpeg)(
     await call('demo', 'DELETE', `/api/video/upload/${upload}`);
     expect(left()).toEqual([]);
     expect((await call('demo', 'DELETE', `/api/video/upload/${upload}`)).status).toBe(404);
+    await service.close();
+  },
+);
+
+test.skipIf(!hasFfmpeg || !execFileSync('ffmpeg', ['-v', 'quiet', '-filters']).includes(' zscale '))(
+  'a film with more light than a screen gives frames that are not grey',
+  async () => {
+    const { analyse, left, send, service } = await openVideos();
+    // On its scale, half of the most is about as bright as a white page.
+    const { upload_token } = await send(makeFilm(['#808080'], { isBright: true }));
+    await analyse(upload_token);
+    const path = join(service.dataFolder, 'incoming', left().find((name) => name.endsWith('1.jpg'))!);
+    expect((await sharp(path).raw().toBuffer())[0]).toBeGreaterThan(200);
     await service.close();
   },
 );

@@ -95,3 +95,10 @@ test('keys go on, zoom, and then move the picture', () => {
   for (const key of ['ArrowLeft', 'ArrowRight', '+', '+', 'ArrowRight']) row.press(key);
   expect([turned, row.zoom.placement.value]).toEqual([[1], { scale: 1.5625, x: -64, y: 0 }]);
 });
+
+test('a long picture, which is but a line as it fits, is enlarged beyond the width of the stage', () => {
+  const { zoom } = openRow().row;
+  zoom.layOut({ width: 400, height: 800 }, { width: 1080, height: 21_600 });
+  zoom.zoomBy(1000);
+  expect(zoom.placement.value.scale * 40).toBe(5 * 400);
+});

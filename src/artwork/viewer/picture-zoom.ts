@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { isLong } from '../../images/pixels/size-limit.ts';
 import type { Grip, Point } from '../../ui/touch/follow-grips.ts';
 
 /** How a picture lies on its stage: how much larger than it fits, and how far its middle is from the stage's. */
@@ -16,6 +17,8 @@ const slideWay = 160;
 /** Zooming and moving one picture that is shown as large as it fits. */
 export class PictureZoom {
   readonly #largestScale: number;
+  /** The same for a long picture, which is but a line as it fits: counted from the stage's whole width. */
+  #largestNow: number;
   readonly #leastScale: number;
   readonly #placement = signal(fitted);
   readonly placement: ReadonlySignal<Placement> = this.#placement;
@@ -31,6 +34,7 @@ export class PictureZoom {
   /** A picture may get smaller than it fits for as long as fingers hold it so. */
   constructor(largestScale = 5, leastScale = 1) {
     this.#largestScale = largestScale;
+    this.#largestNow = largestScale;
     this.#leastScale = leastScale;
   }
 
@@ -41,6 +45,7 @@ export class PictureZoom {
     const fit = Math.min(stage.width / picture.width, stage.height / picture.height);
     this.#stage = stage;
     this.#picture = { width: picture.width * fit, height: picture.height * fit };
+    this.#largestNow = this.#largestScale * (isLong(picture) ? stage.width / this.#picture.width : 1);
     if (this.isZoomed.peek()) this.#place(this.#placement.peek());
   }
 
@@ -84,7 +89,7 @@ export class PictureZoom {
 
   #zoomed(factor: number, centre: Point): Placement {
     const { scale, x, y } = this.#placement.peek();
-    const next = Math.min(this.#largestScale, Math.max(this.#leastScale, scale * factor));
+    const next = Math.min(this.#largestNow, Math.max(this.#leastScale, scale * factor));
     const move = (from: number, middle: number) => middle - ((middle - from) * next) / scale;
     return {
       scale: next,

@@ -24,7 +24,7 @@ export type CardEditorApp = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithR
 
 export interface ActionOptions<T> {
   /** Said when all is done. */
-  readonly success?: string;
+  readonly success?: string | (() => string);
   /** It is about the whole card, as a version of it: without all words it must not begin. */
   readonly needsAllWords?: boolean;
   readonly once?: Once<T>;
@@ -250,7 +250,8 @@ export class CardEditorState extends ScreenState {
         if (this.isShown && (await this.reload()) && once) this.#doubts.isShown(once);
         return done;
       });
-      if (success && (this.isShown || lateFailure)) showSnackMessage(success);
+      if (success && (this.isShown || lateFailure))
+        showSnackMessage(typeof success === 'string' ? success : success());
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;

@@ -83,12 +83,14 @@ export class CreatorApi {
     return pictureReply(await this.#post('/blocks/ref', { block_type: type, image_id: imageId }));
   }
 
+  /** Gives the names of those that were not taken, each with the reason. */
   async uploadBlockImages(
     id: number,
     files: readonly UploadFile[],
     options?: MultipartOptions,
-  ): Promise<void> {
-    await this.#upload(`/blocks/${id}/images/batch`, { ...options, files });
+  ): Promise<readonly string[]> {
+    const { refusals } = await this.#upload(`/blocks/${id}/images/batch`, { ...options, files });
+    return Array.isArray(refusals) ? refusals.map(textOrEmpty).filter(Boolean) : [];
   }
 
   async uploadBlockImage(id: number, file: UploadFile, options?: MultipartOptions): Promise<void> {

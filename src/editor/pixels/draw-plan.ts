@@ -1,6 +1,7 @@
 import { decodeNear } from '../../images/pixels/decode-pixels.ts';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import { jpegSize } from '../../images/pixels/jpeg-size.ts';
+import { limitSize, longerSideOf } from '../../images/pixels/size-limit.ts';
 import { paintCollageBackground, paintCollageCell } from '../collage/paint-collage.ts';
 import type { Edges } from './editable-pixels.ts';
 import { marksBelow, marksInCell } from './later-colours.ts';
@@ -21,7 +22,7 @@ import {
 /** The picture upright, with at least so many pixels along its longer side if it has them. Whoever asked closes it. */
 export async function decodeFile(file: Blob, longerSide: number): Promise<ImageBitmap> {
   const stored = await jpegSize(file);
-  return decodeNear(file, stored, Math.min(longerSide, Math.max(stored?.width ?? 0, stored?.height ?? 0)));
+  return decodeNear(file, stored, Math.min(longerSide, stored ? longerSideOf(stored) : 0));
 }
 
 const shareOf = ({ width, height }: PictureSize, share: number): PictureSize => ({
@@ -71,7 +72,7 @@ export function cutPiece(parent: OffscreenCanvas, rect: Edges): OffscreenCanvas 
 
 async function drawFile(file: PictureFile, share = 1): Promise<OffscreenCanvas> {
   const size = shareOf(file, share);
-  const picture = await decodeFile(file.file, Math.max(size.width, size.height));
+  const picture = await decodeFile(file.file, longerSideOf(size));
   try {
     return scaled(picture, size);
   } finally {
@@ -101,8 +102,6 @@ async function drawCollage(
   return canvas;
 }
 
-/** The share at which the picture has so many pixels along its longer side; at most the whole. */
-export function shareFor(plan: PicturePlan, longerSide: number): number {
-  const { width, height } = sizeOfPlan(plan);
-  return Math.min(1, longerSide / Math.max(width, height));
-}
+/** The share at which the picture is as large as the limit allows; at most the whole. */
+export const shareFor = (plan: PicturePlan, limit: number): number =>
+  limitSize(sizeOfPlan(plan), limit).scale;

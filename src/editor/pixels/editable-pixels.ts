@@ -1,5 +1,6 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { PixelRect, RgbaPixels } from '../../images/pixels/pixel-rect.ts';
+import { measuredSideOf } from '../../images/pixels/size-limit.ts';
 
 /** A picture of which parts are read and written: no more of it is held in memory than a mark needs. */
 export interface EditablePixels {
@@ -26,4 +27,4 @@ export function pixelRegionOf(
 }
 
 /** Sizes of blocks, blurs and brushes are set for a picture of 1080 pixels, so that every size of it looks alike. */
-export const longSideScale = ({ width, height }: PictureSize): number => Math.max(width, height) / 1080;
+export const longSideScale = (picture: PictureSize): number => measuredSideOf(picture) / 1080;

@@ -14,6 +14,8 @@ interface Secret {
   /** In the picture's own pixels. */
   readonly place: Edges;
   readonly alpha?: number;
+  /** The limit of what is saved. */
+  readonly maxSide?: number;
   /** The side of a square. */
   readonly square?: number;
 }
@@ -78,8 +80,8 @@ async function differenceOf(files: readonly Blob[], planOf: (file: Blob) => Prom
   return most;
 }
 
-const open = async (file: Blob) => {
-  const { file: opened, preview } = await work.open(file, 4096, 400);
+const open = async (file: Blob, maxSide = 4096) => {
+  const { file: opened, preview } = await work.open(file, maxSide, 400);
   preview.close();
   return opened;
 };
@@ -94,7 +96,7 @@ const share = ({ size: [width, height], place: [left, top, right, bottom] }: Sec
 
 const inMiddle: Secret = { size: [900, 600], place: [301, 203, 602, 404] };
 const inCorner: Secret = { size: [900, 600], place: [690, 400, 900, 600] };
-const large: Secret = { size: [6000, 400], place: [2003, 101, 3210, 303] };
+const large: Secret = { size: [6000, 400], place: [2003, 101, 3210, 303], maxSide: 1024 };
 const glassy: Secret = { ...inCorner, alpha: 0.4 };
 
 test.each([
@@ -105,7 +107,7 @@ test.each([
 ])('saved files hold nothing of what was hidden %s', async (_, secret) => {
   const files = await twins(secret);
   const masked = (effect: MaskEffect) => async (file: Blob) =>
-    markOn(await open(file), share(secret), effect);
+    markOn(await open(file, secret.maxSide), share(secret), effect);
   expect(await differenceOf(files, masked('solid'))).toBe(0);
   expect(await differenceOf(files, masked('blur'))).toBeLessThanOrEqual(255 * 0.03);
 });
@@ -194,7 +196,8 @@ test('no trace of a colour is left beside a mark on a JPEG that has to be made a
     return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.95 });
   });
   const masked = async (file: Blob) => {
-    const base = await open(file);
+    // It is decoded at seven eighths of its size.
+    const base = await open(file, 586);
     const edges = place.map((edge) => (edge * base.width) / 4688) as unknown as Edges;
     const params = { effect: 'solid', block: 24, blur: 20, color: '#000000' } as const;
     return { kind: 'mask', base, marks: [maskMarkOf(edges, params, base)!] } as const;

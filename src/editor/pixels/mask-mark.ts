@@ -10,7 +10,7 @@ export type MaskEffect = 'mosaic' | 'blur' | 'solid';
 
 export interface MaskParams {
   readonly effect: MaskEffect;
-  /** Of the mosaic, in pixels of a picture whose longer side has 1080. */
+  /** Of the mosaic, in pixels of a picture whose longer side has 1080, or in a long one twice the shorter side. */
   readonly block: number;
   /** In the same measure. */
   readonly blur: number;

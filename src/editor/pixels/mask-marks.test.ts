@@ -154,12 +154,13 @@ test('a brush covers all along its path, and a tap leaves a dot', () => {
   expect([green(130, 113), green(145, 150), green(250, 58), green(90, 90)]).toEqual([255, 255, 255, 255]);
 });
 
-test('blocks keep their size in relation to the picture', () => {
-  for (const [width, cell] of [
-    [1080, 24],
-    [2160, 48],
+test('blocks keep their size in relation to the picture, in a long one to its breadth', () => {
+  for (const [width, height, cell] of [
+    [1080, 540, 24],
+    [2160, 1080, 48],
+    [4000, 540, 24],
   ] as const) {
-    const picture = draw(width, 100, (x) => [x % 256, 0, 0, 255]);
+    const picture = draw(width, height, (x) => [x % 256, 0, 0, 255]);
     const region: Edges = [cell + 1, 1, cell * 4 - 1, 99];
     applyMaskMark(editPixels(picture), maskMarkOf(region, mosaic, picture)!);
     const row = [...picture.bytes.filter((_, at) => at % 4 === 0)].slice(cell, cell * 4);

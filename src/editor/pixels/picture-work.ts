@@ -3,6 +3,7 @@ import type { Edges } from './editable-pixels.ts';
 import type { MaskMark } from './mask-mark.ts';
 import type { PictureFile, PicturePlan } from './picture-plan.ts';
 import type { PictureFunctions } from './picture-worker.ts';
+import { isSamePlan } from './same-plan.ts';
 import { ScreenPicture } from './screen-picture.ts';
 
 /** No picture, or none that this phone can read. */
@@ -12,19 +13,19 @@ export class UnreadablePicture extends Error {
 
 /** What a worker does with pictures, one after the other. */
 export interface PictureWork {
-  /** Fails with `UnreadablePicture`. `maxSide`: of what is saved. */
+  /** Fails with `UnreadablePicture`. `maxSide`: the limit of what is saved. */
   open(
     file: Blob,
     maxSide: number,
     previewSide: number,
   ): Promise<{ readonly file: PictureFile; readonly preview: ScreenPicture }>;
-  preview(plan: PicturePlan, longerSide: number): Promise<ScreenPicture>;
+  preview(plan: PicturePlan, limit: number): Promise<ScreenPicture>;
   /** The picture on which marks are put from now on. */
-  openCopy(plan: PicturePlan, longerSide: number): Promise<void>;
+  openCopy(plan: PicturePlan, limit: number): Promise<void>;
   /** Of the marks on the copy only the first ones stay, and others follow them. */
   mark(keep: number, added: readonly MaskMark[]): Promise<ScreenPicture>;
   /** Pieces of a picture, each as large as the preview of a whole one. */
-  cut(parent: PicturePlan, rects: readonly Edges[], longerSide: number): Promise<ScreenPicture[]>;
+  cut(parent: PicturePlan, rects: readonly Edges[], limit: number): Promise<ScreenPicture[]>;
   /** The whole picture as a file; of another type where the browser can't write the one wanted. */
   encode(plan: PicturePlan, type: string, quality: number, signal?: AbortSignal): Promise<Blob>;
   /** Frees all that is held. The next call begins anew. */
@@ -35,6 +36,8 @@ export function startPictureWork(): PictureWork {
   const worker = new WorkerCalls<PictureFunctions>(
     () => new Worker(new URL('./picture-worker.ts', import.meta.url), { type: 'module' }),
   );
+  /** What the last piece was cut from; each such picture has its number. */
+  let whole: { readonly plan?: PicturePlan; readonly number: number } = { number: 0 };
   return {
     async open(file, ...sides) {
       const opened =
@@ -47,7 +50,11 @@ export function startPictureWork(): PictureWork {
     openCopy: (...args) => worker.call('openCopy', args),
     mark: async (...args) => new ScreenPicture(await worker.call('mark', args)),
     cut: async (...args) => (await worker.call('cut', args)).map((piece) => new ScreenPicture(piece)),
-    encode: (plan, type, quality, signal) => worker.call('encode', [plan, type, quality], signal),
+    encode(plan, type, quality, signal) {
+      const parent = plan.kind === 'slice' ? plan.parent : undefined;
+      if (!isSamePlan(parent, whole.plan)) whole = { plan: parent, number: whole.number + 1 };
+      return worker.call('encode', [plan, type, quality, whole.number], signal);
+    },
     end: () => worker.end(),
   };
 }

@@ -46,6 +46,21 @@ test('pieces are as sharp as a whole picture, and bear its marks', async () => {
     [2, 3, 2, 0],
     [3, 3, 0, 0],
   ]);
+  const saved = [];
+  for (const whole of [parent, { ...parent, marks: [...parent.marks] }, file, parent]) {
+    const piece = { kind: 'slice', parent: whole, rect: [2 / 3, 0, 1, 1 / 3] } as const;
+    saved.push((await cornersOf(await work.encode(piece, 'image/png', 1))).corners.join(''));
+  }
+  expect(saved).toEqual(['3300', '3300', '0000', '3300']);
+});
+
+test('a long screenshot keeps its pixels, and so do the pieces of it', async () => {
+  const { file, preview } = await work.open(await uprightPhoto(12_000, 1080), 4096, 600);
+  expect([file.width, file.height, file.isReduced]).toEqual([1080, 12_000, false]);
+  expect([preview.width, preview.height]).toEqual([180, 2000]);
+  const rect = [0, 0.1, 1, 0.2] as const;
+  const saved = await work.encode({ kind: 'slice', parent: file, rect }, 'image/png', 1);
+  expect(await cornersOf(saved)).toMatchObject({ width: 1080, height: 1200 });
 });
 
 test('a photo that comes slowly from the disk is saved with the same pixels', async () => {

@@ -1,13 +1,12 @@
-import type { PictureSize } from '../../images/pixels/draw-part.ts';
-import { jpegSize } from '../../images/pixels/jpeg-size.ts';
-import { fitLongSide } from '../../images/pixels/pixel-rect.ts';
+import { jpegSize, uprightSize } from '../../images/pixels/jpeg-size.ts';
 import { serveCalls } from '../../images/pixels/serve-calls.ts';
+import { isLong, limitSize, longerSideOf, longestSide } from '../../images/pixels/size-limit.ts';
 import { cutPiece, decodeFile, drawPlan, shareFor } from './draw-plan.ts';
 import type { Edges } from './editable-pixels.ts';
 import { EditingCopy } from './editing-copy.ts';
 import type { MaskMark } from './mask-mark.ts';
 import { dropPicture, penOf, scaled } from './picture-canvas.ts';
-import { isOpaquePlan, type PictureFile, type PicturePlan } from './picture-plan.ts';
+import { isOpaquePlan, type PictureFile, type PicturePlan, sizeOfPlan } from './picture-plan.ts';
 import type { DrawnPicture } from './screen-picture.ts';
 
 // Nearly all that is done to pixels takes longer than a frame: here it holds up nobody.
@@ -23,26 +22,23 @@ const endOfJpeg = new Uint8Array([0xff, 0xd9]);
 /** Nothing for what can't be read here. */
 async function open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture | undefined> {
   let readable = file;
-  const picture = await decodeFile(file, previewSide)
+  const jpeg = await jpegSize(file);
+  const longerSide = jpeg ? longerSideOf(limitSize(jpeg, previewSide)) : previewSide;
+  const picture = await decodeFile(file, longerSide)
     .catch(() => {
       readable = new Blob([file, endOfJpeg]);
-      return decodeFile(readable, previewSide);
+      return decodeFile(readable, longerSide);
     })
     .catch(() => undefined);
   if (!picture) return undefined;
-  const { width, height, scale } = fitLongSide(...(await uprightSize(readable, picture)), maxSide);
-  const small = scaled(picture, fitLongSide(picture.width, picture.height, previewSide));
+  // What was decoded may be smaller than the file's picture.
+  const whole = uprightSize(jpeg ?? picture, picture);
+  const { width, height, scale } = limitSize(whole, maxSide);
+  const small = scaled(picture, limitSize(whole, previewSide));
   picture.close();
-  const isOpaque = (await jpegSize(file)) !== undefined;
+  const isOpaque = jpeg !== undefined;
   const opened = { kind: 'file', file: readable, width, height, isReduced: scale < 1, isOpaque } as const;
   return { file: opened, preview: await forScreen(small, isOpaque) };
-}
-
-/** What was decoded may be smaller than the file's picture, but is the right way up. */
-async function uprightSize(file: Blob, picture: PictureSize): Promise<[width: number, height: number]> {
-  const stored = (await jpegSize(file)) ?? picture;
-  const isTurned = stored.width > stored.height !== picture.width > picture.height;
-  return isTurned ? [stored.height, stored.width] : [stored.width, stored.height];
 }
 
 /** Encoded and let go. */
@@ -57,16 +53,18 @@ async function forScreen(canvas: OffscreenCanvas, isOpaque: boolean): Promise<Dr
 const encodeForScreen = (canvas: OffscreenCanvas, isOpaque: boolean): Promise<Blob> =>
   canvas.convertToBlob({ type: isOpaque ? 'image/jpeg' : 'image/png', quality: 0.92 });
 
-const preview = async (plan: PicturePlan, longerSide: number): Promise<DrawnPicture> =>
-  forScreen(await drawPlan(plan, shareFor(plan, longerSide)), isOpaquePlan(plan));
+const preview = async (plan: PicturePlan, limit: number): Promise<DrawnPicture> =>
+  forScreen(await drawPlan(plan, shareFor(plan, limit)), isOpaquePlan(plan));
 
 let copy: EditingCopy | undefined;
+/** Two fingers enlarge a long picture, which needs more pixels for it than fit the screen. */
+const enlargedLimit = 2048;
 
 /** The picture on which marks are put from now on. */
-async function openCopy(plan: PicturePlan, longerSide: number): Promise<void> {
+async function openCopy(plan: PicturePlan, limit: number): Promise<void> {
   copy?.drop();
   copy = undefined;
-  copy = await EditingCopy.open(plan, shareFor(plan, longerSide));
+  copy = await EditingCopy.open(plan, shareFor(plan, isLong(sizeOfPlan(plan)) ? enlargedLimit : limit));
 }
 
 /** Of the marks on the copy only the first ones stay, and others follow them. */
@@ -76,16 +74,12 @@ async function mark(keep: number, added: readonly MaskMark[]): Promise<DrawnPict
 }
 
 /** Pieces of a picture, which is drawn but once for all of them, and as large as the smallest one needs it. */
-async function cut(
-  parent: PicturePlan,
-  rects: readonly Edges[],
-  longerSide: number,
-): Promise<DrawnPicture[]> {
-  const shares = rects.map((rect) => shareFor({ kind: 'slice', parent, rect }, longerSide));
+async function cut(parent: PicturePlan, rects: readonly Edges[], limit: number): Promise<DrawnPicture[]> {
+  const shares = rects.map((rect) => shareFor({ kind: 'slice', parent, rect }, limit));
   const whole = await drawPlan(parent, Math.max(...shares));
   const drawn = rects.map((rect) => {
     const piece = cutPiece(whole, rect);
-    const small = scaled(piece, fitLongSide(piece.width, piece.height, longerSide));
+    const small = scaled(piece, limitSize(piece, limit));
     dropPicture(piece);
     return forScreen(small, isOpaquePlan(parent));
   });
@@ -93,16 +87,29 @@ async function cut(
   return Promise.all(drawn);
 }
 
-/** The longest side that the format knows; what is beyond is left away without a word. */
-const longestWebp = 16_383;
+/** What the last piece was cut from. The next one mostly comes from it too, and drawing it takes longest. */
+let whole: { readonly number: number; readonly canvas: OffscreenCanvas } | undefined;
 
-/** The whole picture as a file, without anything that the camera wrote. Its type says whether it could be had. */
-async function encode(plan: PicturePlan, type: string, quality: number): Promise<Blob> {
-  let canvas = await drawPlan(plan);
-  if (type === 'image/webp' && Math.max(canvas.width, canvas.height) > longestWebp) {
-    const whole = canvas;
-    canvas = scaled(whole, fitLongSide(whole.width, whole.height, longestWebp));
-    dropPicture(whole);
+async function drawWhole(plan: PicturePlan, number: number): Promise<OffscreenCanvas> {
+  if (whole && whole.number !== number) {
+    dropPicture(whole.canvas);
+    whole = undefined;
+  }
+  if (plan.kind !== 'slice') return drawPlan(plan);
+  whole ??= { number, canvas: await drawPlan(plan.parent) };
+  return cutPiece(whole.canvas, plan.rect);
+}
+
+/**
+ * The whole picture as a file, without anything that the camera wrote. Its type says whether it could be had.
+ * `number`: of the picture that a piece is cut from.
+ */
+async function encode(plan: PicturePlan, type: string, quality: number, number: number): Promise<Blob> {
+  let canvas = await drawWhole(plan, number);
+  if (type === 'image/webp' && longerSideOf(canvas) > longestSide) {
+    const larger = canvas;
+    canvas = scaled(larger, limitSize(larger, longestSide));
+    dropPicture(larger);
   }
   if (type === 'image/jpeg') {
     // It knows no transparency, and browsers turn that black.

@@ -1,3 +1,4 @@
+import { isLong } from '../../images/pixels/size-limit.ts';
 import type { PicturePlan } from '../pixels/picture-plan.ts';
 import type { DrawnPicture, ScreenPicture } from '../pixels/screen-picture.ts';
 import type { EditorImage } from '../session/editor-image.ts';
@@ -15,13 +16,13 @@ export class BarePictures {
 
   /**
    * The preview of a picture without marks. Not that of a work: it may show another form than the one that is saved,
-   * and so than the one to be marked.
+   * and so than the one to be marked. Nor that of a long one, which is enlarged there.
    */
   previewOf(image: EditorImage): ScreenPicture | undefined {
     const preview = image.preview.peek();
     const { source, recipe } = image.capture();
     const isBare = source.kind !== 'work' && recipe?.kind !== 'mask' && preview?.recipe === recipe;
-    return isBare ? preview?.picture : undefined;
+    return isBare && preview && !isLong(preview.picture) ? preview.picture : undefined;
   }
 
   /** The first one stays: each that is drawn from another one is a little worse. */

@@ -124,6 +124,47 @@ test('a mark belongs to the finger that began it, and reaches to the edge of the
   expect(marksOf(editor)).toHaveLength(3);
 });
 
+test('two fingers enlarge a long picture, and undo what the first one has just begun', async () => {
+  // As it fits, it is 50 × 760 pixels, in the middle of a stage of 400 × 760.
+  const { editor } = await testEditor(1, { size: { width: 1000, height: 15_200 } });
+  const { gestures, slice } = editor;
+  const pinch = () => {
+    gestures.down(1, { x: 25, y: 250 });
+    gestures.move(1, [{ x: 25, y: 245 }]);
+    gestures.down(2, { x: 25, y: 255 });
+    gestures.move(2, [{ x: 25, y: 285 }]);
+    gestures.up(1);
+    gestures.up(2);
+  };
+  editor.selectPanel('slice');
+  await ready(editor);
+  pinch();
+  expect(slice.lines.peek().h).toEqual([1 / 3, 2 / 3]);
+  expect(editor.canvas.size.peek()).toEqual({ width: 200, height: 3040 });
+  // What was between the fingers is still there.
+  expect(editor.canvas.place.peek()).toEqual({ x: 100, y: expect.closeTo(265 - 4 * 250, 9) });
+
+  editor.selectPanel('mask');
+  await ready(editor);
+  pinch();
+  expect(marksOf(editor)).toEqual([]);
+  // A mark that is well under way is no pinch.
+  gestures.down(1, { x: 40, y: 1520 });
+  gestures.move(1, [{ x: 100, y: 1580 }]);
+  gestures.down(2, { x: 100, y: 1700 });
+  gestures.up(2);
+  gestures.up(1);
+  const [left, top, right, bottom] = marksOf(editor)[0]!.rect;
+  expect([left, right].map((share) => share * 1000)).toEqual([199, 501]);
+  expect([top, bottom].map((share) => share * 15_200)).toEqual([7599, 7901]);
+  // Far beside it a finger scrolls the page.
+  stroke(editor, [
+    [-60, 1500],
+    [100, 1600],
+  ]);
+  expect(marksOf(editor)).toHaveLength(1);
+});
+
 test('on a canvas that is not quite of the shape of the picture nothing stays bare at the edge', async () => {
   const { editor } = await testEditor();
   editor.selectPanel('mask');

@@ -1,8 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
-import type { Point } from '../../ui/touch/follow-grips.ts';
+import { type Grip, gripOf, type Point } from '../../ui/touch/follow-grips.ts';
 import { collageCellAt, isStackLayout } from '../collage/collage-layout.ts';
 import { type CellTransform, untouched } from '../collage/collage-settings.ts';
+import { longSideScale } from '../pixels/editable-pixels.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import type { ImageEditorState } from './image-editor-state.ts';
 import { panCell, settlePan } from './pan-cell.ts';
@@ -19,7 +20,14 @@ export type CanvasGesture =
       readonly moved: boolean;
     }
   | { readonly mode: 'pinch'; readonly cell: number; readonly distance: number; readonly from: CellTransform }
-  | { readonly mode: 'line'; readonly orientation: keyof SliceLines; readonly index: number }
+  | {
+      readonly mode: 'line';
+      readonly orientation: keyof SliceLines;
+      readonly index: number;
+      /** Its place before. */
+      readonly from: number;
+    }
+  | { readonly mode: 'zoom' }
   | {
       readonly mode: 'rect';
       readonly image: EditorImage;
@@ -37,6 +45,10 @@ export type CanvasGesture =
 const tapSlop = 8;
 const lineReach = 16;
 const smallestMark = 4;
+/** So far beside the picture a finger still means its edge. */
+const rim = 24;
+/** Further than this the first finger of two doesn't go before the second one is there. */
+const pinchSlop = 24;
 const maxZoom = 5;
 
 const distanceOf = (one: Point, other: Point): number => Math.hypot(one.x - other.x, one.y - other.y);
@@ -45,6 +57,11 @@ const distanceOf = (one: Point, other: Point): number => Math.hypot(one.x - othe
 export class CanvasGestures {
   readonly #editor: ImageEditorState;
   readonly #pointers = new Map<number, Point>();
+  /** Where the first finger went down, and where the canvas was at that time: fingers are counted from there. */
+  #start: Point = { x: 0, y: 0 };
+  #canvasPlace: Point = this.#start;
+  /** That finger has gone too far for one that is to zoom. */
+  #isUnderWay = false;
   readonly #active = signal<CanvasGesture | undefined>(undefined);
   readonly active: ReadonlySignal<CanvasGesture | undefined> = this.#active;
 
@@ -54,7 +71,7 @@ export class CanvasGestures {
 
   /** Of the canvas on the screen. */
   get #size(): PictureSize {
-    return this.#editor.canvasSize.value ?? { width: 1, height: 1 };
+    return this.#editor.canvas.size.value ?? { width: 1, height: 1 };
   }
 
   /** Whatever the fingers were doing is over. */
@@ -68,10 +85,25 @@ export class CanvasGestures {
     if (isLoading.peek() || busy.peek()) return;
     this.#pointers.set(pointer, point);
     const now = this.#active.peek();
+    if (this.#pointers.size === 1) {
+      this.#start = point;
+      this.#canvasPlace = this.#editor.canvas.place.peek();
+      this.#isUnderWay = false;
+    } else if (now?.mode === 'zoom' || this.#beginZoom(now)) return;
     // A mark belongs to the finger that began it.
     if (now?.mode === 'rect' || now?.mode === 'brush') return;
     const begin = { collage: this.#beginInCollage, slice: this.#beginSlice, mask: this.#beginMark };
-    this.#active.value = begin[panel.peek()].call(this, point, pointer);
+    const edge = this.#within(point);
+    const away = Math.max(Math.abs(point.x - edge.x), Math.abs(point.y - edge.y));
+    this.#active.value = away > rim ? undefined : begin[panel.peek()].call(this, point, pointer);
+  }
+
+  /** Whatever the first finger has just begun is undone. False where it goes on. */
+  #beginZoom(begun: CanvasGesture | undefined): boolean {
+    if (!this.#editor.canvas.isZoomable.peek() || this.#isUnderWay) return false;
+    if (begun?.mode === 'line') this.#editor.slice.moveLine(begun.orientation, begun.index, begun.from);
+    this.#active.value = { mode: 'zoom' };
+    return true;
   }
 
   #beginInCollage(point: Point): CanvasGesture | undefined {
@@ -119,7 +151,9 @@ export class CanvasGestures {
     ];
     const nearest = Math.min(...lines.map(({ away }) => away));
     const line = lines.find(({ away }) => away === nearest);
-    return line && nearest <= lineReach ? { mode: 'line', ...line } : undefined;
+    if (!line || nearest > lineReach) return undefined;
+    const { orientation, index } = line;
+    return { mode: 'line', orientation, index, from: { h, v }[orientation][index]! };
   }
 
   #beginMark(point: Point, pointer: number): CanvasGesture | undefined {
@@ -143,10 +177,15 @@ export class CanvasGestures {
     const point = points.at(-1);
     const now = this.#active.peek();
     if (!point || !this.#pointers.has(pointer)) return;
+    const before = this.#grip;
     this.#pointers.set(pointer, point);
-    const { collage, slice } = this.#editor;
+    this.#isUnderWay ||= distanceOf(point, this.#start) > pinchSlop;
+    const { canvas, collage, slice } = this.#editor;
     const { width, height } = this.#size;
     switch (now?.mode) {
+      case 'zoom':
+        canvas.zoom.drag(before, this.#grip);
+        return;
       case 'pinch': {
         const [first, second] = this.#pointers.values();
         if (!first || !second) return;
@@ -186,6 +225,12 @@ export class CanvasGestures {
     }
   }
 
+  /** On what stays where it is while the canvas moves. */
+  get #grip(): Grip {
+    const { x, y, span } = gripOf([...this.#pointers.values()]);
+    return { x: x + this.#canvasPlace.x, y: y + this.#canvasPlace.y, span };
+  }
+
   #cellAndPicture(cell: number): [cell: PictureSize, picture: PictureSize] {
     const { collage } = this.#editor;
     const place = collage.layout.peek()!.cells[cell]!;
@@ -204,15 +249,14 @@ export class CanvasGestures {
 
   /** On the canvas. */
   get brushWidth(): number {
-    const { width, height } = this.#size;
-    return (this.#editor.mask.settings.value.brush * Math.max(width, height)) / 1080;
+    return this.#editor.mask.settings.value.brush * longSideScale(this.#size);
   }
 
   /** `isCancelled`: the browser took the touch for something else. */
   up(pointer: number, isCancelled = false): void {
     if (!this.#pointers.delete(pointer)) return;
     const now = this.#active.peek();
-    if (!now || (now.mode === 'pinch' && this.#pointers.size > 0)) return;
+    if (!now || ((now.mode === 'pinch' || now.mode === 'zoom') && this.#pointers.size > 0)) return;
     if ((now.mode === 'rect' || now.mode === 'brush') && now.pointer !== pointer) return;
     batch(() => {
       this.#active.value = undefined;

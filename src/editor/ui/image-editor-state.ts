@@ -1,4 +1,4 @@
-import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -8,8 +8,9 @@ import { CanvasGestures } from './canvas-gestures.ts';
 import { CollageState } from './collage-state.ts';
 import { MaskState } from './mask-state.ts';
 import { SliceState } from './slice-state.ts';
+import { StageCanvas } from './stage-canvas.ts';
 import { StagePicture } from './stage-picture.ts';
-import { canvasSizeFor, pictureSideFor, type StageRoom } from './stage-room.ts';
+import { pictureSideFor, type StageRoom } from './stage-room.ts';
 
 export type EditorPanel = 'collage' | 'slice' | 'mask';
 
@@ -33,12 +34,7 @@ export class ImageEditorState extends ScreenState {
   readonly slice: SliceState;
   readonly mask: MaskState;
   readonly gestures: CanvasGestures;
-  readonly #room: Signal<StageRoom>;
-  /** Of the canvas on the screen; nothing while there is nothing to show. */
-  readonly canvasSize = computed(() => {
-    const content = this.panel.value === 'collage' ? this.collage.layout.value : this.picture.value;
-    return content && canvasSizeFor(content, this.#room.value);
-  });
+  readonly canvas: StageCanvas;
   readonly isLoading = computed(() =>
     this.panel.value === 'collage' ? this.session.previews.isLoading.value : this.stage.isLoading.value,
   );
@@ -55,7 +51,6 @@ export class ImageEditorState extends ScreenState {
   constructor(session: EditorSession, room: StageRoom) {
     super();
     this.session = session;
-    this.#room = signal(room);
     session.previews.setSide(pictureSideFor(room));
     this.mask = new MaskState(session);
     // What is being made goes on while nobody sees the editor.
@@ -73,21 +68,27 @@ export class ImageEditorState extends ScreenState {
     );
     this.collage = new CollageState(this);
     this.slice = new SliceState(this);
+    this.canvas = new StageCanvas(
+      room,
+      computed(() => {
+        const isPicture = this.panel.value !== 'collage';
+        const content = isPicture ? this.picture.value : this.collage.layout.value;
+        return content && { width: content.width, height: content.height, isPicture };
+      }),
+    );
     this.gestures = new CanvasGestures(this);
     session.previews.leaveOut(() => wanted.peek());
     this.register(() => {
       this.stage.close();
+      this.canvas.close();
       session.previews.leaveOut(() => undefined);
     });
   }
 
   setRoom(room: StageRoom): void {
-    const before = this.canvasSize.peek();
-    this.#room.value = room;
     this.session.previews.setSide(pictureSideFor(room));
-    const now = this.canvasSize.peek();
     // What a finger has drawn by the time the phone is turned would come to lie elsewhere.
-    if (now?.width !== before?.width || now?.height !== before?.height) this.gestures.forget();
+    if (this.canvas.setRoom(room)) this.gestures.forget();
   }
 
   selectPanel(panel: EditorPanel): void {
@@ -108,6 +109,7 @@ export class ImageEditorState extends ScreenState {
 
   #reload(): void {
     this.gestures.forget();
+    this.canvas.zoom.reset();
     this.showError('');
     this.retry();
   }

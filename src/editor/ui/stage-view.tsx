@@ -24,7 +24,7 @@ export function StageView({ editor }: StageProps) {
     size.observe(element);
     return () => size.disconnect();
   }, [editor]);
-  const canvas = editor.canvasSize.value;
+  const canvas = editor.canvas.size.value;
   return (
     <div ref={stage} class={css.stage} data-testid="pe-stage">
       {canvas && <Canvas editor={editor} size={canvas} />}
@@ -39,18 +39,21 @@ export function StageView({ editor }: StageProps) {
   );
 }
 
+const boxOf = ({ width, height }: PictureSize) => ({ width: `${width}px`, height: `${height}px` });
+
 function Canvas({ editor, size }: StageProps & { readonly size: PictureSize }) {
-  const room = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLDivElement>(null);
-  useCanvasTouches(room, canvas, editor.gestures);
+  useCanvasTouches(frame, canvas, editor.gestures);
   const panel = editor.panel.value;
   const picture = panel === 'collage' ? undefined : editor.picture.value;
+  const { x, y } = editor.canvas.place.value;
   return (
-    <div ref={room} class={`${css.room} ${panel === 'slice' ? css.scrolls : ''}`}>
+    <div ref={frame} class={css.frame} style={boxOf(editor.canvas.frame.value ?? size)}>
       <div
         ref={canvas}
-        class={css.canvas}
-        style={{ width: `${size.width}px`, height: `${size.height}px` }}
+        class={`${css.canvas} ${panel === 'slice' ? '' : css.draws}`}
+        style={{ ...boxOf(size), translate: `${x}px ${y}px` }}
         data-testid="pe-canvas"
       >
         {panel === 'collage' && <CollageCells editor={editor} />}

@@ -1,18 +1,21 @@
 import { onTestFinished, vi } from 'vitest';
+import type { PictureSize } from '../../images/pixels/draw-part.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { PictureWork } from '../pixels/picture-work.ts';
 import { photo, screenPicture, testSession } from '../session/test-session.ts';
 import { ImageEditorState } from './image-editor-state.ts';
 import { stageRoom } from './stage-room.ts';
 
-const size = { width: 400, height: 300 };
-
-/** For tests: an editor over photos of 400 × 300 pixels, on a canvas of the same size. */
+/** For tests: an editor over photos, those of 400 × 300 pixels on a canvas of the same size. */
 export async function testEditor(
   count = 2,
-  { work, edit }: { work?: Partial<PictureWork>; edit?: JsonObject } = {},
+  {
+    work,
+    edit,
+    size = { width: 400, height: 300 },
+  }: { work?: Partial<PictureWork>; edit?: JsonObject; size?: PictureSize } = {},
 ) {
-  const picture = () => screenPicture(size.width, size.height, '400x300');
+  const picture = () => screenPicture(size.width, size.height, `${size.width}x${size.height}`);
   const { session } = testSession({
     edit,
     work: {

@@ -5,21 +5,23 @@ import type { CanvasGestures } from './canvas-gestures.ts';
 
 /** Follows each finger from where it goes down around the canvas until it leaves. */
 export function useCanvasTouches(
-  room: RefObject<HTMLElement | null>,
+  frame: RefObject<HTMLElement | null>,
   canvas: RefObject<HTMLElement | null>,
   gestures: CanvasGestures,
 ): void {
   useLayoutEffect(() => {
-    const element = room.current!;
-    // Where the canvas is now: what stands above it may have changed since the last touch.
+    const element = frame.current!;
+    // Where the canvas was when the first finger came: what stands above it may have changed since the last touch.
     let origin: Point = { x: 0, y: 0 };
     const pointOf = ({ clientX, clientY }: MouseEvent) => ({ x: clientX - origin.x, y: clientY - origin.y });
     const down = (event: PointerEvent) => {
       if (event.button !== 0) return;
-      // One that left unseen, as when the app was hidden, would count for ever.
-      if (event.isPrimary) gestures.forget();
-      const { left, top } = canvas.current!.getBoundingClientRect();
-      origin = { x: left, y: top };
+      if (event.isPrimary) {
+        // One that left unseen, as when the app was hidden, would count for ever.
+        gestures.forget();
+        const { left, top } = canvas.current!.getBoundingClientRect();
+        origin = { x: left, y: top };
+      }
       element.setPointerCapture(event.pointerId);
       gestures.down(event.pointerId, pointOf(event));
     };
@@ -40,5 +42,5 @@ export function useCanvasTouches(
       element.addEventListener(end, up, undo);
     }
     return () => undo.abort();
-  }, [room, canvas, gestures]);
+  }, [frame, canvas, gestures]);
 }

@@ -4,6 +4,12 @@ import type { PictureSize } from './draw-part.ts';
 const mark = 0xff;
 const isFrame = (kind: number) => kind >= 0xc0 && kind <= 0xcf && ![0xc4, 0xc8, 0xcc].includes(kind);
 
+/** The whole picture's size the right way up, as `shown` is, which may be smaller than what is stored. */
+export function uprightSize(stored: PictureSize, shown: PictureSize): PictureSize {
+  const isTurned = stored.width > stored.height !== shown.width > shown.height;
+  return isTurned ? { width: stored.height, height: stored.width } : stored;
+}
+
 /** How large the picture is as it is stored, before it is turned the way the camera was held. Nothing for other files. */
 export async function jpegSize(file: Blob): Promise<PictureSize | undefined> {
   const read = async (start: number, length: number) =>

@@ -1,11 +1,12 @@
 import { jpegSize } from './jpeg-size.ts';
 import type { ShrinkFunctions } from './shrink-worker.ts';
+import { limitSize } from './size-limit.ts';
 import { WorkerCalls } from './worker-calls.ts';
 
 /** In bytes: smaller ones are hardly ever a camera's original. */
 export const largeFile = 1_000_000;
 /** Enough for five times the width of a phone, and no phone's graphics take less. */
-const viewedSide = 4096;
+const viewedLimit = 4096;
 
 const worker = new WorkerCalls<ShrinkFunctions>(
   () => new Worker(new URL('./shrink-worker.ts', import.meta.url), { type: 'module' }),
@@ -16,22 +17,18 @@ let running = 0;
  * A large picture as it is to be shown: the original of a camera would hold up the page and fill the phone's
  * memory. What cannot be made smaller stays as it is, for the browser may show it all the same.
  */
-export async function lightenPicture(
-  picture: Blob,
-  signal: AbortSignal,
-  longerSide = viewedSide,
-): Promise<Blob> {
-  const lighter = await shrink(picture, signal, longerSide).catch(() => undefined);
+export async function lightenPicture(picture: Blob, signal: AbortSignal, limit = viewedLimit): Promise<Blob> {
+  const lighter = await shrink(picture, signal, limit).catch(() => undefined);
   signal.throwIfAborted();
   return lighter ?? picture;
 }
 
-async function shrink(picture: Blob, signal: AbortSignal, longerSide: number): Promise<Blob | undefined> {
+async function shrink(picture: Blob, signal: AbortSignal, limit: number): Promise<Blob | undefined> {
   const size = await jpegSize(picture);
-  if (size && Math.max(size.width, size.height) <= longerSide) return undefined;
+  if (size && limitSize(size, limit).scale === 1) return undefined;
   running++;
   try {
-    return await worker.call('shrink', [picture, longerSide], signal);
+    return await worker.call('shrink', [picture, limit], signal);
   } finally {
     // It has held some hundred megabytes.
     if (--running === 0) worker.end();

@@ -1,19 +1,17 @@
 import { decodeNear } from './decode-pixels.ts';
 import { drawPart } from './draw-part.ts';
-import { jpegSize } from './jpeg-size.ts';
+import { jpegSize, uprightSize } from './jpeg-size.ts';
 import { serveCalls } from './serve-calls.ts';
+import { limitSize, longerSideOf } from './size-limit.ts';
 
-/** A JPEG of the whole picture with that many pixels along its longer side; nothing when it has no more. */
-async function shrink(file: Blob, longerSide: number) {
+/** A JPEG of the whole picture as large as the limit allows; nothing when it is no larger. */
+async function shrink(file: Blob, limit: number) {
   const jpeg = await jpegSize(file);
-  const picture = await decodeNear(file, jpeg, longerSide);
+  const picture = await decodeNear(file, jpeg, jpeg ? longerSideOf(limitSize(jpeg, limit)) : limit);
   const { width, height } = picture;
-  const scale = Math.min(1, longerSide / Math.max(width, height));
   try {
-    // One that was decoded small already may have come out at exactly the size wanted.
-    const whole = jpeg ?? picture;
-    if (Math.max(whole.width, whole.height) <= longerSide) return undefined;
-    const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
+    const size = limitSize(uprightSize(jpeg ?? picture, picture), limit);
+    if (size.scale === 1) return undefined;
     const canvas = drawPart(picture, { left: 0, top: 0, width, height }, size);
     return await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.92 });
   } finally {

@@ -77,7 +77,8 @@ export function followGrips(stage: HTMLElement, owner: GripOwner): () => void {
   };
 }
 
-function gripOf(fingers: readonly Point[]): Grip {
+/** Of the first two fingers; there is at least one. */
+export function gripOf(fingers: readonly Point[]): Grip {
   const [first, second = first] = fingers as [Point, Point?];
   const span = Math.hypot(second.x - first.x, second.y - first.y) / 2;
   return { x: (first.x + second.x) / 2, y: (first.y + second.y) / 2, span };

@@ -10,14 +10,14 @@ const workers = Array.from({ length: 2 }, () => ({
 }));
 
 /**
- * A small copy of a picked picture, with at most that many pixels along its longer side, turned the way it was
- * taken. Fails when this phone can't read the file, or when a part of it is missing.
+ * A small copy of a picked picture, as large as the limit allows, turned the way it was taken. Fails when this phone
+ * can't read the file, or when a part of it is missing.
  */
-export async function makePreview(file: Blob, longerSide: number, signal?: AbortSignal): Promise<Blob> {
+export async function makePreview(file: Blob, limit: number, signal?: AbortSignal): Promise<Blob> {
   const worker = workers[0]!.waiting <= workers[1]!.waiting ? workers[0]! : workers[1]!;
   worker.waiting++;
   try {
-    return (await worker.calls.call('shrink', [file, longerSide], signal)) ?? file;
+    return (await worker.calls.call('shrink', [file, limit], signal)) ?? file;
   } finally {
     if (--worker.waiting === 0) worker.calls.end();
   }

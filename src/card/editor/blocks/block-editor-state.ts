@@ -118,13 +118,15 @@ export class BlockEditorState extends ScreenState {
   }
 
   addImages(picked: PickedBlockImages): Promise<void> {
+    let refusals: readonly string[] = [];
+    const added = picked.leftOut ? `图片已添加，还有 ${picked.leftOut} 张没有空位` : '图片已添加';
     return this.#runImageAction(
       async (api) => {
         if (picked.imageIds.length > 0) await api.addBlockImageRefs(this.id, picked.imageIds);
-        else await api.uploadBlockImages(this.id, await uploadFilesOf(picked.files, 'images'));
+        else refusals = await api.uploadBlockImages(this.id, await uploadFilesOf(picked.files, 'images'));
       },
       {
-        success: picked.leftOut ? `图片已添加，还有 ${picked.leftOut} 张没有空位` : '图片已添加',
+        success: () => refusals.join('\n') || added,
         once: this.#picturesOnce(`add ${signOf(picked)}`),
       },
     );

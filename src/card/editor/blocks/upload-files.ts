@@ -3,10 +3,10 @@ import type { UploadFile } from '../../../net/multipart-upload.ts';
 import type { PickedImage } from '../../../platform/dependencies.ts';
 import type { PickedBlockImages } from './pick-block-images.tsx';
 
-/** In pixels along the longer side: more than any card shows. */
-const longerSide = 2560;
+/** More than any card shows. */
+const sentLimit = 2560;
 /** The service looks at these as they are: they may move, or let the card shine through. */
-const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml']);
+const keptAsTheyAre = new Set(['image/gif', 'image/png', 'image/svg+xml', 'image/webp']);
 
 /** Tells one choice of pictures from another. */
 export const signOf = ({ files, imageIds }: PickedBlockImages): string =>
@@ -25,7 +25,7 @@ export async function uploadFilesOf(
   for (const { blob, name } of pictures) {
     const content = keptAsTheyAre.has(blob.type)
       ? blob
-      : await lightenPicture(blob, new AbortController().signal, longerSide);
+      : await lightenPicture(blob, new AbortController().signal, sentLimit);
     files.push({ fieldName, fileName: name, content });
   }
   return files as [UploadFile, ...UploadFile[]];

@@ -79,6 +79,7 @@ export class ImageEditorState extends ScreenState {
       this.stage.close();
       session.previews.leaveOut(() => undefined);
     });
+    this.register(session.settleWith(() => this.collage.settle()));
   }
 
   setRoom(room: StageRoom): void {

@@ -1,4 +1,4 @@
-import type { Download, Page } from 'playwright';
+import type { Page } from 'playwright';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { startTavlo } from './tavlo.ts';
@@ -42,16 +42,14 @@ async function coverMiddle(page: Page): Promise<void> {
   await on(page, 'pe-undo-n').waitFor();
 }
 
-/** The names of the files. */
-async function saveAll(page: Page, count: number): Promise<string[]> {
-  const files: Download[] = [];
-  const note = (file: Download) => files.push(file);
+async function saveAll(page: Page, count: number): Promise<void> {
+  let files = 0;
+  const note = () => void files++;
   page.on('download', note);
   await tap(page, 'pcp-save');
   await page.getByText(`已保存 ${count} 张到相册`).waitFor();
-  await expect.poll(() => files.length).toBe(count);
+  await expect.poll(() => files).toBe(count);
   page.off('download', note);
-  return files.map((file) => file.suggestedFilename());
 }
 
 test('two posts, one after the other: the second has nothing of the first, and no slip loses either', async () => {

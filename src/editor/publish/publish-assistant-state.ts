@@ -30,7 +30,7 @@ const confirmBareCollage = (): Promise<boolean> =>
 
 const confirmDropPost = (): Promise<boolean> =>
   showConfirmDialog({
-    message: '这组图还没有全部存到相册。要放弃选图和修图吗？',
+    message: '这组图还没有全部存到相册。要放弃吗？',
     confirmLabel: '放弃',
     cancelLabel: '留下',
     danger: true,

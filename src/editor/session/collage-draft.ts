@@ -11,7 +11,7 @@ export type CollageLook = Omit<CollageSettings, 'cells' | 'transforms'> & {
 };
 
 /** Which picture lies where in which cell. */
-export type Arrangement = Pick<CollageSettings, 'cells' | 'transforms'>;
+type Arrangement = Pick<CollageSettings, 'cells' | 'transforms'>;
 
 /** The collage that can be made of the pictures as they are: it stays while the user is at another step. */
 export class CollageDraft {

@@ -51,6 +51,7 @@ export class EditorSession {
   /** While nobody sees the editor it holds no pictures. */
   readonly isSeen: ReadonlySignal<boolean> = this.#isSeen;
 
+  /** Of the open editor. */
   #settle: (() => Promise<boolean>) | undefined;
 
   readonly #isChanging = signal(false);
@@ -107,7 +108,7 @@ export class EditorSession {
     };
   }
 
-  /** Before the texts are written; false when the user stays with the pictures. Nothing when nothing is open. */
+  /** Before the texts are written; false when the user stays with the pictures. Nothing when there is nothing to ask. */
   settle(): Promise<boolean> | undefined {
     return this.collage.isUnmade.peek() ? this.#settle?.() : undefined;
   }

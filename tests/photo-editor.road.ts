@@ -90,11 +90,8 @@ async function saveAll(page: Page, count: number): Promise<Buffer[]> {
   return Promise.all(saved.map(async (download) => readFile(await download.path())));
 }
 
-/** Edits are not dropped by a slip. */
-async function leave(page: Page): Promise<void> {
-  await page.keyboard.press('Escape');
-  await tap(page, 'pc-leave');
-}
+/** The album has it all: nothing is asked. */
+const leave = (page: Page) => page.keyboard.press('Escape');
 
 async function expectSamePictures(first: readonly Buffer[], second: readonly Buffer[]): Promise<void> {
   for (const [index, file] of first.entries()) {

@@ -49,7 +49,10 @@ test('one that fails keeps none back, and the next try saves only what is missin
   expect(exporter.errorText.value).toBe('已保存 2 张，有 2 张保存失败（第 2、3 张）。再点保存只补没保存的。');
   for (const name of ['02.jpg', '03.jpg']) delete refused[name];
   session.addMark(session.images.peek()[0]!, {} as MaskMark);
-  await Promise.all([exporter.saveAllImages(session), exporter.saveAllImages(session)]);
+  expect(session.images.peek().map((image) => exporter.hasSaved(image))).toEqual([false, false, false, true]);
+  const all = await Promise.all([exporter.saveAllImages(session), exporter.saveAllImages(session)]);
+  expect(all).toEqual([true, false]);
+  expect(session.images.peek().every((image) => exporter.hasSaved(image))).toBe(true);
   // The first one has changed since.
   expect(album.slice(3)).toEqual(['01.jpg image/jpeg', '02.jpg image/jpeg', '03.jpg image/jpeg']);
   expect(exporter.errorText.value).toBe('');

@@ -4,7 +4,9 @@ import type { AppDependencies } from '../../platform/dependencies.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { chosenFormat } from '../session/editor-config.ts';
+import type { EditorImage } from '../session/editor-image.ts';
 import type { EditorSession } from '../session/editor-session.ts';
+import type { EditorSnapshot } from '../session/recipes.ts';
 import { exportFormatSpec, exportStamp, sniffImageMime } from './export-format.ts';
 import { describeSaving, type SavingOutcome } from './saving-outcome.ts';
 
@@ -28,13 +30,15 @@ interface Job {
   readonly render: (stop: AbortSignal) => Promise<AlbumFile>;
 }
 
+const keyOf = ({ recipe, source }: EditorSnapshot): unknown => recipe ?? source;
+
 /** Fails when the user has had enough: a download that hangs must not hold up that. */
 const untilStopped = (stop: AbortSignal) =>
   new Promise<never>((_resolve, reject) => {
     stop.addEventListener('abort', () => reject(stop.reason), { once: true });
   });
 
-/** Saves pictures to the phone's album, one after the other. */
+/** Saves the pictures of one post to the phone's album, one after the other. */
 export class ImageExport extends ScreenState {
   readonly #phone: Pick<AppDependencies, 'systemServices' | 'clock'>;
   readonly #format = signal<string | undefined>(undefined);
@@ -44,11 +48,15 @@ export class ImageExport extends ScreenState {
     this.#progress;
   /** What an attempt has saved that did not save all: the next one leaves it out. */
   #saved: { readonly type: string; readonly keys: ReadonlySet<unknown> } = { type: '', keys: new Set() };
+  /** All that the album has, in whichever format. */
+  readonly #inAlbum = new Set<unknown>();
   #stop = new AbortController();
 
-  constructor(phone: Pick<AppDependencies, 'systemServices' | 'clock'>) {
+  /** `former`: of the last post, whose format stays. */
+  constructor(phone: Pick<AppDependencies, 'systemServices' | 'clock'>, former?: ImageExport) {
     super();
     this.#phone = phone;
+    if (former) this.#format.value = former.#format.peek();
     this.register(() => this.cancel());
   }
 
@@ -67,8 +75,13 @@ export class ImageExport extends ScreenState {
     this.#stop.abort();
   }
 
-  /** Every picture of the session at its full size. */
-  async saveAllImages(session: EditorSession): Promise<void> {
+  /** Whether the album has the picture as it is now. */
+  hasSaved(image: EditorImage): boolean {
+    return this.#inAlbum.has(keyOf(image.capture()));
+  }
+
+  /** Every picture of the session at its full size. True when the album has them all. */
+  async saveAllImages(session: EditorSession): Promise<boolean> {
     const code = this.formatFor(session);
     const { type, quality } = exportFormatSpec(code);
     const stamp = exportStamp(new Date(this.#phone.clock.now()));
@@ -77,7 +90,7 @@ export class ImageExport extends ScreenState {
     const jobs = session.images.peek().map((image, index): Job => {
       const snapshot = image.capture();
       return {
-        key: snapshot.recipe ?? snapshot.source,
+        key: keyOf(snapshot),
         async render(stop) {
           const file = await work.encode(await session.sources.plan(snapshot, false), type, quality, stop);
           const name = `tavlo-${stamp}-${String(index + 1).padStart(2, '0')}`;
@@ -85,15 +98,16 @@ export class ImageExport extends ScreenState {
         },
       };
     });
-    if (jobs.length === 0) showSnackMessage('还没有图片');
-    else await session.hold(() => this.#saveAll(jobs, code, type)).finally(() => work.end());
+    if (jobs.length > 0) return session.hold(() => this.#saveAll(jobs, code, type)).finally(() => work.end());
+    showSnackMessage('还没有图片');
+    return false;
   }
 
-  /** The files of works, as the service has them. */
+  /** The files of works, as the service has them. True when the album has them all. */
   async saveWorkImages(
     works: readonly WorkPicture[],
     fetchBytes: (link: string) => Promise<Uint8Array<ArrayBuffer>>,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const jobs = works
       .filter(({ imageUrl }) => imageUrl !== '')
       .map(
@@ -105,13 +119,14 @@ export class ImageExport extends ScreenState {
           },
         }),
       );
-    if (jobs.length === 0) showSnackMessage('没有可以保存的作品图（设备图本来就在相册里）。');
-    else await this.#saveAll(jobs, 'works');
+    if (jobs.length > 0) return (await this.#saveAll(jobs, 'works')) && jobs.length === works.length;
+    showSnackMessage('没有可以保存的作品图（设备图本来就在相册里）。');
+    return false;
   }
 
   /** `format`: what was saved in another one is saved again. `type`: the one wanted. */
-  async #saveAll(jobs: readonly Job[], format: string, type?: string): Promise<void> {
-    await this.run(async () => {
+  async #saveAll(jobs: readonly Job[], format: string, type?: string): Promise<boolean> {
+    const isDone = await this.run(async () => {
       // Once all of them are saved, the next time begins anew.
       const unlessAll = (keys: ReadonlySet<unknown>): ReadonlySet<unknown> =>
         jobs.every(({ key }) => keys.has(key)) ? new Set() : keys;
@@ -134,6 +149,7 @@ export class ImageExport extends ScreenState {
           const { result, isFallback } = await this.#save(job, stop, type);
           if (result === 'saved') {
             saved.add(job.key);
+            this.#inAlbum.add(job.key);
             outcome.saved++;
           } else if (stop.aborted) outcome.left++;
           else outcome.failed.push(jobs.indexOf(job) + 1);
@@ -146,6 +162,7 @@ export class ImageExport extends ScreenState {
       }
       this.#tell(outcome);
     });
+    return isDone && jobs.every(({ key }) => this.#inAlbum.has(key));
   }
 
   /** One that fails keeps none of the others back. */

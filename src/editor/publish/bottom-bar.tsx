@@ -25,19 +25,23 @@ export function BottomBar({ state }: BarProps) {
 
 function PickBar({ state }: BarProps) {
   const count = state.choice.count.value;
-  const ifAny = (action: () => void) => (count > 0 ? action : undefined);
   return (
     <div class={css.bar}>
       <span class={css.count} data-testid="pc-count">
         {count > 0 ? `已选 ${count} 张` : '先选图'}
       </span>
-      <ActionPillButton label="取消" compact testId="pc-cancel" onTap={ifAny(() => state.choice.clear())} />
+      <ActionPillButton
+        label="取消"
+        compact
+        testId="pc-cancel"
+        onTap={state.hasPictures.value ? () => void state.endPost() : undefined}
+      />
       <ActionPillButton
         label="下一步"
         primary
         compact
         testId="pc-next"
-        onTap={ifAny(onceShown(() => state.continueFromPick()))}
+        onTap={count > 0 ? onceShown(() => state.continueFromPick()) : undefined}
       />
     </div>
   );
@@ -49,18 +53,20 @@ function EditBar({ state, session }: BarProps & { session: EditorSession }) {
     <div class={css.bar}>
       <ActionPillButton label="上一步" compact testId="pe-prev" onTap={ifReady(() => state.goToStep(1))} />
       <ActionPillButton
-        label={session.hasEdits.value ? '下一步：写文案' : '不修图，直接写文案'}
+        label={
+          session.hasEdits.value || session.collage.isUnmade.value ? '下一步：写文案' : '不修图，直接写文案'
+        }
         primary
         compact
         testId="pe-next"
-        onTap={ifReady(onceShown(() => state.enterCaptionStep()))}
+        onTap={ifReady(onceShown(() => void state.enterCaptionStep()))}
       />
     </div>
   );
 }
 
 function PostBar({ state, session }: BarProps & { session: EditorSession }) {
-  const { exporter } = state;
+  const exporter = state.exporter.value;
   return (
     <>
       <ExportStatus exporter={exporter} />
@@ -79,7 +85,7 @@ function PostBar({ state, session }: BarProps & { session: EditorSession }) {
 }
 
 function WorksBar({ state }: BarProps) {
-  const { exporter, choice } = state;
+  const [exporter, { choice }] = [state.exporter.value, state];
   return (
     <>
       <ExportStatus exporter={exporter} />

@@ -4,6 +4,9 @@ import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { PublishAssistantState } from './publish-assistant-state.ts';
 
+const dialogs = vi.hoisted(() => ({ showConfirmDialog: vi.fn(async () => true) }));
+vi.mock('../../ui/layers/dialogs.tsx', () => dialogs);
+
 interface Sent {
   readonly path: string;
   readonly key: string | undefined;
@@ -213,19 +216,19 @@ test('what is saved follows the choice, and what was left unsaved is not said of
   const { state, tap } = await openAssistant(() => caption('好'), true);
   tap(0, 1);
   state.continueFromPick();
-  state.enterCaptionStep();
+  await state.enterCaptionStep();
   state.choice.works.value[1]!.delete();
   // Nothing here can draw a picture.
   await state.saveAllImages();
   expect(state.session.value?.images.value.map(({ source }) => source.workId)).toEqual(['a']);
-  expect(state.exporter.errorText.value).toBe('保存失败，请稍后重试。');
+  expect(state.exporter.value.errorText.value).toBe('保存失败，请稍后重试。');
   const saving = state.saveAllImages();
   // Here the pictures can change places.
   state.goToStep(2);
   await saving;
-  expect(state.exporter.errorText.value).not.toBe('');
-  state.enterCaptionStep();
-  expect(state.exporter.errorText.value).toBe('上次有图片没有保存。再点保存只补没保存的。');
+  expect(state.exporter.value.errorText.value).not.toBe('');
+  await state.enterCaptionStep();
+  expect(state.exporter.value.errorText.value).toBe('上次有图片没有保存。再点保存只补没保存的。');
 });
 
 test('a picture that was removed is not saved in the place of one that is gone', async () => {
@@ -235,7 +238,7 @@ test('a picture that was removed is not saved in the place of one that is gone',
   state.continueFromPick();
   const session = state.session.value!;
   session.removeImage(session.images.value[1]!);
-  state.enterCaptionStep();
+  await state.enterCaptionStep();
   gone!.delete();
   await state.saveAllImages();
   expect(session.images.value).toEqual([]);
@@ -272,13 +275,89 @@ test('no text is written for a picture of which nothing is left; one that was cu
   ]);
 });
 
-test('closing the app is asked about while there are edits, and no longer than the assistant is open', async () => {
-  const { state, losses, tap } = await openAssistant(() => caption('好'), true);
+test('the next post has nothing of the last one but the settings', async () => {
+  const { state, sent, tap } = await openAssistant(() => caption('好'), true);
+  const { settings } = state.captions;
+  const firstSession = state.session.value!;
+  tap(0, 1);
+  state.continueFromPick();
+  firstSession.markEdited(firstSession.images.value[0]!, 'slice');
+  firstSession.collage.change({ margin: 20 });
+  await state.enterCaptionStep();
+  settings.note.value = '给林夏的';
+  for (const name of Object.values(settings.credits)) name.value = '林夏';
+  settings.choose({ platform: 'douyin' });
+  state.exporter.value.setFormat('png');
+  const writing = state.captions.texts.value!;
+  state.goToStep(1);
+  // Nothing ticked, but an edited picture is left.
+  tap(0, 1);
+  expect(state.hasPictures.value).toBe(true);
+  dialogs.showConfirmDialog.mockResolvedValueOnce(false);
+  await state.endPost();
+  expect(state.session.value).toBe(firstSession);
+  await state.endPost();
+  expect([state.hasPictures.value, state.loss.value, writing.isShown]).toEqual([false, '', false]);
+
   tap(0);
   state.continueFromPick();
   const session = state.session.value!;
+  expect([session.images.value.length, session.hasEdits.value, session.collage.look.value.margin]).toEqual([
+    1,
+    false,
+    0,
+  ]);
+  await state.enterCaptionStep();
+  await state.captions.texts.value!.generate(never);
+  expect(sent[0]!.body).toMatchObject({
+    note: '',
+    credits: { 出镜: '', 摄影: '林夏', 后期: '林夏' },
+    platform: 'douyin',
+    edit: { edited: false, tools: [] },
+  });
+  expect(state.exporter.value.formatFor(session)).toBe('png');
+});
+
+test('leaving is asked about while something would be lost, and not once the album has it all', async () => {
+  const { state, losses, tap } = await openAssistant(() => caption('好'), true);
+  const save = vi.spyOn(state.exporter.value, 'saveAllImages').mockResolvedValue(true);
+  const { note, credits } = state.captions.settings;
+  const write = (text: string) => {
+    note.value = text;
+  };
+  tap(0);
+  state.continueFromPick();
   expect(losses.at(-1)).toBe('');
+  tap(1);
+  expect(losses.at(-1)).toBe('现在更新，发布助手里的选图就没有了。');
+  tap(1);
+  credits.摄影.value = '林夏';
+  expect(state.loss.value).toBe('填写的文字就没有了。');
+  tap(1);
+  state.continueFromPick();
+  const session = state.session.value!;
   session.markEdited(session.images.value[0]!, 'slice');
+  expect(state.loss.value).toBe('选图、修图、填写的文字就没有了。');
+  await state.enterCaptionStep();
+  await state.saveAllImages();
+  expect(state.loss.value).toBe('');
+  for (const [change, takeBack] of [
+    [() => write('初次'), () => write('')],
+    [
+      () => session.moveImage(session.images.value[0]!, 1),
+      () => session.moveImage(session.images.value[1]!, -1),
+    ],
+    [() => session.collage.change({ gap: 0 }), () => session.collage.change({ gap: 8 })],
+    [() => tap(2), () => tap(2)],
+  ] as const) {
+    change();
+    expect(state.loss.value).not.toBe('');
+    takeBack();
+    expect(state.loss.value).toBe('');
+  }
+  save.mockResolvedValue(false);
+  write('初次');
+  await state.saveAllImages();
   expect(losses.at(-1)).not.toBe('');
   state.close();
   expect(losses.at(-1)).toBe('');

@@ -1,4 +1,4 @@
-import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, effect, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
@@ -28,6 +28,15 @@ const confirmBareCollage = (): Promise<boolean> =>
     confirmTestId: 'pcp-save-bare',
   });
 
+const confirmDropPost = (): Promise<boolean> =>
+  showConfirmDialog({
+    message: '这组图还没有全部存到相册。要放弃吗？',
+    confirmLabel: '放弃',
+    cancelLabel: '留下',
+    danger: true,
+    confirmTestId: 'pc-drop-post',
+  });
+
 /** The publishing assistant: from the choice of pictures over the editor to the texts. */
 export class PublishAssistantState extends PageState<JsonObject> {
   readonly #app: AssistantApp;
@@ -40,7 +49,8 @@ export class PublishAssistantState extends PageState<JsonObject> {
   });
   readonly choice: PictureChoice;
   readonly captions: Captions;
-  readonly exporter: ImageExport;
+  readonly #exporter: Signal<ImageExport>;
+  readonly exporter: ReadonlySignal<ImageExport>;
   readonly #session = signal<EditorSession | undefined>(undefined);
   /** Nothing where editing is switched off. */
   readonly session: ReadonlySignal<EditorSession | undefined> = this.#session;
@@ -48,15 +58,40 @@ export class PublishAssistantState extends PageState<JsonObject> {
   readonly step: ReadonlySignal<AssistantStep> = this.#step;
   readonly #maxStep = signal<AssistantStep>(1);
   /** Edited pictures stay also when nothing is chosen any more. */
-  readonly #hasPictures = computed(
+  readonly hasPictures = computed(
     () => this.choice.count.value > 0 || this.session.value?.hasEdits.value === true,
   );
+
+  /** All that makes up the post: alike for the same pictures, order and words. */
+  readonly #post = computed((): readonly unknown[] => {
+    const { images, collage, isChanging } = this.session.value ?? {};
+    return [
+      ...this.choice.sources.value,
+      ...(images?.value.flatMap(({ id, recipe }) => [id, recipe.value]) ?? []),
+      ...this.captions.settings.words.value,
+      collage?.isUnmade.value && collage.settings.value,
+      isChanging?.value,
+    ];
+  });
+  /** As it was when all of its pictures went to the album. */
+  readonly #savedPost = signal<readonly unknown[]>([]);
 
   /** What would be lost with the assistant, as the end of a sentence; empty for nothing. */
   readonly loss = computed(() => {
     const session = this.session.value;
-    if (session?.hasEdits.value || session?.isChanging.value) return '修图就没有了。';
-    return this.exporter.busy.value ? '图片就不再继续保存了。' : '';
+    const isEdited = session?.hasEdits.value || session?.isChanging.value || session?.collage.isUnmade.value;
+    const parts = [
+      this.choice.count.value > 1 && '选图',
+      isEdited && '修图',
+      this.captions.settings.hasOwnWords.value && '填写的文字',
+    ].filter((part) => part);
+    const saved = this.#savedPost.value;
+    const isSaved = this.#post.value.every((part, place) => part === saved[place]);
+    const losses = [
+      parts.length > 0 && !isSaved && `${parts.join('、')}就没有了`,
+      this.exporter.value.busy.value && '图片就不再继续保存了',
+    ].filter((text) => text);
+    return losses.length > 0 ? `${losses.join('，')}。` : '';
   });
 
   constructor(app: AssistantApp) {
@@ -65,12 +100,14 @@ export class PublishAssistantState extends PageState<JsonObject> {
     super(recover);
     this.#app = app;
     this.#api = new PublishApi(app.api);
-    this.exporter = new ImageExport(app.deps);
+    this.#exporter = signal(new ImageExport(app.deps));
+    this.exporter = this.#exporter;
     this.captions = new Captions(app, this.#api, recover);
     const maxImages = computed(() => this.limits.value.maxImages);
     this.choice = new PictureChoice({ api: this.#api, phone: app.deps, maxImages, recover });
     this.register(() => {
-      for (const part of [this.exporter, this.captions, this.choice, this.#session.peek()]) part?.close();
+      for (const part of [this.#exporter.peek(), this.captions, this.choice, this.#session.peek()])
+        part?.close();
     });
     this.#guardWork(app.deps);
   }
@@ -81,7 +118,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
       unfinishedWork.keepAwake(this, false);
       unfinishedWork.askBeforeLeaving(this, '');
     });
-    this.register(effect(() => unfinishedWork.keepAwake(this, this.exporter.busy.value)));
+    this.register(effect(() => unfinishedWork.keepAwake(this, this.exporter.value.busy.value)));
     const ofUpdate = computed(() => this.loss.value && `现在更新，发布助手里的${this.loss.value}`);
     this.register(effect(() => unfinishedWork.askBeforeLeaving(this, ofUpdate.value)));
   }
@@ -92,8 +129,12 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   protected override accept({ edit }: JsonObject): void {
     void this.choice.list.load(undefined);
-    if (this.#session.peek() || !this.#app.isNativeFeatureOn('publish_edit')) return;
-    this.#session.value = new EditorSession({
+    if (!this.#session.peek() && this.#app.isNativeFeatureOn('publish_edit'))
+      this.#session.value = this.#newSession(edit);
+  }
+
+  #newSession(edit: unknown): EditorSession {
+    return new EditorSession({
       config: readEditorConfig(edit),
       fetchWorkDetail: (workId) => this.#api.fetchWorkDetail(workId),
       fetchBytes: (link) => this.#api.fetchBytes(link),
@@ -104,16 +145,33 @@ export class PublishAssistantState extends PageState<JsonObject> {
 
   readonly hasUnsavedWork = (): boolean => this.loss.peek() !== '';
 
+  /** The next pictures are for another post, which has nothing of this one. */
+  async endPost(): Promise<void> {
+    const [session, exporter] = [this.#session.peek(), this.#exporter.peek()];
+    const isMissing = session?.images
+      .peek()
+      .some((image) => image.edited.peek() && !exporter.hasSaved(image));
+    if ((isMissing || exporter.busy.peek()) && !(await confirmDropPost())) return;
+    batch(() => {
+      this.choice.clear();
+      this.captions.startAnew();
+      this.#exporter.value = new ImageExport(this.#app.deps, exporter);
+      if (session) this.#session.value = this.#newSession(this.config.peek()?.edit);
+    });
+    exporter.close();
+    session?.close();
+  }
+
   canGoTo(step: AssistantStep): boolean {
     if (this.session.value?.isChanging.value) return false;
     if (step === 1) return true;
     if (step === 2 && !this.session.value) return this.choice.chosenWorks.value.length > 0;
-    return this.#maxStep.value >= step && this.#hasPictures.value;
+    return this.#maxStep.value >= step && this.hasPictures.value;
   }
 
   goToStep(step: AssistantStep): void {
     if (!this.canGoTo(step)) return;
-    if (step === 3) this.enterCaptionStep();
+    if (step === 3) void this.enterCaptionStep();
     else if (step === 2 && !this.#session.peek()) {
       const ids = this.choice.chosenWorks.peek().map(({ imageId }) => imageId);
       this.#app.openPath(`/mini-apps/publish/edit?ids=${ids.join(',')}`);
@@ -124,14 +182,16 @@ export class PublishAssistantState extends PageState<JsonObject> {
   continueFromPick(): void {
     if (this.choice.count.peek() === 0) return;
     if (this.#session.peek()) this.#enter(2);
-    else this.enterCaptionStep();
+    else void this.enterCaptionStep();
   }
 
-  enterCaptionStep(): void {
-    if (!this.#hasPictures.peek() || this.#session.peek()?.isChanging.peek()) return;
+  async enterCaptionStep(): Promise<void> {
+    const session = this.#session.peek();
+    if (!this.hasPictures.peek() || session?.isChanging.peek()) return;
+    const settling = session?.settle();
+    if (settling && !((await settling) && this.isShown)) return;
     this.#enter(3);
     const { chosenWorks, devicePicks, count } = this.choice;
-    const session = this.#session.peek();
     this.captions.enter({
       works: chosenWorks.peek(),
       deviceKeys: devicePicks.peek().map(({ source }) => source.key),
@@ -143,8 +203,9 @@ export class PublishAssistantState extends PageState<JsonObject> {
   #enter(step: AssistantStep): void {
     const session = this.#session.peek();
     // What could not be saved is named by its place, and places may change now.
-    if (step !== this.#step.peek() && this.exporter.errorText.peek())
-      this.exporter.showError('上次有图片没有保存。再点保存只补没保存的。');
+    const exporter = this.#exporter.peek();
+    if (step !== this.#step.peek() && exporter.errorText.peek())
+      exporter.showError('上次有图片没有保存。再点保存只补没保存的。');
     batch(() => {
       if (step > 1) session?.syncPickedImages(this.choice.entries());
       session?.clearHistories();
@@ -164,8 +225,7 @@ export class PublishAssistantState extends PageState<JsonObject> {
     if (!session || (session.hasBareCollage && !(await confirmBareCollage()))) return;
     // A work may have been deleted since this step began. Nothing joins here: it would be saved unseen, and bare.
     session.dropUnpickedImages(this.choice.entries());
-    await this.exporter.saveAllImages(session);
-    this.#tellElsewhere();
+    await this.#save((exporter) => exporter.saveAllImages(session));
   }
 
   async saveWorkImages(): Promise<void> {
@@ -173,12 +233,13 @@ export class PublishAssistantState extends PageState<JsonObject> {
       workId: imageId,
       imageUrl: imageUrl.peek(),
     }));
-    await this.exporter.saveWorkImages(works, (link) => this.#api.fetchBytes(link));
-    this.#tellElsewhere();
+    await this.#save((exporter) => exporter.saveWorkImages(works, (link) => this.#api.fetchBytes(link)));
   }
 
-  /** What was left unsaved stands in the last step: who has gone on to another one hears of it there. */
-  #tellElsewhere(): void {
-    if (this.step.peek() < 3) showSnackMessage(this.exporter.errorText.peek());
+  async #save(save: (exporter: ImageExport) => Promise<boolean>): Promise<void> {
+    const [exporter, post] = [this.#exporter.peek(), this.#post.peek()];
+    if (await save(exporter)) this.#savedPost.value = post;
+    // What was left unsaved stands in the last step: who has gone on to another one hears of it there.
+    if (this.step.peek() < 3) showSnackMessage(exporter.errorText.peek());
   }
 }

@@ -96,14 +96,29 @@ test('the list follows the choice, and what was edited stays without coming twic
   expect(ids(session)).toEqual(['i1', 'i4', 'i5']);
   // Of a something is hidden, of b there are plain pieces.
   session.syncPickedImages([a, b, c]);
-  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6', 'i7']);
+  expect(ids(session)).toEqual(['i4', 'i5', 'i1', 'i6', 'i7']);
   // One that was taken out of the list while it was chosen does not come back by itself.
   session.removeImage(session.images.peek()[4]!);
   session.syncPickedImages([a, b, c]);
-  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6']);
+  expect(ids(session)).toEqual(['i4', 'i5', 'i1', 'i6']);
   session.syncPickedImages([a, b]);
   session.syncPickedImages([a, b, c]);
-  expect(ids(session)).toEqual(['i1', 'i4', 'i5', 'i6', 'i8']);
+  expect(ids(session)).toEqual(['i4', 'i5', 'i1', 'i6', 'i8']);
+});
+
+test('what is chosen again is published last, with its marks; all else keeps its place', () => {
+  const { session } = testSession();
+  const [a, b, c, d] = ['a', 'b', 'c', 'd'].map(pickedWork) as [never, never, never, never];
+  session.syncPickedImages([a, b, c, d]);
+  const [first, second] = session.images.peek() as [EditorImage, EditorImage];
+  session.addMark(first, markOf(1));
+  sliceInTwo(session, 3);
+  session.moveImage(second, 1);
+  expect(ids(session)).toEqual(['i1', 'i3', 'i2', 'i5', 'i6']);
+  // Taken back and chosen again before the list has followed.
+  session.syncPickedImages([b, d, pickedWork('c'), pickedWork('a')]);
+  expect(ids(session)).toEqual(['i2', 'i5', 'i6', 'i3', 'i1']);
+  expect(marksOf(session.images.peek().at(-1)!.recipe.peek())).toEqual([1]);
 });
 
 test('pieces of which a part is hidden keep their picture out, wherever the mark was put', () => {
@@ -121,9 +136,9 @@ test('pieces of which a part is hidden keep their picture out, wherever the mark
   session.syncPickedImages([pickedWork('a'), pickedWork('b'), pickedWork('c')]);
   expect(
     images()
-      .slice(5)
+      .slice(4)
       .map(({ source }) => source.workId),
-  ).toEqual(['b']);
+  ).toEqual(['b', 'c']);
 });
 
 test('a collage keeps what was hidden in it, and takes on what is hidden in its pictures since', () => {

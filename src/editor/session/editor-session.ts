@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { MaskMark } from '../pixels/mask-mark.ts';
 import { type PictureWork, startPictureWork } from '../pixels/picture-work.ts';
+import { CollageDraft } from './collage-draft.ts';
 import { isBareInCollage, withMarkInCollages } from './collage-marks.ts';
 import { type EditorConfig, editorLimit } from './editor-config.ts';
 import { type EditKey, EditorImage, type ImageOptions } from './editor-image.ts';
@@ -25,13 +26,13 @@ export interface SessionOptions extends WorkAccess {
 }
 
 /**
- * The pictures to be published, in that order, and what was done to them. It lives as long as the publishing
- * assistant; nothing of it is stored.
+ * The pictures of one post, in the order of publishing, and what was done to them. Nothing of it is stored.
  */
 export class EditorSession {
   readonly config: EditorConfig;
   readonly sources: PictureSources;
   readonly previews: PicturePreviews;
+  readonly collage: CollageDraft;
   readonly startWork: () => PictureWork;
   readonly #images = signal<readonly EditorImage[]>([]);
   readonly images: ReadonlySignal<readonly EditorImage[]> = this.#images;
@@ -50,6 +51,9 @@ export class EditorSession {
   /** While nobody sees the editor it holds no pictures. */
   readonly isSeen: ReadonlySignal<boolean> = this.#isSeen;
 
+  /** Of the open editor. */
+  #settle: (() => Promise<boolean>) | undefined;
+
   readonly #isChanging = signal(false);
   /** Pieces or a collage are being made: whoever went on now would go without them. */
   readonly isChanging: ReadonlySignal<boolean> = this.#isChanging;
@@ -61,6 +65,7 @@ export class EditorSession {
     this.#work = startWork();
     this.sources = new PictureSources(access, this.#work, config.maxSide);
     this.previews = new PicturePreviews(this.#images, this.sources, this.#work);
+    this.collage = new CollageDraft(config, this.#images);
   }
 
   /** False also while the app is hidden: a phone ends what takes much memory then, and all edits with it. */
@@ -93,6 +98,19 @@ export class EditorSession {
     return this.hold(action).finally(() => {
       this.#isChanging.value = false;
     });
+  }
+
+  /** The open editor brings what it asks before the texts are written. Returns the undo. */
+  settleWith(settle: () => Promise<boolean>): () => void {
+    this.#settle = settle;
+    return () => {
+      if (this.#settle === settle) this.#settle = undefined;
+    };
+  }
+
+  /** Before the texts are written; false when the user stays with the pictures. Nothing when there is nothing to ask. */
+  settle(): Promise<boolean> | undefined {
+    return this.collage.isUnmade.peek() ? this.#settle?.() : undefined;
   }
 
   /** What a request for texts says of the edits. */
@@ -223,18 +241,25 @@ export class EditorSession {
     if (kept.length < before.length) this.#setImages(kept);
   }
 
-  /** Follows the user's choice; edited pictures stay in any case. */
+  /**
+   * Follows the user's choice; edited pictures stay in any case. What has been chosen since, also for a second time,
+   * comes last.
+   */
   syncPickedImages(entries: readonly PickedEntry[]): void {
     batch(() => {
       this.dropUnpickedImages(entries);
       const kept = this.#images.peek();
       // One that is still there must not come a second time, least of all without what hides a part of it.
       const taken = new Set(kept.flatMap((image) => takenBy(image.capture())));
-      const added = entries.filter(({ source }) => !this.#followed.has(source) && !taken.has(source.key));
+      const last = entries
+        .filter(({ source }) => !this.#followed.has(source))
+        .flatMap(({ source, thumbUrl }) => {
+          const there = kept.find((image) => image.source.key === source.key);
+          if (there) return [there];
+          return taken.has(source.key) ? [] : [this.newDerivedImage({ thumbUrl }, source)];
+        });
       this.#followed = new Set(entries.map(({ source }) => source));
-      if (added.length === 0) return;
-      const fresh = added.map(({ source, thumbUrl }) => this.newDerivedImage({ thumbUrl }, source));
-      this.#setImages([...kept, ...fresh]);
+      if (last.length > 0) this.#setImages([...kept.filter((image) => !last.includes(image)), ...last]);
     });
   }
 
@@ -250,7 +275,7 @@ export class EditorSession {
     for (const image of gone) image.show(undefined);
   }
 
-  /** The assistant has closed. */
+  /** The post is done with, or the assistant has closed. */
   close(): void {
     this.setSeen(false);
   }

@@ -1,64 +1,44 @@
-import { computed, type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, signal } from '@preact/signals';
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { collageImageIndexForCell, isStackLayout, layoutCollage } from '../collage/collage-layout.ts';
-import { type CellTransform, type CollageSettings, untouched } from '../collage/collage-settings.ts';
+import { type CellTransform, untouched } from '../collage/collage-settings.ts';
 import { sizeOfPlan } from '../pixels/picture-plan.ts';
+import type { CollageLook } from '../session/collage-draft.ts';
 import type { EditorImage } from '../session/editor-image.ts';
 import type { CollageRecipe, EditorSnapshot } from '../session/recipes.ts';
 import type { ImageEditorState } from './image-editor-state.ts';
-
-type CollageLook = Omit<CollageSettings, 'cells' | 'transforms'> & {
-  /** The background was picked beside the usual colours. */
-  readonly isCustom: boolean;
-};
-
-/** Which picture lies where in which cell. */
-interface Arrangement extends Pick<CollageSettings, 'cells' | 'transforms'> {
-  /** -1 for none. */
-  readonly selectedCell: number;
-}
 
 /** Until a picture has come. */
 const usualSize: PictureSize = { width: 3, height: 4 };
 
 const sizeOf = ({ preview }: EditorImage): PictureSize => preview.value?.picture ?? usualSize;
 
+const askForCollage = (): Promise<boolean | undefined> =>
+  showTwoWayDialog({
+    message: '拼图排好了，还没有生成。要先生成吗？',
+    confirmLabel: '生成拼图',
+    cancelLabel: '不生成',
+    confirmTestId: 'pe-collage-make',
+    cancelTestId: 'pe-collage-skip',
+  });
+
 /** Joins all pictures that are no collages into one. */
 export class CollageState {
   readonly #editor: ImageEditorState;
-  readonly #look;
-  readonly look: ReadonlySignal<CollageLook>;
-  /** What can't be read is left out. */
-  readonly inputs = computed(() =>
-    this.#editor.session.images.value.filter(
-      ({ kind, isUnreadable }) => kind !== 'collage' && !isUnreadable.value,
-    ),
-  );
-  readonly template = computed(() => {
-    const { templates } = this.#editor.session.config;
-    return templates.find(({ code }) => code === this.look.value.template) ?? templates[0]!;
-  });
-  readonly #key = computed(() =>
-    [this.template.value.code, ...this.inputs.value.map(({ id }) => id)].join(','),
-  );
-  /** As the user has arranged them, with what they were arranged for. */
-  readonly #arranged = signal<{ readonly key: string; readonly now: Arrangement } | undefined>(undefined);
-  readonly arrangement = computed<Arrangement>(() => {
-    const arranged = this.#arranged.value;
-    if (arranged?.key === this.#key.value) return arranged.now;
-    const [template, count] = [this.template.value, this.inputs.value.length];
-    const length = isStackLayout(template) ? count : template.cells.length;
-    return {
-      cells: Array.from({ length }, (_, cell) => (cell < count ? cell : -1)),
-      transforms: Array.from({ length }, () => untouched),
-      selectedCell: -1,
-    };
-  });
-  readonly settings = computed<CollageSettings>(() => {
-    const { isCustom: _, ...look } = this.look.value;
-    const { cells, transforms } = this.arrangement.value;
-    return { ...look, cells, transforms };
+  readonly #draft;
+  readonly look;
+  readonly inputs;
+  readonly template;
+  readonly settings;
+  /** With the cells for which it was selected. */
+  readonly #selected = signal({ key: '', cell: -1 });
+  readonly arrangement = computed(() => {
+    const { key, cell } = this.#selected.value;
+    /** -1 for none. */
+    const selectedCell = key === this.#draft.key.value ? cell : -1;
+    return { ...this.#draft.arrangement.value, selectedCell };
   });
   /** Nothing without pictures. */
   readonly layout = computed(() => {
@@ -72,39 +52,31 @@ export class CollageState {
 
   constructor(editor: ImageEditorState) {
     this.#editor = editor;
-    const { templates, colors, sizes } = editor.session.config;
-    this.#look = signal<CollageLook>({
-      template: templates[0]!.code,
-      margin: 0,
-      gap: 8,
-      radius: 0,
-      background: colors[0]!,
-      size: sizes[0]![0],
-      isCustom: false,
-    });
-    this.look = this.#look;
+    const { collage } = editor.session;
+    this.#draft = collage;
+    this.look = collage.look;
+    this.inputs = collage.inputs;
+    this.template = collage.template;
+    this.settings = collage.settings;
   }
 
   change(change: Partial<CollageLook>): void {
-    this.#look.value = { ...this.#look.peek(), ...change };
+    this.#draft.change(change);
   }
 
-  /** Also when it is the same one: its cells are filled anew. */
   setTemplate(template: string): void {
-    this.#arranged.value = undefined;
-    this.change({ template });
+    batch(() => {
+      this.selectCell(-1);
+      this.#draft.setTemplate(template);
+    });
   }
 
-  #arrange(change: Partial<Arrangement>): void {
-    this.#arranged.value = { key: this.#key.peek(), now: { ...this.arrangement.peek(), ...change } };
-  }
-
-  selectCell(selectedCell: number): void {
-    this.#arrange({ selectedCell });
+  selectCell(cell: number): void {
+    this.#selected.value = { key: this.#draft.key.peek(), cell };
   }
 
   transformCell(cell: number, transform: CellTransform): void {
-    this.#arrange({ transforms: this.arrangement.peek().transforms.with(cell, transform) });
+    this.#draft.arrange({ transforms: this.arrangement.peek().transforms.with(cell, transform) });
   }
 
   /** The pictures of two cells change places. */
@@ -113,16 +85,25 @@ export class CollageState {
     const isStack = isStackLayout(this.template.peek());
     const filled = isStack ? cells.filter((picture) => picture >= 0) : cells;
     if (from === to || !(from in filled) || !(to in filled)) return;
-    this.#arrange({
-      cells: filled.with(from, filled[to]!).with(to, filled[from]!),
-      transforms: isStack ? transforms : transforms.with(from, untouched).with(to, untouched),
-      selectedCell: to,
+    batch(() => {
+      this.#draft.arrange({
+        cells: filled.with(from, filled[to]!).with(to, filled[from]!),
+        transforms: isStack ? transforms : transforms.with(from, untouched).with(to, untouched),
+      });
+      this.selectCell(to);
     });
   }
 
   /** The picture that a cell shows. */
   imageInCell(cell: number): EditorImage | undefined {
     return this.inputs.value[collageImageIndexForCell(this.template.value, this.settings.value, cell)];
+  }
+
+  /** What was arranged becomes a collage, or is not to be one; false when neither is settled. */
+  async settle(): Promise<boolean> {
+    const isWanted = await askForCollage();
+    if (isWanted) await this.apply();
+    return isWanted === false || !this.#draft.isUnmade.peek();
   }
 
   apply(): Promise<void> {
@@ -141,6 +122,7 @@ export class CollageState {
         return message;
       }
       session.markEdited(image, 'collage');
+      this.#draft.setMade();
       this.#editor.select(image);
       showSnackMessage(`拼图已生成（${width}×${height}），放在第一张`);
       return undefined;

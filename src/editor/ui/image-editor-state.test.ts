@@ -10,6 +10,9 @@ import { ImageEditorState } from './image-editor-state.ts';
 import { stageRoom } from './stage-room.ts';
 import { ready, stroke, testEditor } from './test-editor.ts';
 
+const dialogs = vi.hoisted(() => ({ showTwoWayDialog: vi.fn() }));
+vi.mock('../../ui/layers/dialogs.tsx', () => dialogs);
+
 /** Its URL stands for its pixels. */
 const named = (name: string) => Object.assign(screenPicture(400, 300), { name });
 
@@ -149,6 +152,38 @@ test('pieces take the place of their picture, and a collage of them comes first'
   expect(editor.collage.inputs.peek()).toHaveLength(4);
   editor.remove(session.images.peek()[0]!);
   expect(editor.selected.peek()?.kind).toBe('slice');
+});
+
+test('a collage that was arranged stays for the next time, and nobody goes on without deciding on it', async () => {
+  const { editor, session } = await testEditor(2);
+  const ask = dialogs.showTwoWayDialog;
+  editor.collage.selectCell(1);
+  expect(session.settle()).toBeUndefined();
+  editor.collage.swapCells(0, 1);
+  editor.collage.change({ margin: 20 });
+  editor.close();
+  const again = new ImageEditorState(session, stageRoom(400, 2000, 1));
+  onTestFinished(() => again.close());
+  expect([again.collage.look.peek().margin, again.collage.arrangement.peek()]).toMatchObject([
+    20,
+    { cells: [1, 0], selectedCell: -1 },
+  ]);
+
+  for (const [answer, goesOn] of [
+    [undefined, false],
+    [false, true],
+  ]) {
+    ask.mockResolvedValueOnce(answer);
+    expect(await session.settle()).toBe(goesOn);
+  }
+  ask.mockResolvedValue(true);
+  vi.spyOn(session.previews, 'prepare').mockRejectedValueOnce(new Error('No room.'));
+  expect([await session.settle(), again.message.peek()]).toEqual([false, '图片读取失败，请稍后再试。']);
+  expect([await session.settle(), session.images.peek()[0]!.kind]).toEqual([true, 'collage']);
+  expect(session.settle()).toBeUndefined();
+  // Other pictures fill the cells anew, which is nothing that the user has arranged.
+  session.removeImage(session.images.peek()[1]!);
+  expect([again.collage.arrangement.peek().cells[0], session.settle()]).toEqual([0, undefined]);
 });
 
 test('what would be too many is refused before anything is drawn, until some are removed', async () => {

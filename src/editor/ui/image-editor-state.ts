@@ -83,6 +83,7 @@ export class ImageEditorState extends ScreenState {
       this.canvas.close();
       session.previews.leaveOut(() => undefined);
     });
+    this.register(session.settleWith(() => this.collage.settle()));
   }
 
   setRoom(room: StageRoom): void {

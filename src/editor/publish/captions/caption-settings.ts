@@ -1,4 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 
 export type CaptionKind = 'caption' | 'video';
 /** The AI costs credits; texts out of ready sentences are free. */
@@ -14,7 +14,7 @@ export interface CaptionChoices {
   readonly bodyStyle: string;
 }
 
-/** What the user wants of the texts. It stays for as long as the assistant is open. */
+/** What the user wants of the texts. Most of it stays for as long as the assistant is open. */
 export class CaptionSettings {
   readonly #choices = signal<CaptionChoices>({
     kind: 'caption',
@@ -27,8 +27,25 @@ export class CaptionSettings {
   readonly note = signal('');
   /** Who did what, by role. */
   readonly credits = { 出镜: signal(''), 摄影: signal(''), 后期: signal('') };
+  readonly words = computed(() =>
+    [this.note, ...Object.values(this.credits)].map((field) => field.value.trim()),
+  );
+  /** Those that the post began with. */
+  readonly #firstWords = signal<readonly string[]>([]);
+  /** Something was typed for this post. */
+  readonly hasOwnWords = computed(() =>
+    this.words.value.some((word, place) => word !== '' && word !== this.#firstWords.value[place]),
+  );
 
   choose(change: Partial<CaptionChoices>): void {
     this.#choices.value = { ...this.#choices.peek(), ...change };
+  }
+
+  /** For the next post: others will be in its pictures, taken and edited by the same people. */
+  startAnew(): void {
+    batch(() => {
+      for (const field of [this.note, this.credits.出镜]) field.value = '';
+      this.#firstWords.value = this.words.value;
+    });
   }
 }

@@ -94,6 +94,13 @@ export class Captions extends ScreenState {
     void this.focus.load();
   }
 
+  /** The next post has pictures and words of its own: nothing that is still being written stands under it. */
+  startAnew(): void {
+    this.#texts.peek()?.close();
+    this.#texts.value = undefined;
+    this.settings.startAnew();
+  }
+
   async #loadEstimate(): Promise<void> {
     try {
       const estimate = await this.newest('estimate', (signal) => this.#api.fetchAiEstimate(signal));

@@ -52,6 +52,10 @@ export class PictureChoice extends ScreenState {
   /** In the order in which they were picked. */
   readonly devicePicks: ReadonlySignal<readonly DevicePick[]> = this.#devicePicks;
   readonly count = computed(() => this.chosenWorks.value.length + this.devicePicks.value.length);
+  /** Of all that is chosen, in its order. */
+  readonly sources = computed(() =>
+    [...this.#workPicks.value, ...this.devicePicks.value].map(({ source }) => source),
+  );
   #deviceCounter = 0;
   /** The browser would open a second picker behind the first. */
   #isPicking = false;

@@ -1,4 +1,5 @@
 import { type CreateArea, get, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
+import { nothingToForget } from './core/leavers.ts';
 import { shownTypeOf } from './core/picture-files.ts';
 import { samplePictures } from './samples/pictures.ts';
 import { drawSize, untouchedFile } from './works/uploaded-picture.ts';
@@ -22,6 +23,7 @@ export const createImages: CreateArea = (context) => {
   };
 
   return {
+    forget: nothingToForget,
     routes: [
       get('/images/storage/:id/file', async ({ params: { id = '' }, userId }) => {
         const work = workWith(id);

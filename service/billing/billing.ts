@@ -31,6 +31,9 @@ export const createBilling: CreateArea = (context) => {
   return {
     switches: { native_billing: true },
     catchUp: () => sales.catchUp(),
+    forget: (hasLeft) => {
+      for (const kept of [members, credits, sales]) kept.forget(hasLeft);
+    },
     routes: [
       get('/api/billing/account', ({ userId, query }) =>
         describeAccount(members, userId, now(), query, sales.renews(userId)),

@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { planOf, signingProvider, tierOf } from './catalogue.ts';
 import { type Contract, catchUpWith, isCharging, isRefundable } from './contract.ts';
@@ -38,6 +40,11 @@ export class Sales {
 
   ordersOf(userId: number): Order[] {
     return this.#orders.all.filter((one) => one.user_id === userId);
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropFrom(this.#orders.all, ({ user_id }) => hasLeft(user_id));
+    dropUsers(this.#contracts, hasLeft);
   }
 
   get(id: unknown): Order {

@@ -6,6 +6,7 @@ import type { SavedCard } from '../cards/saved-card.ts';
 import { type Tag, tagPath, tagsOf } from '../catalog/tags.ts';
 import { serviceAddress } from '../core/address.ts';
 import type { Call, Json, ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
@@ -119,6 +120,13 @@ export class Ledgers {
       ...this.#queues.sharedWith(userId).map(choiceOf(true)),
     ];
     return new Ledger(this.#all[userId], this.#cards.of(userId), tagsOf(store), choices, now);
+  }
+
+  /** With them go the addresses under which their calendars are published. */
+  forget(hasLeft: HasLeft): void {
+    for (const { orders } of dropUsers(this.#all, hasLeft)) {
+      for (const { file } of orders.flatMap(({ images }) => images)) this.context.store.removeFile(file);
+    }
   }
 
   /** The ledger that is published under this address; an empty one belongs to nobody. */

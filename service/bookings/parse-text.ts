@@ -3,7 +3,7 @@ import { characterTags, type Tag, tagPath } from '../catalog/tags.ts';
 import { badRequest, post, type Route } from '../core/area.ts';
 import { todayOf } from '../core/read-fields.ts';
 import { clockOf } from '../core/times.ts';
-import { lengthOf, textOf } from '../core/values.ts';
+import { isLonger, textOf } from '../core/values.ts';
 import { daysOfEvent } from './events.ts';
 import type { Ledgers } from './ledger.ts';
 import type { OrderFields } from './ledger-records.ts';
@@ -234,7 +234,7 @@ export const parseRoutes = (ledgers: Ledgers): Route[] => [
   post('/api/bookings/parse', (call) => {
     const text = textOf(call.body.text);
     if (text.trim() === '') throw badRequest('请先粘贴对方发来的文字。');
-    if (lengthOf(text) > mostCharacters) throw badRequest(`文字太长了，最多 ${mostCharacters} 个字。`);
+    if (isLonger(text, mostCharacters)) throw badRequest(`文字太长了，最多 ${mostCharacters} 个字。`);
     const ledger = ledgers.of(call.userId);
     const event = ledger.events.find(call.body.event_id);
     const today = todayOf(call, ledgers.context.now());

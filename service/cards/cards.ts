@@ -11,6 +11,7 @@ import { cardFontRoutes } from './card-fonts.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
 import { editorRoutes } from './editor/editor-routes.ts';
 import { filmRoutes } from './films.ts';
+import { forgetCards } from './forget-cards.ts';
 import { platformIcons } from './platforms.ts';
 import { type CardPicture, entriesOf, visibleBlocks } from './saved-card.ts';
 import { hiddenContactOf } from './shown-blocks.ts';
@@ -70,6 +71,7 @@ export const createCards: CreateArea = (context) => {
 
   return {
     switches: { native_card: true, native_creator: true },
+    forget: (hasLeft) => forgetCards(desk, hasLeft),
     routes: [
       // First: their paths would also do for a card's owner.
       ...editorRoutes(desk),

@@ -23,6 +23,21 @@ const readKinds = ['jpg', 'png', 'webp', 'gif', 'tiff'];
 
 export const damagedPicture = () => badRequest('这张图片不完整或已损坏，请重新选择。', 'file_damaged');
 
+/** Of all its frames. */
+export const pixelsOf = ({ width, height, pages = 1 }: Metadata): number => width * height * pages;
+
+/** Larger ones take up to a gigabyte each. */
+const mostPixelsBeside = 50_000_000;
+let lastLarge: Promise<unknown> = Promise.resolve();
+
+/** Draws a picture with so many pixels: large ones one after the other, whoever has sent them. */
+export function drawInTurn<T>(pixels: number, draw: () => Promise<T>): Promise<T> {
+  if (pixels <= mostPixelsBeside) return draw();
+  const drawn = lastLarge.then(draw);
+  lastLarge = drawn.catch(() => {});
+  return drawn;
+}
+
 /** What a picture says of itself; nothing for a file of another kind. Refuses one that can't be drawn. */
 export async function readMetadata(path: string): Promise<Metadata | undefined> {
   const read = await sharp(path, { limitInputPixels: false })
@@ -44,26 +59,28 @@ async function firstBytes(path: string): Promise<Uint8Array> {
 }
 
 /** What kind of picture a file is; refuses what no phone could show. */
-export async function typeOfPicture({ path, size }: StoredFile): Promise<{ type: string; ending: string }> {
+export async function typeOfPicture({ path, size }: StoredFile) {
   if (size > mostPictureBytes) throw badRequest('图片太大了，请选 30 MB 以内的图片。');
-  const { format = '' } = (await readMetadata(path)) ?? {};
-  const ending = endings[format];
-  if (!ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
-  return { type: `image/${format}`, ending };
+  const read = await readMetadata(path);
+  const ending = endings[read?.format ?? ''];
+  if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
+  return { type: `image/${read.format}`, ending, pixels: pixelsOf(read) };
 }
 
 /** A picture that others will see: drawn anew it no longer says where it was taken. */
 export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Array; ending: string }> {
-  const { ending } = await typeOfPicture(file);
+  const { ending, pixels } = await typeOfPicture(file);
   if (ending === 'gif') return { bytes: await readFile(file.path), ending };
-  const bytes = await sharp(file.path, { animated: true })
-    .autoOrient()
-    .jpeg({ quality: 92, force: false })
-    .webp({ quality: 92, force: false })
-    .toBuffer()
-    .catch(() => {
-      throw damagedPicture();
-    });
+  const drawn = drawInTurn(pixels, () =>
+    sharp(file.path, { animated: true })
+      .autoOrient()
+      .jpeg({ quality: 92, force: false })
+      .webp({ quality: 92, force: false })
+      .toBuffer(),
+  );
+  const bytes = await drawn.catch(() => {
+    throw damagedPicture();
+  });
   return { bytes, ending };
 }
 

@@ -10,7 +10,7 @@ import { Busboy } from '@fastify/busboy';
 import { decodeJson, isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Json, Refusal, type UploadedFile } from './area.ts';
 
-interface Body {
+export interface Body {
   readonly body: Json;
   readonly files: readonly UploadedFile[];
 }

@@ -1,6 +1,7 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { Ledgers } from '../bookings/ledger.ts';
 import { badRequest, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
 import { QueueBook } from '../queues/queue-book.ts';
 import { AlertSubscriptions } from '../tools/alert-subscriptions.ts';
@@ -115,5 +116,9 @@ export class Notices {
     const moment = nextMoment(this.#context);
     const { read } = this.#marks;
     read[userId] = { ...read[userId], ...Object.fromEntries(kinds.map((kind) => [kind, moment])) };
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropUsers(this.#marks.read, hasLeft);
   }
 }

@@ -58,11 +58,8 @@ export const memberRoutes = ({ queues, members, works, context }: QueueDesk): Ro
     queue.members.push({ userId, at: nextMoment(context) });
   };
 
-  /** Whoever leaves reads nothing any more, nor through a link of his own. */
-  const leave = (queue: Queue, userId: number): void => {
-    queue.members = queue.members.filter((member) => member.userId !== userId);
-    if (queue.plan?.share?.userId === userId) queue.plan.share = null;
-  };
+  const leave = (queue: Queue, leaving: number): void =>
+    queues.takeOut(queue, (userId) => userId === leaving);
 
   const path = '/api/reference-queues/:id';
   return [

@@ -1,5 +1,7 @@
 import { Members } from '../billing/members.ts';
 import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import type { Work } from '../works/work.ts';
 import { WorkBook } from '../works/work-book.ts';
 import type { Queue } from './queue.ts';
@@ -89,6 +91,18 @@ export class QueueBook {
     if (!data.queues.some((queue) => queue.queue_id === id) && id > 0 && id <= data.lastId) return;
     const queue = this.own(id, userId);
     data.queues = data.queues.filter((one) => one !== queue);
+  }
+
+  /** A queue goes with its owner, also one that others use. Whoever leaves reads nothing any more, nor through a link of his own. */
+  forget(hasLeft: HasLeft): void {
+    const data = this.#data;
+    data.queues = data.queues.filter(({ ownerId }) => !hasLeft(ownerId));
+    for (const queue of data.queues) this.takeOut(queue, hasLeft);
+  }
+
+  takeOut({ members, plan }: Queue, isLeaving: HasLeft): void {
+    dropFrom(members, ({ userId }) => isLeaving(userId));
+    if (plan?.share && isLeaving(plan.share.userId)) plan.share = null;
   }
 
   /** Something of it has changed just now. */

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Json, Refusal, type ServiceContext, type StoredFile } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import type { Photo } from './read-photo.ts';
 import type { NamedFile } from './tickets.ts';
@@ -67,9 +68,8 @@ export class Drafts {
     return this.#all.filter((one) => one.userId === userId);
   }
 
-  /** Those of users who are not among these. */
-  ofOthersThan(users: ReadonlySet<number>): Draft[] {
-    return this.#all.filter(({ userId }) => !users.has(userId));
+  forget(hasLeft: HasLeft): void {
+    for (const draft of this.#all.filter(({ userId }) => hasLeft(userId))) this.remove(draft);
   }
 
   /** Those whose pictures can still be read. */

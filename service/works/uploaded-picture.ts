@@ -1,21 +1,27 @@
 import sharp from 'sharp';
 import type { StoredFile } from '../core/area.ts';
-import { shownTypeOf } from '../core/picture-files.ts';
+import { drawInTurn, shownTypeOf } from '../core/picture-files.ts';
 import type { Store } from '../core/store.ts';
 import { type Drawn, drawPicture, edges, turnAndMark } from './draw-picture.ts';
 import type { Picture, PictureFiles } from './picture.ts';
 
 /** Draws the sizes of an uploaded picture. They stand upright, whatever way the camera was held. */
-export async function drawSizes(store: Store, { path }: StoredFile): Promise<PictureFiles> {
+export async function drawSizes(
+  store: Store,
+  { path }: StoredFile,
+  { width: fullWidth, height: fullHeight }: Picture,
+): Promise<PictureFiles> {
   const within = (edge: number) =>
     ({ width: edge, height: edge, fit: 'inside', withoutEnlargement: true }) as const;
-  const { data, info } = await sharp(path, { failOn: 'truncated' })
-    .autoOrient()
-    .resize(within(edges.high))
-    .flatten({ background: '#fff' })
-    .toColourspace('srgb')
-    .raw()
-    .toBuffer({ resolveWithObject: true });
+  const { data, info } = await drawInTurn(fullWidth * fullHeight, () =>
+    sharp(path, { failOn: 'truncated' })
+      .autoOrient()
+      .resize(within(edges.high))
+      .flatten({ background: '#fff' })
+      .toColourspace('srgb')
+      .raw()
+      .toBuffer({ resolveWithObject: true }),
+  );
   const { width, height, channels } = info;
   const draw = (size: keyof typeof edges) =>
     sharp(data, { raw: { width, height, channels } })
@@ -55,7 +61,10 @@ async function drawUploaded(store: Store, picture: Picture, size: string): Promi
 }
 
 /** The picture at full size, without what the camera wrote beside it: that may say where somebody lives. */
-async function drawOriginal(store: Store, { files, turns = 0 }: Picture): Promise<Drawn | undefined> {
+async function drawOriginal(
+  store: Store,
+  { files, turns = 0, width, height }: Picture,
+): Promise<Drawn | undefined> {
   const name = files?.original ?? '';
   const file = store.findFile(name);
   if (!file) return undefined;
@@ -63,8 +72,10 @@ async function drawOriginal(store: Store, { files, turns = 0 }: Picture): Promis
     .autoOrient()
     .rotate(turns * 90);
   const type = shownTypeOf(name);
-  if (type === 'image/jpeg') return { type, content: await upright.jpeg({ quality: 95 }).toBuffer() };
-  return { type: 'image/png', content: await upright.png().toBuffer() };
+  const isJpeg = type === 'image/jpeg';
+  const drawn = isJpeg ? upright.jpeg({ quality: 95 }) : upright.png();
+  const content = await drawInTurn(width * height, () => drawn.toBuffer());
+  return { type: isJpeg ? type : 'image/png', content };
 }
 
 /** The very file that was uploaded, for its maker. */

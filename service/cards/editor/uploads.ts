@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import sharp from 'sharp';
 import { badRequest, type Call, type ServiceContext, type UploadedFile } from '../../core/area.ts';
 import { blankFilmTraces } from '../../core/film-traces.ts';
-import { typeOfPicture } from '../../core/picture-files.ts';
+import { drawInTurn, typeOfPicture } from '../../core/picture-files.ts';
 import { filmAddress } from '../films.ts';
 import type { CardPicture } from '../saved-card.ts';
 
@@ -49,14 +49,16 @@ export class Uploads {
 
   async #read(file: UploadedFile): Promise<() => string> {
     const { store } = this.#context;
-    const { ending } = await typeOfPicture(file);
+    const { ending, pixels } = await typeOfPicture(file);
     if (ending === 'gif') return () => store.keepFile(file, ending);
     // Drawn anew it no longer says where it was taken.
-    const bytes = await sharp(file.path)
-      .autoOrient()
-      .resize(longestEdge, longestEdge, { fit: 'inside', withoutEnlargement: true })
-      .webp({ quality: 86 })
-      .toBuffer();
+    const bytes = await drawInTurn(pixels, () =>
+      sharp(file.path)
+        .autoOrient()
+        .resize(longestEdge, longestEdge, { fit: 'inside', withoutEnlargement: true })
+        .webp({ quality: 86 })
+        .toBuffer(),
+    );
     return () => store.keepBytes(bytes, 'webp');
   }
 }

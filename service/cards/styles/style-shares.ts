@@ -1,6 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
 import { notFound, type ServiceContext } from '../../core/area.ts';
+import type { HasLeft } from '../../core/leavers.ts';
+import { dropFrom } from '../../core/lists.ts';
 import type { CardPattern } from './card-pattern.ts';
 
 /** A card's style that its owner has published under a code. */
@@ -29,6 +31,10 @@ export class StyleShares {
 
   get #all(): StyleShare[] {
     return this.#context.store.section('style-shares', () => ({ all: [] as StyleShare[] })).all;
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropFrom(this.#all, ({ ownerId }) => hasLeft(ownerId));
   }
 
   /** The newest first. */

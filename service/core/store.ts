@@ -12,6 +12,7 @@ import {
 import { writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { Refusal, type StoredFile } from './area.ts';
+import { jsonBytes } from './json-bytes.ts';
 
 /** Taken at the start: a stopped clock would stop the saving too. */
 const { setTimeout: startTimer } = globalThis;
@@ -40,7 +41,8 @@ export class Store {
   readonly #files: string;
   readonly #log: (line: string) => void;
   readonly #sections: Record<string, object>;
-  #saved = '';
+  /** What stands in the file. */
+  #saved: Buffer = Buffer.alloc(0);
   #state: 'open' | 'closed' | 'lost' = 'open';
   /** The writing that has yet to begin, for all who have changed something since the last one began. */
   #next: Promise<void> | undefined;
@@ -72,9 +74,9 @@ export class Store {
 
   #load(): Record<string, object> {
     if (!existsSync(this.#file)) return {};
-    this.#saved = readFileSync(this.#file, 'utf8');
+    this.#saved = readFileSync(this.#file);
     try {
-      const data: unknown = JSON.parse(this.#saved);
+      const data: unknown = JSON.parse(this.#saved.toString());
       if (typeof data === 'object' && data !== null && !Array.isArray(data)) return { ...data };
     } catch {
       // told below
@@ -125,12 +127,12 @@ export class Store {
     const removed = [...this.#removed];
     const file = this.#newFile();
     try {
-      const text = JSON.stringify(this.#sections);
-      if (text !== this.#saved) {
-        await writeFile(file, text);
+      const bytes = this.#bytes();
+      if (!bytes.equals(this.#saved)) {
+        await writeFile(file, bytes);
         if (this.#state === 'open') renameSync(file, this.#file);
       }
-      this.#saved = text;
+      this.#saved = bytes;
     } catch (error) {
       this.#lose(error);
     }
@@ -142,6 +144,10 @@ export class Store {
     rmSync(file, { force: true });
     // A store that was closed meanwhile has written all of this and more.
     if (this.#state === 'lost') throw notSaved();
+  }
+
+  #bytes(): Buffer {
+    return jsonBytes(this.#sections, Math.ceil(this.#saved.length * 1.1));
   }
 
   /** Each writing has its own: one that comes to nothing may still go on while the next one begins. */
@@ -168,7 +174,7 @@ export class Store {
     if (this.#state === 'open') {
       const file = this.#newFile();
       try {
-        writeFileSync(file, JSON.stringify(this.#sections));
+        writeFileSync(file, this.#bytes());
         renameSync(file, this.#file);
         this.#state = 'closed';
         this.#drop([...this.#removed]);

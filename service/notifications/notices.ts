@@ -76,18 +76,30 @@ export class Notices {
 
   /** Newest first. */
   of(userId: number, kinds?: readonly Kind[]): Notice[] {
-    const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
-    return [...this.#deedsFor(userId), ...reminders, ...this.#alerts.noticesFor(userId)]
-      .filter(({ kind }) => !kinds || kinds.includes(kind))
-      .sort((a, b) => b.createdAt - a.createdAt);
+    return this.#since(userId, (kind) => (!kinds || kinds.includes(kind) ? 0 : Infinity)).sort(
+      (a, b) => b.createdAt - a.createdAt,
+    );
   }
 
-  /** What others have done for or with the user. */
-  #deedsFor(userId: number): Notice[] {
+  /** What has come after a moment, which may be another one for each kind. */
+  #since(userId: number, startOf: (kind: Kind) => number): Notice[] {
+    const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
+    return [...this.#deedsFor(userId, startOf), ...reminders, ...this.#alerts.noticesFor(userId)].filter(
+      ({ kind, createdAt }) => createdAt > startOf(kind),
+    );
+  }
+
+  /** What others have done for or with the user. The reactions of years are many: only those that are wanted. */
+  #deedsFor(userId: number, startOf: (kind: Kind) => number): Notice[] {
     const own = this.#works.all.filter((work) => work.ownerId === userId);
+    const [likedSince, keptSince] = [startOf('like'), startOf('favorite')];
     const reactions = own.flatMap(({ id, likes, favorites }) => [
-      ...likes.map((deed) => ({ ...deed, kind: 'like' as const, imageId: id })),
-      ...favorites.map((deed) => ({ ...deed, kind: 'favorite' as const, imageId: id })),
+      ...likes
+        .filter(({ at }) => at > likedSince)
+        .map((deed) => ({ ...deed, kind: 'like' as const, imageId: id })),
+      ...favorites
+        .filter(({ at }) => at > keptSince)
+        .map((deed) => ({ ...deed, kind: 'favorite' as const, imageId: id })),
     ]);
     const follows = this.#follows.followersOf(userId).map((one) => ({ ...one, kind: 'follow' as const }));
     const shares = this.#queues.sharedWith(userId).map(({ queue_id, name, ownerId, members }) => ({
@@ -107,8 +119,8 @@ export class Notices {
     const { read, firstRead } = this.#marks;
     const wanted = this.#accounts.get(userId).preferences.notifications;
     const muted = Object.entries(groups).flatMap(([group, kinds]) => (wanted[group] === false ? kinds : []));
-    return this.of(userId).filter(
-      ({ kind, createdAt }) => !muted.includes(kind) && createdAt > (read[userId]?.[kind] ?? firstRead),
+    return this.#since(userId, (kind) =>
+      muted.includes(kind) ? Infinity : (read[userId]?.[kind] ?? firstRead),
     );
   }
 

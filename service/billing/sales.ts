@@ -10,6 +10,8 @@ import { Members } from './members.ts';
 import type { Order, SalesData } from './order.ts';
 
 const openMinutes = 30;
+/** How many orders that came to nothing are kept for a user. */
+const mostUnpaid = 200;
 /** How late a provider may tell that somebody has paid. */
 const lateMs = 5000;
 
@@ -87,6 +89,9 @@ export class Sales {
       throw new Refusal(409, 'auto_renew_running', '连续包月正在生效，不用再次购买。');
     }
     for (const order of open) order.status = 'CANCELLED';
+    const unpaid = this.ordersOf(userId).filter(({ status }) => status !== 'PAID' && status !== 'REFUNDED');
+    const surplus = new Set(unpaid.slice(0, -mostUnpaid));
+    dropFrom(this.#orders.all, (order) => surplus.has(order));
     return this.#add(userId, purchase, this.#now());
   }
 

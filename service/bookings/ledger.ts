@@ -26,6 +26,9 @@ import {
 } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
 
+/** Of each kind: more than a studio writes down in its life. */
+const mostRecords = 50_000;
+
 /** A reference queue that an order can name; `shared` ones are somebody else's. */
 interface QueueChoice {
   readonly queue_id: number;
@@ -58,7 +61,7 @@ export class Ledger extends RecordBook {
     queues: readonly QueueChoice[],
     now: () => Date,
   ) {
-    super(data, now);
+    super(data, now, mostRecords);
     this.data = data;
     this.card = card;
     this.tags = tags;

@@ -31,6 +31,8 @@ export interface Draft extends Choices {
 }
 
 export const mostDrafts = 50;
+const longestPose = 50_000;
+const mostTags = 500;
 
 /** Pictures are turned by these degrees to the right. */
 export function readRotation(value: unknown): number {
@@ -46,10 +48,14 @@ const readers: { readonly [key in keyof Choices]: (fields: Json) => Choices[key]
   is_ai_artwork: (fields) => readFlag(fields, 'is_ai_artwork'),
   rotation_degrees: (fields) => readRotation(fields.rotation_degrees),
   place_id: (fields) => wholeOf(fields.place_id) ?? null,
-  pose: ({ pose }) => (isJsonObject(pose) ? pose : null),
+  pose: ({ pose }) => {
+    if (!isJsonObject(pose)) return null;
+    if (JSON.stringify(pose).length > longestPose) throw badRequest('动作说明太长了，请缩短后再保存。');
+    return pose;
+  },
   draft_edited: (fields) => readFlag(fields, 'draft_edited'),
   selected_tag_ids: ({ selected_tag_ids: ids }) =>
-    Array.isArray(ids) ? ids.flatMap((id) => wholeOf(id) ?? []) : [],
+    Array.isArray(ids) ? ids.slice(0, mostTags).flatMap((id) => wholeOf(id) ?? []) : [],
 };
 
 /** All pictures that wait to be published. Each is its owner's alone. */

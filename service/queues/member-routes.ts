@@ -18,11 +18,11 @@ export const memberRoutes = ({ queues, members, works, context }: QueueDesk): Ro
 
   const quotaOf = (ownerId: number) => {
     const { pairQueues, groupQueues, groupPeople } = members.limitsOf(ownerId);
-    const sizes = queues.ownedBy(ownerId).map((queue) => queue.members.length);
+    const { pairs, groups } = queues.countOf(ownerId);
     return {
       multi_members: groupPeople,
-      collab: { used: sizes.filter((size) => size === 1).length, limit: pairQueues },
-      multi: { used: sizes.filter((size) => size > 1).length, limit: groupQueues },
+      collab: { used: pairs, limit: pairQueues },
+      multi: { used: groups, limit: groupQueues },
     };
   };
 

@@ -52,6 +52,17 @@ export class QueueBook {
     return this.#data.queues.filter((queue) => queue.members.some((member) => member.userId === userId));
   }
 
+  /** How many of the user's queues count as what: shared ones take no room from the others. */
+  countOf(userId: number): { readonly own: number; readonly pairs: number; readonly groups: number } {
+    const sizes = this.ownedBy(userId).map(({ members }) => members.length);
+    const count = (fits: (size: number) => boolean) => sizes.filter(fits).length;
+    return {
+      own: count((size) => size === 0),
+      pairs: count((size) => size === 1),
+      groups: count((size) => size > 1),
+    };
+  }
+
   /** A queue that the user may use. */
   get(id: number, userId: number): Queue {
     const known = [...this.ownedBy(userId), ...this.sharedWith(userId)];
@@ -67,11 +78,9 @@ export class QueueBook {
     return queue;
   }
 
-  /** Shared queues take no room from the others. */
   add(userId: number, name: string): Queue {
     const { queues: limit } = this.#members.limitsOf(userId);
-    const used = this.ownedBy(userId).filter(({ members }) => members.length === 0).length;
-    if (used >= limit) throw badRequest(`最多建 ${limit} 个例图队列。`, 'queue_limit');
+    if (this.countOf(userId).own >= limit) throw badRequest(`最多建 ${limit} 个例图队列。`, 'queue_limit');
     const data = this.#data;
     const updated_at = this.#context.now().toISOString();
     const queue = { queue_id: ++data.lastId, ownerId: userId, name, members: [], items: [], updated_at };

@@ -142,8 +142,7 @@ function catchUp({ areas, store }: Running): void {
   const hasLeft = areas.find((area) => area.takeLeavers)?.takeLeavers?.();
   if (hasLeft) {
     for (const area of areas) area.forget(hasLeft);
-    // Also when nobody changes anything for days.
-    void store.save();
+    store.saveSoon();
   }
   for (const area of areas) area.sweep?.();
 }

@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
 import {
   existsSync,
@@ -46,6 +47,7 @@ export class Store {
   #state: 'open' | 'closed' | 'lost' = 'open';
   /** The writing that has yet to begin, for all who have changed something since the last one began. */
   #next: Promise<void> | undefined;
+  #isAwaited = false;
   /** Ends when the next writing may begin. */
   #rest: Promise<unknown> = Promise.resolve();
   /** Files that the written data don't name yet, and those that they may still name. */
@@ -103,11 +105,17 @@ export class Store {
    * and at least half of the time is left to requests.
    */
   save(): Promise<void> {
-    if (!this.#next) {
-      this.#next = this.#rest.then(() => this.#write());
-      // Whoever waits is told; others need not listen.
-      this.#next.catch(() => {});
-    }
+    this.#isAwaited = true;
+    return this.#begin();
+  }
+
+  /** For what has come about without a request: what can't be written now stays for later. */
+  saveSoon(): void {
+    this.#begin().catch(() => {});
+  }
+
+  #begin(): Promise<void> {
+    this.#next ??= this.#rest.then(() => this.#write());
     return this.#next;
   }
 
@@ -123,6 +131,8 @@ export class Store {
   }
 
   async #writeChanges(): Promise<void> {
+    const isAwaited = this.#isAwaited;
+    this.#isAwaited = false;
     const fresh = this.#fresh.length;
     const removed = [...this.#removed];
     const file = this.#newFile();
@@ -134,6 +144,8 @@ export class Store {
       }
       this.#saved = bytes;
     } catch (error) {
+      rmSync(file, { force: true });
+      if (!isAwaited) return;
       this.#lose(error);
     }
     if (this.#state === 'open') {
@@ -147,7 +159,9 @@ export class Store {
   }
 
   #bytes(): Buffer {
-    return jsonBytes(this.#sections, Math.ceil(this.#saved.length * 1.1));
+    const bytes = jsonBytes(this.#sections, Math.ceil(this.#saved.length * 1.1));
+    if (bytes.length > constants.MAX_STRING_LENGTH) throw new Error('More than can be read again.');
+    return bytes;
   }
 
   /** Each writing has its own: one that comes to nothing may still go on while the next one begins. */
@@ -199,13 +213,13 @@ export class Store {
   #keep(ending: string, write: (path: string) => void): string {
     if (this.#state !== 'open') throw notSaved();
     const name = `${randomUUID()}.${ending}`;
-    this.#fresh.push(name);
     try {
       write(join(this.#files, name));
     } catch (error) {
-      this.#lose(error);
-      throw notSaved();
+      rmSync(join(this.#files, name), { force: true });
+      throw error;
     }
+    this.#fresh.push(name);
     return name;
   }
 

@@ -102,13 +102,14 @@ export class QueueBook {
     data.queues = data.queues.filter((one) => one !== queue);
   }
 
-  /** A queue goes with its owner, also one that others use. Whoever leaves reads nothing any more, nor through a link of his own. */
+  /** A queue goes with its owner, also one that others use. */
   forget(hasLeft: HasLeft): void {
     const data = this.#data;
     data.queues = data.queues.filter(({ ownerId }) => !hasLeft(ownerId));
     for (const queue of data.queues) this.takeOut(queue, hasLeft);
   }
 
+  /** Whoever leaves reads nothing any more, nor through a link of his own. */
   takeOut({ members, plan }: Queue, isLeaving: HasLeft): void {
     dropFrom(members, ({ userId }) => isLeaving(userId));
     if (plan?.share && isLeaving(plan.share.userId)) plan.share = null;

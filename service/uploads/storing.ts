@@ -79,6 +79,6 @@ export class Storing {
       withdrawFile(store, work.lightingUrl);
     }
     if (!files || !work.picture.hasOriginal) store.removeFile(file);
-    void store.save();
+    store.saveSoon();
   }
 }

@@ -52,7 +52,7 @@ export class Library {
       this.#deleted[work.ownerId] = { until, count: count + 1 };
       works.remove(work);
     }
-    if (over.length > 0) void context.store.save();
+    if (over.length > 0) context.store.saveSoon();
   }
 
   forget(hasLeft: HasLeft): void {

@@ -62,7 +62,7 @@ test('a membership opens what is for members until its last moment', async () =>
 test('the page about membership says how each came to its end, and what is really used', async () => {
   const overviewOf = async (account: string) => (await open(account))('/api/app/v1/billing/overview');
   expect(await overviewOf('13800138000')).toMatchObject({ membership: { title: '免费会员' } });
-  const former = '会员已于11月2日到期，私人图库将于12月2日删除';
+  const former = '11月2日到期，私人图库将于12月2日删除';
   expect(await overviewOf('13800138010')).toMatchObject({
     membership: { title: '会员已到期', subtitle: former },
   });
@@ -74,7 +74,7 @@ test('the page about membership says how each came to its end, and what is reall
   // At a price of before no further month is charged.
   service.pass(20 * 24 * 60);
   const { membership } = (await overviewOf('13800138015')) as { membership: Json };
-  expect(membership.subtitle).toMatch(/^会员已于11月24日到期，连续包月价格已调整，/);
+  expect(membership.subtitle).toMatch(/^11月24日到期，连续包月价格已调整，/);
 
   const { quotas } = (await overviewOf(member)) as { quotas: Json[] };
   expect(quotas.map(({ key, value, used_from }) => [key, value, used_from])).toEqual([

@@ -57,7 +57,7 @@ function standingOf(sales: Sales, userId: number, now: number): string {
   if (sales.members.isMember(userId)) return reason ? `${reason}；到期后${kept}` : '会员权益正在生效';
   const purgeAt = until + libraryGraceDays * day;
   const library = `私人图库${purgeAt > now ? '将' : '已'}于${dayText(purgeAt, now)}删除`;
-  return [`会员已于${dayText(until, now)}到期`, reason, library].filter(Boolean).join('，');
+  return [`${dayText(until, now)}到期`, reason, library].filter(Boolean).join('，');
 }
 
 function membershipOf(sales: Sales, userId: number, now: number): Json {

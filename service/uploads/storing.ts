@@ -70,6 +70,11 @@ export class Storing {
     const found = store.findFile(file);
     const files =
       found && !failsToStore(faults) ? await drawSizes(store, found, work.picture).catch(() => null) : null;
+    if (!this.#waiting.includes(one)) {
+      // Its maker has left meanwhile.
+      for (const name of Object.values(files ?? {})) store.removeFile(name);
+      return;
+    }
     if (files) {
       const original = work.picture.hasOriginal ? { original: file } : {};
       this.#works.all.push({ ...work, picture: { ...work.picture, files: { ...files, ...original } } });

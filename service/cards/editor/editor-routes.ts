@@ -1,4 +1,4 @@
-import { badRequest, get, post, type Route } from '../../core/area.ts';
+import { badRequest, get, type Handler, post, type Route } from '../../core/area.ts';
 import { RepeatedSaves } from '../../core/repeated-saves.ts';
 import type { CardDesk } from '../shown-card.ts';
 import { styleRoutes } from '../styles/style-routes.ts';
@@ -19,16 +19,15 @@ export function editorRoutes(desk: CardDesk): Route[] {
   const saves = new RepeatedSaves();
   const uploads = new Uploads(desk.context);
   /** Whatever a change brings, the card stays one that people can load. */
-  const withLimit = (route: Route): Route => ({
-    ...route,
-    handler: (call) => {
-      const size = [call.body, book.of(call.userId)].map((one) => JSON.stringify(one).length);
-      if (route.method === 'POST' && size[0]! + size[1]! > largestCard) {
-        throw badRequest('卡片内容太多了，请先删掉一些。');
-      }
+  const withLimit = (route: Route): Route => {
+    if (route.method !== 'POST') return route;
+    const handler: Handler = (call) => {
+      const size = JSON.stringify([book.of(call.userId), call.body]).length;
+      if (size > largestCard) throw badRequest('卡片内容太多了，请先删掉一些。');
       return route.handler(call);
-    },
-  });
+    };
+    return { ...route, handler };
+  };
   const routes: Route[] = [
     get('/api/creator/page', ({ userId }) => describeEditor(desk, userId)),
     post('/api/creator/page', ({ userId, body }) => {

@@ -13,5 +13,6 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'node20',
     reportCompressedSize: false,
+    rolldownOptions: { checks: { bundlerTimings: false } },
   },
 });

@@ -34,6 +34,8 @@ test('an uploaded picture is served without what the camera wrote, and nothing e
   expect((await sharp(picture).metadata()).exif?.length).toBeGreaterThan(0);
   const { avatar_url } = (await upload(picture)).json;
   expect((await upload(new Uint8Array(100))).status).toBe(400);
+  const tooLarge = sharp({ create: { width: 5000, height: 4000, channels: 3, background: 'red' } });
+  expect((await upload(await tooLarge.jpeg().toBuffer())).json.message).toContain('1600 万像素');
 
   const served = await fetch(`${service.base}${avatar_url}`);
   expect(served.headers.get('content-type')).toBe('image/jpeg');

@@ -1,4 +1,5 @@
 import { type CreateArea, get, notFound, openGet, RawReply, type StoredFile } from './core/area.ts';
+import { nothingToForget } from './core/leavers.ts';
 import { OpenPictures } from './works/open-pictures.ts';
 import { untouchedFile } from './works/uploaded-picture.ts';
 
@@ -10,6 +11,7 @@ export const createImages: CreateArea = (context) => {
   const pictures = new OpenPictures(context);
 
   return {
+    forget: nothingToForget,
     routes: [
       get('/images/storage/:id/file', async ({ params: { id = '' }, userId }) => {
         const work = pictures.workWith(id);

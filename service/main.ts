@@ -15,8 +15,8 @@ import {
   type ServiceContext,
 } from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
-import { readBody } from './core/read-call.ts';
-import { Store } from './core/store.ts';
+import { type Body, readBody } from './core/read-call.ts';
+import { isDiskFull, notSaved, Store } from './core/store.ts';
 
 export interface ServiceOptions {
   /** Where its data file and uploaded files lie. */
@@ -35,30 +35,53 @@ export interface LocalService {
   readonly handle: (request: IncomingMessage, response: ServerResponse) => void;
   /** May be changed while the service runs. */
   readonly faults: Fault[];
-  readonly close: () => void;
+  /** Ends once all data are written. */
+  readonly close: () => Promise<void>;
+}
+
+/** The data in use, with the areas that work on them. */
+interface Running {
+  readonly store: Store;
+  readonly areas: readonly Area[];
 }
 
 export function createService(options: ServiceOptions): LocalService {
   const log = options.log ?? console.log;
-  const store = new Store(options.dataFolder, log);
-  const switches: Record<string, unknown> = {};
   const faults = options.faults ?? [];
-  const context: ServiceContext = {
-    store,
-    now: options.now ?? (() => new Date()),
-    log,
-    switches,
-    faults,
-    release: options.release,
+
+  const open = (): Running => {
+    const store = new Store(options.dataFolder, log);
+    const switches: Record<string, unknown> = {};
+    const context: ServiceContext = {
+      store,
+      now: options.now ?? (() => new Date()),
+      log,
+      switches,
+      faults,
+      release: options.release,
+    };
+    const made = areas.map((create) => create(context));
+    Object.assign(switches, ...made.map((area) => area.switches ?? {}), options.switches);
+    return { store, areas: made };
   };
-  const made = areas.map((create) => create(context));
-  Object.assign(switches, ...made.map((area) => area.switches ?? {}), options.switches);
+  let running = open();
+  running.store.clearUnfinished();
+
+  const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
+    const content = await readBody(request, folder);
+    // What a lost store holds is in the memory of its areas too: all of them begin anew.
+    if (running.store.isLost) running = open();
+    const { store } = running;
+    const reply = await answer(running, request, content).catch((error: unknown) => refusal(error, log));
+    if (request.method !== 'GET') await store.save();
+    else if (store.isLost) throw notSaved();
+    return reply;
+  };
 
   const handle = async (request: IncomingMessage, response: ServerResponse) => {
     if (applyFault(faults, request, response)) return;
-    const folder = join(store.incoming, randomUUID());
-    const reply = await answer(made, request, folder).catch((error: unknown) => refusal(error, log));
-    if (request.method !== 'GET') store.save();
+    const folder = join(running.store.incoming, randomUUID());
+    const reply = await carryOut(request, folder).catch((error: unknown) => refusal(error, log));
     await rm(folder, { recursive: true, force: true });
     await send(response, reply);
   };
@@ -70,7 +93,7 @@ export function createService(options: ServiceOptions): LocalService {
         response.destroy();
       });
     },
-    close: () => store.close(),
+    close: () => running.store.close(),
   };
 }
 
@@ -89,17 +112,16 @@ async function send(response: ServerResponse, { status, headers, body }: RawRepl
   });
 }
 
-/** Files that come with the request lie in the folder meanwhile. */
-async function answer(made: readonly Area[], request: IncomingMessage, folder: string): Promise<RawReply> {
+async function answer(running: Running, request: IncomingMessage, { body, files }: Body): Promise<RawReply> {
   const url = new URL(`http://service${request.url}`);
   const path = url.pathname;
-  const { body, files } = await readBody(request, folder);
+  const made = running.areas;
   const found = findRoute(made, request.method ?? 'GET', path);
   if (!found) throw new Refusal(404, 'not_found', '页面不存在。');
   const headers = Object.fromEntries(
     Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]),
   );
-  for (const area of made) area.catchUp?.();
+  catchUp(running);
   const caller = made.find((area) => area.authenticate)?.authenticate?.(headers);
   if (!caller && !found.route.open) throw new Refusal(401, 'login_required', '请先登录。');
   const call: Call = {
@@ -115,6 +137,17 @@ async function answer(made: readonly Area[], request: IncomingMessage, folder: s
   if (!found.route.open) for (const area of made) area.admit?.(call);
   const result = await found.route.handler(call);
   return result instanceof RawReply ? result : json(200, { ok: true, ...result });
+}
+
+/** What has come about by time alone counts for all areas before a request does. */
+function catchUp({ areas, store }: Running): void {
+  for (const area of areas) area.catchUp?.();
+  const hasLeft = areas.find((area) => area.takeLeavers)?.takeLeavers?.();
+  if (hasLeft) {
+    for (const area of areas) area.forget(hasLeft);
+    store.saveSoon();
+  }
+  for (const area of areas) area.sweep?.();
 }
 
 function findRoute(made: readonly Area[], method: string, path: string) {
@@ -161,6 +194,7 @@ function refusal(error: unknown, log: (line: string) => void): RawReply {
       ...error.details,
     });
   }
+  if (isDiskFull(error)) return refusal(notSaved(), log);
   log(`Unexpected failure: ${error instanceof Error ? error.stack : error}`);
   return json(500, { ok: false, code: 'server_error', message: '服务暂时出错，请稍后再试。' });
 }

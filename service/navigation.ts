@@ -1,5 +1,6 @@
 import { Members } from './billing/members.ts';
 import { badRequest, type CreateArea, type Json, openGet, post, Refusal } from './core/area.ts';
+import { dropUsers } from './core/leavers.ts';
 import { textsOf } from './core/values.ts';
 import { type MiniApp, miniApps } from './mini-apps.ts';
 
@@ -72,6 +73,7 @@ export const createNavigation: CreateArea = (context) => {
   const layouts = context.store.section<Record<string, Layout>>('navigation', () => ({}));
   return {
     switches: { native_miniapps: true },
+    forget: (hasLeft) => dropUsers(layouts, hasLeft),
     routes: [
       openGet('/api/app/v1/nav', ({ userId }) => replyOf(members.isMember(userId), layouts[userId])),
       post('/api/app/v1/nav', ({ userId, body }) => {

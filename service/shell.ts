@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { appVersion } from '../src/net/app-version.ts';
 import { serviceAddress } from './core/address.ts';
 import { type AppRelease, type CreateArea, notFound, openGet, RawReply } from './core/area.ts';
+import { nothingToForget } from './core/leavers.ts';
 
 /** What a guest reads when something needs an account. */
 const guestPrompts = {
@@ -37,6 +38,7 @@ function announce({ version, file, announced }: AppRelease) {
 
 /** What the app asks for before anything else. */
 export const createShell: CreateArea = ({ switches, release }) => ({
+  forget: nothingToForget,
   routes: [
     openGet('/api/app/v1/bootstrap', () => ({
       features: switches,

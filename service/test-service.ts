@@ -81,7 +81,7 @@ export async function startService(options: Partial<ServiceOptions> = {}) {
     lastCode: () =>
       /验证码 (\d{6})/.exec(messages.findLast((line) => line.includes('验证码 ')) ?? '')?.[1] ?? '',
     close: async ({ keepData = false } = {}) => {
-      service.close();
+      await service.close();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
       if (!keepData) rmSync(dataFolder, { recursive: true, force: true });

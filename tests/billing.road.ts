@@ -104,5 +104,5 @@ test('a refund whose answer was lost goes out once and shows at once', async () 
   await app.getByTestId('billing-tab-history').click();
   await rows(app).getByText('已退 ¥25.00').waitFor();
   await app.getByTestId('billing-tab-account').click();
-  await app.getByTestId('billing-member-title').getByText('免费会员').waitFor();
+  await app.getByTestId('billing-member-title').getByText('会员已到期').waitFor();
 });

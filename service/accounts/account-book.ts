@@ -1,4 +1,5 @@
 import { notFound, type ServiceContext } from '../core/area.ts';
+import { dropFrom } from '../core/lists.ts';
 import { type Account, newAccount, type Phone } from './account.ts';
 import type { Target } from './codes.ts';
 import { sampleAccounts } from './samples.ts';
@@ -34,14 +35,17 @@ export class AccountBook {
     for (const one of this.#data.accounts) Object.assign(one, newAccount(one.id, one.createdAt, one));
   }
 
-  /** Those whose deletion has come due are gone for good. */
-  get all(): Account[] {
+  get all(): readonly Account[] {
+    return this.#data.accounts;
+  }
+
+  /** Takes out those whose deletion has come due: they are gone for good. */
+  removeLeavers(): Account[] {
     const now = this.#context.now().getTime();
     const isDue = (one: Account) => one.deletionAskedAt !== null && deletionDueAt(one.deletionAskedAt) <= now;
-    if (this.#data.accounts.some(isDue)) {
-      this.#data.accounts = this.#data.accounts.filter((one) => !isDue(one));
-    }
-    return this.#data.accounts;
+    const leavers = this.#data.accounts.filter(isDue);
+    if (leavers.length > 0) dropFrom(this.#data.accounts, isDue);
+    return leavers;
   }
 
   find(id: number): Account | undefined {

@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
@@ -85,6 +85,20 @@ test('a recovery goes on with the code whose answer was lost', async () => {
   const code = service.lastCode();
   const { flow_token } = await send();
   expect((await auth('recover/verify', { flow_token, code })).status).toBe(200);
+});
+
+test('whoever asks for help without an account can neither fill the data nor keep others from asking', async () => {
+  const ask = (note: string) =>
+    service.call('POST', '/api/app/v1/auth/recover/manual', {
+      body: { dial_code: '86', phone: '13800138000', email: '', contact: 'QQ 10001', note },
+    });
+  expect((await ask('长'.repeat(2001))).json.message).toBe('补充说明最多 2000 个字。');
+  // One character for the eye, a hundred thousand for the disk.
+  expect((await ask(`e${'\u0301'.repeat(100_000)}`)).status).toBe(400);
+  const notes = Array.from({ length: 120 }, (_, index) => `第 ${index} 次`);
+  for (const note of notes) expect((await ask(note)).status).toBe(200);
+  const data = JSON.parse(readFileSync(join(service.dataFolder, 'service.json'), 'utf8'));
+  expect(data.recoveryRequests.map((one: Json) => one.note)).toEqual(notes.slice(-100));
 });
 
 test('a recovered password ends every older session', async () => {

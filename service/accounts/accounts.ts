@@ -1,13 +1,14 @@
-import { type CreateArea, Refusal } from '../core/area.ts';
+import type { CreateArea } from '../core/area.ts';
 import { activeRegionRoutes } from './active-regions.ts';
-import { appealRoutes } from './appeals.ts';
+import { appealRoutes, forgetAppeals } from './appeals.ts';
 import { consentRoutes } from './consents.ts';
 import { contactRoutes } from './contact.ts';
 import { AccountDesk } from './desk.ts';
 import { checkGates } from './gates.ts';
+import { createLeaverSearch } from './leaver-search.ts';
 import { profileRoutes } from './profile.ts';
 import { recoveryRoutes } from './recovery.ts';
-import { reportRoutes } from './reports.ts';
+import { forgetReports, reportRoutes } from './reports.ts';
 import { securityRoutes } from './security.ts';
 import { settingsRoutes } from './settings.ts';
 import { setupRoutes } from './setup.ts';
@@ -45,10 +46,13 @@ export const createAccounts: CreateArea = (context) => {
       const token = /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1];
       const cookie = /(?:^|; )tavlo_web=([\w-]+)/.exec(headers.cookie ?? '')?.[1];
       const session = token ? desk.sessions.byAccess(token) : cookie && desk.sessions.byWebCookie(cookie);
-      if (!session) return undefined;
-      const isKnown = desk.book.find(session.userId) !== undefined;
-      if (token && !isKnown) throw new Refusal(401, 'session_revoked', '账号已注销。');
-      return isKnown ? { userId: session.userId, sessionId: session.id } : undefined;
+      return session ? { userId: session.userId, sessionId: session.id } : undefined;
+    },
+    takeLeavers: createLeaverSearch(desk),
+    forget: (hasLeft) => {
+      desk.sessions.forget(hasLeft);
+      forgetAppeals(desk, hasLeft);
+      forgetReports(desk, hasLeft);
     },
     admit: (call) => checkGates(desk.of(call), call, desk.now),
   };

@@ -1,5 +1,7 @@
 import { badRequest, type Call, type Json, openGet, openPost, Refusal, type Route } from '../core/area.ts';
-import { lengthOf, textOf, trimmed } from '../core/values.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { addNewest, dropFrom } from '../core/lists.ts';
+import { isLonger, textOf, trimmed } from '../core/values.ts';
 import type { WorkBook } from '../works/work-book.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
@@ -26,6 +28,8 @@ interface Token {
 }
 
 const replyDays = 3;
+/** Of one user. */
+const mostTokens = 10;
 const longestStatement = 1000;
 const longestAttachment = 300;
 const hour = 60 * 60_000;
@@ -64,6 +68,11 @@ export const appealStore = ({ context, now }: AccountDesk) =>
     };
     return { tokens: [] as Token[], appeals: [decided] };
   });
+
+export function forgetAppeals(desk: AccountDesk, hasLeft: HasLeft): void {
+  const { tokens, appeals } = appealStore(desk);
+  for (const list of [tokens, appeals]) dropFrom<Token | Appeal>(list, ({ userId }) => hasLeft(userId));
+}
 
 export const listedAppeal = (appeal: Appeal): Json => ({
   id: appeal.id,
@@ -143,8 +152,8 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
     }
     const statement = trimmed(call.body.statement);
     const attachment = trimmed(call.body.attachment_url);
-    if (lengthOf(statement) < 5) throw badRequest('请写清申诉理由，至少 5 个字。');
-    if (lengthOf(statement) > longestStatement) throw badRequest(`申诉说明最多 ${longestStatement} 个字。`);
+    if (!isLonger(statement, 4)) throw badRequest('请写清申诉理由，至少 5 个字。');
+    if (isLonger(statement, longestStatement)) throw badRequest(`申诉说明最多 ${longestStatement} 个字。`);
     if (attachment && (!/^https?:\/\/\S+$/.test(attachment) || attachment.length > longestAttachment)) {
       throw badRequest('附件链接不正确。');
     }
@@ -172,8 +181,9 @@ export const appealRoutes = (desk: AccountDesk): Route[] => {
       const account = accountBySignIn(desk, trimmed(email), textOf(dial_code), textOf(password));
       if (!account.banned) throw badRequest('账号状态正常，请正常登录后再申诉。');
       const token = newToken();
+      const fresh = { hash: hashOf(token), userId: account.id, until: desk.now + hour };
       store.tokens = store.tokens.filter((one) => one.until > desk.now);
-      store.tokens.push({ hash: hashOf(token), userId: account.id, until: desk.now + hour });
+      addNewest(store.tokens, fresh, mostTokens, ({ userId }) => userId === account.id);
       return { appeal_token: token };
     }),
 

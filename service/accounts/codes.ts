@@ -1,5 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import { Refusal, type ServiceContext } from '../core/area.ts';
+import { addNewest, dropFrom, putNewest } from '../core/lists.ts';
 import type { Phone } from './account.ts';
 
 const minute = 60_000;
@@ -8,6 +9,8 @@ const codeLifetime = 10 * minute;
 const flowLifetime = 30 * minute;
 const triesAllowed = 5;
 const sendsAnHour = 6;
+/** Anybody can ask for codes, for any address. */
+const mostKept = 2000;
 
 /** Where a code goes. */
 export type Target = { readonly phone: Phone } | { readonly email: string };
@@ -77,9 +80,9 @@ export class Codes {
       const code = purpose === 'recover' ? 'recover_blocked' : 'send_blocked';
       throw new Refusal(429, code, '验证码发送次数过多，请一小时后再试。');
     }
-    this.#data.sends[name] = [...sends, this.#now];
+    putNewest(this.#data.sends, name, [...sends, this.#now], mostKept);
     const code = instead ? '' : String(randomInt(1_000_000)).padStart(6, '0');
-    this.#data.sent[`${purpose} ${name}`] = { code, sentAt: this.#now, wrong: 0 };
+    putNewest(this.#data.sent, `${purpose} ${name}`, { code, sentAt: this.#now, wrong: 0 }, mostKept);
     const text = instead ?? `验证码 ${code}，10 分钟内有效，请勿告诉他人。`;
     this.#context.log(`${'phone' in target ? '短信' : '邮件'}（${name}）：【Tavlo】${text}`);
   }
@@ -112,11 +115,20 @@ export class Codes {
     delete this.#data.sent[key];
   }
 
+  forget(addresses: ReadonlySet<string>): void {
+    const { sent, sends, flows } = this.#data;
+    for (const section of [sent, sends]) {
+      const known = Object.keys(section).filter((key) => addresses.has(key.replace(/^[a-z]+ /, '')));
+      for (const key of known) delete section[key];
+    }
+    dropFrom(flows, ({ target }) => addresses.has(addressOf(target)));
+  }
+
   openFlow(purpose: Purpose, target: Target): Flow {
     const token = randomBytes(24).toString('base64url');
     const flow = { token, purpose, target, until: this.#now + flowLifetime, verified: false };
     this.#data.flows = this.#data.flows.filter((one) => one.until > this.#now);
-    this.#data.flows.push(flow);
+    addNewest(this.#data.flows, flow, mostKept);
     return flow;
   }
 

@@ -1,6 +1,6 @@
 import { randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { badRequest, Refusal } from '../core/area.ts';
-import { lengthOf } from '../core/values.ts';
+import { isLonger } from '../core/values.ts';
 import type { Account } from './account.ts';
 
 const triesAllowed = 5;
@@ -23,8 +23,8 @@ const isPassword = (stored: StoredPassword, password: string): boolean =>
 
 /** Refuses what may not become a password; each form states its own least length. */
 export function checkNewPassword(password: string, least: number): void {
-  const length = lengthOf(password);
-  if (length < least || length > 128) throw badRequest(`密码需要 ${least}–128 位。`, 'password_invalid');
+  if (!isLonger(password, least - 1) || isLonger(password, 128))
+    throw badRequest(`密码需要 ${least}–128 位。`, 'password_invalid');
   if (password !== password.trim()) throw badRequest('密码首尾不能有空格。', 'password_invalid');
   if (new Set(password).size < 4) throw badRequest('密码太简单，请换一个。', 'password_invalid');
 }

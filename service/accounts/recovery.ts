@@ -1,10 +1,29 @@
 import { badRequest, type Json, openGet, openPost, type Route } from '../core/area.ts';
+import { addNewest, dropFrom } from '../core/lists.ts';
+import { readText } from '../core/read-fields.ts';
+import type { Store } from '../core/store.ts';
 import { textOf, trimmed } from '../core/values.ts';
 import { maskedTarget } from './codes.ts';
 import type { AccountDesk } from './desk.ts';
 import { checkNewPassword, storePassword } from './passwords.ts';
 import { dialCodes, readTarget } from './read-target.ts';
 import { openSession } from './sign-in.ts';
+
+/** For somebody to look at. */
+interface Request {
+  readonly phone: string;
+  readonly email: string;
+  readonly contact: string;
+  readonly note: string;
+  readonly at: number;
+}
+
+/** Anybody can make them. */
+const mostRequests = 100;
+const requestsOf = (store: Store) => store.section<Request[]>('recoveryRequests', () => []);
+
+export const forgetRequests = (store: Store, addresses: ReadonlySet<string>): void =>
+  dropFrom(requestsOf(store), ({ phone, email }) => addresses.has(phone) || addresses.has(email));
 
 function resetPassword(desk: AccountDesk, body: Json): Json {
   const token = textOf(body.flow_token);
@@ -47,15 +66,17 @@ export const recoveryRoutes = (desk: AccountDesk): Route[] => [
   openPost('/api/app/v1/auth/recover/reset', ({ body }) => resetPassword(desk, body)),
 
   openPost('/api/app/v1/auth/recover/manual', ({ body }) => {
+    const text = (key: string, label: string, most: number) => readText(body, key, label, most).trim();
+    const phone = text('phone', '手机号', 20);
     const request = {
-      phone: trimmed(body.phone) && `+${trimmed(body.dial_code)} ${trimmed(body.phone)}`,
-      email: trimmed(body.email),
-      contact: trimmed(body.contact),
-      note: trimmed(body.note),
+      phone: phone && `+${text('dial_code', '国家或地区', 20)} ${phone}`,
+      email: text('email', '邮箱', 254),
+      contact: text('contact', '联系方式', 200),
+      note: text('note', '补充说明', 2000),
     };
     if (!request.phone && !request.email) throw badRequest('请填写账号绑定的手机号或邮箱。');
     if (!request.contact) throw badRequest('请填写现在能联系到你的方式。');
-    desk.context.store.section<object[]>('recoveryRequests', () => []).push({ ...request, at: desk.now });
+    addNewest(requestsOf(desk.context.store), { ...request, at: desk.now }, mostRequests);
     return {};
   }),
 ];

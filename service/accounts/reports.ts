@@ -1,5 +1,7 @@
 import { badRequest, get, type Json, notFound, post, Refusal, type Route } from '../core/area.ts';
-import { lengthOf, textOf, trimmed } from '../core/values.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { addNewest, dropFrom } from '../core/lists.ts';
+import { isLonger, textOf, trimmed } from '../core/values.ts';
 import { appealStore, listedAppeal, noticeOf, utcText } from './appeals.ts';
 import type { AccountDesk } from './desk.ts';
 
@@ -15,6 +17,9 @@ interface Report {
 }
 
 const longestDescription = 500;
+const longestId = 100;
+/** Of one user. */
+const mostReports = 200;
 
 const common = [
   { id: 'infringement', label: '侵权或盗图' },
@@ -25,8 +30,17 @@ const common = [
 const reasons = [...common, { id: 'ai', label: 'AI 作品未标注' }, { id: 'other', label: '其他' }];
 const cardReasons = [...common, { id: 'impersonation', label: '冒充他人' }, { id: 'other', label: '其他' }];
 
+const reportsOf = ({ context }: AccountDesk) => context.store.section<Report[]>('reports', () => []);
+
+/** Also what others have reported about them: it names them. */
+export function forgetReports(desk: AccountDesk, hasLeft: HasLeft): void {
+  const isAbout = ({ type, targetId }: Report) => type === 'user' && hasLeft(Number(targetId));
+  dropFrom(reportsOf(desk), (report) => hasLeft(report.userId) || isAbout(report));
+}
+
 /** How the report names what it is about. */
 function labelOf(desk: AccountDesk, type: string, id: string): string {
+  if (id.length > longestId) throw badRequest('不能举报这个内容。');
   if (type === 'user') {
     const account = desk.book.find(Number(id));
     if (!account) throw notFound('用户不存在。');
@@ -38,7 +52,7 @@ function labelOf(desk: AccountDesk, type: string, id: string): string {
 }
 
 export const reportRoutes = (desk: AccountDesk): Route[] => {
-  const reports = desk.context.store.section<Report[]>('reports', () => []);
+  const reports = reportsOf(desk);
   const appeals = appealStore(desk);
 
   return [
@@ -56,16 +70,17 @@ export const reportRoutes = (desk: AccountDesk): Route[] => {
       const reason = known.find(({ id }) => id === body.reason);
       if (!reason) throw badRequest('请选择举报原因。');
       const description = textOf(body.description);
-      if (lengthOf(description) > longestDescription) {
+      if (isLonger(description, longestDescription)) {
         throw badRequest(`补充说明最多 ${longestDescription} 个字。`);
       }
       if (type === 'user' && Number(targetId) === userId) throw badRequest('不能举报自己。');
       if (reports.some((one) => one.userId === userId && one.type === type && one.targetId === targetId)) {
         throw new Refusal(409, 'already_reported', '你已经举报过，我们正在处理。');
       }
-      const id = 700 + reports.length + 1;
+      const id = Math.max(700, ...reports.map((one) => one.id)) + 1;
       const createdAt = desk.now;
-      reports.push({ id, userId, type, targetId, label, reason: reason.label, description, createdAt });
+      const report = { id, userId, type, targetId, label, reason: reason.label, description, createdAt };
+      addNewest(reports, report, mostReports, (one) => one.userId === userId);
       return { message: '已收到举报，我们会尽快处理。' };
     }),
 

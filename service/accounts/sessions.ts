@@ -1,5 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { type Json, Refusal, type ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { addNewest } from '../core/lists.ts';
 import { textOf } from '../core/values.ts';
 import { sampleSessions } from './samples.ts';
 
@@ -8,6 +10,10 @@ const day = 24 * 60 * minute;
 const accessSeconds = 3600;
 const refreshLifetime = 60 * day;
 const codeLifetime = minute;
+/** Of one user, ended ones included. */
+const mostSessions = 100;
+/** Of one session: more are only asked for by something that has gone wrong. */
+const mostTokens = 100;
 
 export interface Device {
   readonly type: 'phone' | 'tablet' | 'desktop';
@@ -90,7 +96,7 @@ export class Sessions {
       ended: '',
     };
     this.#data.sessions = this.#data.sessions.filter((one) => one.refresh.until > this.#now);
-    this.#data.sessions.push(session);
+    addNewest(this.#data.sessions, session, mostSessions, (one) => one.userId === userId);
     return this.#handOut(session);
   }
 
@@ -98,9 +104,9 @@ export class Sessions {
     const access = newToken();
     const refresh = newToken();
     const now = this.#now;
-    session.access = session.access.filter((one) => one.until > now - day);
+    session.access = session.access.filter((one) => one.until > now - day).slice(1 - mostTokens);
     session.access.push({ hash: hashOf(access), until: now + accessSeconds * 1000 });
-    session.spentRefresh = [...session.spentRefresh.slice(-99), session.refresh.hash];
+    session.spentRefresh = [...session.spentRefresh.slice(1 - mostTokens), session.refresh.hash];
     session.refresh = { hash: hashOf(refresh), until: now + refreshLifetime };
     session.replaced = replaced;
     return {
@@ -185,12 +191,21 @@ export class Sessions {
     return chosen.length;
   }
 
+  /** Nothing stays of them but what tells their devices why they are signed out. */
+  forget(hasLeft: HasLeft): void {
+    const device: Device = { type: 'phone', os: '', browser: '', location: '' };
+    this.#data.sessions = this.#data.sessions.map((session) => {
+      if (!hasLeft(session.userId)) return session;
+      return { ...session, userId: 0, device, web: [], webCodes: [], ended: session.ended || '账号已注销。' };
+    });
+  }
+
   /** A code that signs the web pages in, once and soon. */
   issueWebCode(id: number): string {
     const session = this.#data.sessions.find((one) => one.id === id);
     if (!session) throw ended('app_token_invalid', '登录信息已失效，请重新登录。');
     const code = newToken();
-    session.webCodes = session.webCodes.filter((one) => one.until > this.#now);
+    session.webCodes = session.webCodes.filter((one) => one.until > this.#now).slice(1 - mostTokens);
     session.webCodes.push({ hash: hashOf(code), until: this.#now + codeLifetime });
     return code;
   }

@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { pictureSuffix } from '../../src/images/picture-kind.ts';
 import { badRequest, type Call, get, type Json, patch, post, type Route } from '../core/area.ts';
-import { openAddress, withdrawFile, withoutTraces } from '../core/picture-files.ts';
-import { lengthOf, trimmed } from '../core/values.ts';
+import { openAddress, typeOfPicture, withdrawFile, withoutTraces } from '../core/picture-files.ts';
+import { isLonger, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import type { AccountDesk } from './desk.ts';
 import { readGender, readIdentities, readNickname } from './setup.ts';
@@ -12,6 +12,8 @@ const notificationKinds = ['engagement', 'follows', 'announcements', 'weather_al
 const missingKinds = ['weather_alerts', 'weather_morning'];
 const languages = ['zh', 'ja', 'en', 'ko'];
 const mostAvatarBytes = 10 * 1024 * 1024;
+/** The app sends a small square. */
+const mostAvatarPixels = 16_000_000;
 
 const settingsOf = ({ preferences, gender, bio, identities }: Account): Json => ({
   settings: {
@@ -39,7 +41,7 @@ const asSwitch = (value: unknown): boolean => {
 const savers: Record<string, (account: Account, value: unknown) => void> = {
   bio: (account, value) => {
     const bio = trimmed(value);
-    if (lengthOf(bio) > 80) throw badRequest('简介最多 80 个字符。');
+    if (isLonger(bio, 80)) throw badRequest('简介最多 80 个字符。');
     account.bio = bio;
   },
   gender: (account, value) => {
@@ -74,6 +76,8 @@ export async function saveAvatar(desk: AccountDesk, call: Call): Promise<Json> {
   if (file && file.size > mostAvatarBytes) throw badRequest('头像不能超过 10 MB。');
   const kind = file && pictureSuffix(await readFile(file.path));
   if (!kind || !avatarKinds.includes(kind)) throw badRequest('请选择 JPG、PNG 或 WebP 图片。');
+  if ((await typeOfPicture(file)).pixels > mostAvatarPixels)
+    throw badRequest('头像太大，不能超过 1600 万像素。');
   const { bytes, ending } = await withoutTraces(file);
   const account = desk.of(call);
   const { store } = desk.context;

@@ -1,5 +1,5 @@
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
-import { lengthOf, textsOf, trimmed } from '../core/values.ts';
+import { isLonger, textsOf, trimmed } from '../core/values.ts';
 import type { Account } from './account.ts';
 import { agreementToken, currentAgreements, openAgreements } from './agreements.ts';
 import type { AccountDesk } from './desk.ts';
@@ -35,7 +35,7 @@ export function readIdentities(value: unknown): string[] {
 
 export function readNickname(value: unknown): string {
   const name = trimmed(value);
-  if (lengthOf(name) < 2 || lengthOf(name) > 40) throw badRequest('昵称需要 2–40 个字符。');
+  if (!isLonger(name, 1) || isLonger(name, 40)) throw badRequest('昵称需要 2–40 个字符。');
   return name;
 }
 

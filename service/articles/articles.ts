@@ -1,4 +1,5 @@
 import { type CreateArea, openGet } from '../core/area.ts';
+import { nothingToForget } from '../core/leavers.ts';
 import { idOf, wholeOf } from '../core/read-fields.ts';
 import { Editorial } from './editorial.ts';
 
@@ -8,6 +9,7 @@ const perPage = 6;
 export const createArticles: CreateArea = (context) => {
   const editorial = new Editorial(context);
   return {
+    forget: nothingToForget,
     routes: [
       openGet('/api/app/v1/articles', ({ query }) => {
         const page = Math.max(wholeOf(query.get('page')) ?? 1, 1);

@@ -1,5 +1,6 @@
 import type { Json } from '../core/area.ts';
 import { wholeOf } from '../core/read-fields.ts';
+import { dayText } from './day-text.ts';
 import { type Limits, limits, type Members } from './members.ts';
 import { renewalDays } from './overview.ts';
 
@@ -9,14 +10,6 @@ const quotasOf = ({ queues, queuePictures }: Limits): Json => ({
   shoot_queues: queues,
   shoot_queue_items: queuePictures,
 });
-
-/** "3月5日" where the caller is; the year is said only when it is another one. */
-function dayText(time: number, now: number, query: URLSearchParams): string {
-  const offset = wholeOf(query.get('tz_offset')) ?? -480;
-  const [there, today] = [time, now].map((one) => new Date(one - offset * minute)) as [Date, Date];
-  const year = there.getUTCFullYear() === today.getUTCFullYear() ? '' : `${there.getUTCFullYear()}年`;
-  return `${year}${there.getUTCMonth() + 1}月${there.getUTCDate()}日`;
-}
 
 /** Membership in short, as the drawer and the lists of queues show it. */
 export function describeAccount(
@@ -32,7 +25,11 @@ export function describeAccount(
   const isEnding = isMember && !renews && until !== undefined && until - now < renewalDays * 24 * 60 * minute;
   const free = { title: '免费会员', detail: `· ${own.queues} 个例图队列`, action: '开通' };
   const former = { title: '会员已到期', detail: '', action: '续费' };
-  const current = { title: '高级会员', detail: '', action: `${dayText(until ?? 0, now, query)}到期` };
+  const current = {
+    title: '高级会员',
+    detail: '',
+    action: `${dayText(until ?? 0, now, wholeOf(query.get('tz_offset')))}到期`,
+  };
   return {
     vip_bar: { vip: isMember, ...(isMember ? current : until === undefined ? free : former) },
     ...(isEnding && { vip_renewal: { action: '续费' } }),

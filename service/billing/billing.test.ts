@@ -59,6 +59,32 @@ test('a membership opens what is for members until its last moment', async () =>
   });
 });
 
+test('the page about membership says how each came to its end, and what is really used', async () => {
+  const overviewOf = async (account: string) => (await open(account))('/api/app/v1/billing/overview');
+  expect(await overviewOf('13800138000')).toMatchObject({ membership: { title: '免费会员' } });
+  const former = '11月2日到期，私人图库将于12月2日删除';
+  expect(await overviewOf('13800138010')).toMatchObject({
+    membership: { title: '会员已到期', subtitle: former },
+  });
+  const { access_token: token } = await service.signIn('13800138014');
+  await service.call('POST', '/api/billing/auto-renew/cancel', { token, body: { confirmed: true } });
+  expect(await overviewOf('13800138014')).toMatchObject({
+    membership: { title: '高级会员', subtitle: '自动续费已取消；到期后私人图库保留 30 天' },
+  });
+  // At a price of before no further month is charged.
+  service.pass(20 * 24 * 60);
+  const { membership } = (await overviewOf('13800138015')) as { membership: Json };
+  expect(membership.subtitle).toMatch(/^11月24日到期，连续包月价格已调整，/);
+
+  const { quotas } = (await overviewOf(member)) as { quotas: Json[] };
+  expect(quotas.map(({ key, value, used_from }) => [key, value, used_from])).toEqual([
+    ['shoot', '0 / 50 个', undefined],
+    ['collab', '1 / 20 个', undefined],
+    ['multi', '0 / 5 个', undefined],
+    ['library', '5 GB', undefined],
+  ]);
+});
+
 test('estimates and records read one balance, page by page', async () => {
   const get = await open(member);
   const pages: Json[][] = [];

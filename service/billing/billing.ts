@@ -1,4 +1,5 @@
 import { type Call, type CreateArea, get, post, Refusal } from '../core/area.ts';
+import { QueueBook } from '../queues/queue-book.ts';
 import { describeAccount } from './account.ts';
 import { describeContract } from './contract.ts';
 import { orderRecord } from './order.ts';
@@ -16,6 +17,7 @@ export const createBilling: CreateArea = (context) => {
   });
   const sales = new Sales(context);
   const { members, credits } = sales;
+  const queues = new QueueBook(context);
   credits.giveBackLost();
   const desk = new OrderDesk(sales, context);
   const now = () => context.now().getTime();
@@ -31,11 +33,14 @@ export const createBilling: CreateArea = (context) => {
   return {
     switches: { native_billing: true },
     catchUp: () => sales.catchUp(),
+    forget: (hasLeft) => {
+      for (const kept of [members, credits, sales]) kept.forget(hasLeft);
+    },
     routes: [
       get('/api/billing/account', ({ userId, query }) =>
         describeAccount(members, userId, now(), query, sales.renews(userId)),
       ),
-      get('/api/app/v1/billing/overview', ({ userId }) => describeBilling(sales, userId, now())),
+      get('/api/app/v1/billing/overview', ({ userId }) => describeBilling(sales, queues, userId, now())),
 
       post('/api/app/v1/billing/orders', (call) => desk.create(call)),
       post('/api/billing/orders/:id/sync', ({ userId, params }) => ({

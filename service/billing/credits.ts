@@ -1,4 +1,6 @@
 import { badRequest, Refusal, type ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import { RecordBook, Records } from '../core/records.ts';
 
 /** What the AI does for credits: its name in the records, and the most that it may take each time. */
@@ -63,6 +65,12 @@ export class Credits {
 
   tasksOf(userId: number): AiTask[] {
     return this.#tasks.all.filter((one) => one.user_id === userId);
+  }
+
+  forget(hasLeft: HasLeft): void {
+    for (const { all } of [this.#ledger, this.#tasks]) {
+      dropFrom<LedgerEntry | AiTask>(all, ({ user_id }) => hasLeft(user_id));
+    }
   }
 
   available(userId: number): number {

@@ -1,4 +1,5 @@
 import type { ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 
 const day = 24 * 60 * 60_000;
 
@@ -52,6 +53,10 @@ export class Members {
   constructor({ store, now }: ServiceContext) {
     this.#until = store.section('members', () => ({}));
     this.#now = now;
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropUsers(this.#until, hasLeft);
   }
 
   /** The end of a membership in milliseconds, also of one that has ended; nothing for who never had one. */

@@ -1,6 +1,9 @@
 import { serviceAddress } from '../core/address.ts';
 import type { Json } from '../core/area.ts';
+import type { QueueBook } from '../queues/queue-book.ts';
 import { labels, methods, planOf, plans, priceText, termsPath, termsVersion, tiers } from './catalogue.ts';
+import { describeContract } from './contract.ts';
+import { dayText } from './day-text.ts';
 import { type Limits, libraryGraceDays, limits } from './members.ts';
 import type { Sales } from './sales.ts';
 
@@ -23,19 +26,18 @@ const featuresOf = (own: Limits, isMember: boolean) => [
   feature('计划分享链接', `最长 ${Math.max(...own.shareDays)} 天`, isMember),
 ];
 
-const quotasOf = (own: Limits): Json[] => {
+/** What is used stands in the text: clients count by themselves where a quota names `used_from`. */
+const quotasOf = (own: Limits, used: ReturnType<QueueBook['countOf']>): Json[] => {
   const queues = { path: '/mini-apps/reference-queues', link: '管理队列', color: '#7349D8' };
   const upgrade = { path: '/billing/vip', link: '了解会员', note: '高级会员可用' };
-  const group = own.groupQueues > 0 ? { ...queues, value: `${own.groupQueues} 个` } : upgrade;
+  const of = (count: number, limit: number) => `${count} / ${limit} 个`;
+  const group = own.groupQueues > 0 ? { ...queues, value: of(used.groups, own.groupQueues) } : upgrade;
   const library = own.libraryGb > 0 ? { path: '/library', link: '打开图库' } : upgrade;
   return [
+    { key: 'shoot', title: '例图队列', ...queues, value: of(used.own, own.queues) },
     {
-      ...{ key: 'shoot', title: '例图队列', used_from: 'queues', limit: own.queues },
-      ...{ ...queues, value: `/ ${own.queues} 个` },
-    },
-    {
-      ...{ key: 'collab', title: '双人共享队列', used_from: 'shared_queues', limit: own.pairQueues },
-      ...{ ...queues, value: `/ ${own.pairQueues} 个`, color: '#2E4FB8' },
+      ...{ key: 'collab', title: '双人共享队列' },
+      ...{ ...queues, value: of(used.pairs, own.pairQueues), color: '#2E4FB8' },
     },
     { key: 'multi', title: '多人共享队列', value: '—', ...group, color: '#2F9E77' },
     {
@@ -44,6 +46,19 @@ const quotasOf = (own: Limits): Json[] => {
     },
   ];
 };
+
+/** How a membership stands, or how it has come to its end and when the private library goes. */
+function standingOf(sales: Sales, userId: number, now: number): string {
+  const until = sales.members.until(userId);
+  const kept = `私人图库保留 ${libraryGraceDays} 天`;
+  if (until === undefined) return `开通后马上生效；到期后内容保留，${kept}`;
+  const { cancelled_text, termination_text } = describeContract(sales.contractOf(userId), now);
+  const reason = String(cancelled_text || termination_text || '');
+  if (sales.members.isMember(userId)) return reason ? `${reason}；到期后${kept}` : '会员权益正在生效';
+  const purgeAt = until + libraryGraceDays * day;
+  const library = `私人图库${purgeAt > now ? '将' : '已'}于${dayText(purgeAt, now)}删除`;
+  return [`${dayText(until, now)}到期`, reason, library].filter(Boolean).join('，');
+}
 
 function membershipOf(sales: Sales, userId: number, now: number): Json {
   const { members } = sales;
@@ -56,10 +71,8 @@ function membershipOf(sales: Sales, userId: number, now: number): Json {
   const own = members.limitsOf(userId);
   return {
     is_vip: isMember,
-    title: isMember ? '高级会员' : '免费会员',
-    subtitle: isMember
-      ? '会员权益正在生效'
-      : `开通后马上生效；到期后内容保留，私人图库保留 ${libraryGraceDays} 天`,
+    title: isMember ? '高级会员' : until === undefined ? '免费会员' : '会员已到期',
+    subtitle: standingOf(sales, userId, now),
     benefits: [
       `${own.queues} 个例图队列`,
       `每个队列 ${own.queuePictures} 张例图`,
@@ -78,7 +91,7 @@ function membershipOf(sales: Sales, userId: number, now: number): Json {
 }
 
 /** Everything that the app's pages about membership and credits show, prices included. */
-export function describeBilling(sales: Sales, userId: number, now: number): Json {
+export function describeBilling(sales: Sales, queues: QueueBook, userId: number, now: number): Json {
   const { credits } = sales;
   return {
     notice: '本地服务：付款页由这台设备模拟，不会真的扣款。',
@@ -88,7 +101,7 @@ export function describeBilling(sales: Sales, userId: number, now: number): Json
       frozen: credits.frozen(userId),
       uses: ['AI 动作分析、AI 润色和 AI 配文', '只按实际用量扣除，未完成会退回'],
     },
-    quotas: quotasOf(sales.members.limitsOf(userId)),
+    quotas: quotasOf(sales.members.limitsOf(userId), queues.countOf(userId)),
     links: [
       { key: 'rules', label: '服务规则', url: termsPath },
       { key: 'help', label: '帮助与客服', url: `${serviceAddress}/about` },

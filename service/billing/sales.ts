@@ -1,5 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { planOf, signingProvider, tierOf } from './catalogue.ts';
 import { type Contract, catchUpWith, isCharging, isRefundable } from './contract.ts';
@@ -8,6 +10,8 @@ import { Members } from './members.ts';
 import type { Order, SalesData } from './order.ts';
 
 const openMinutes = 30;
+/** How many orders that came to nothing are kept for a user. */
+const mostUnpaid = 200;
 /** How late a provider may tell that somebody has paid. */
 const lateMs = 5000;
 
@@ -38,6 +42,11 @@ export class Sales {
 
   ordersOf(userId: number): Order[] {
     return this.#orders.all.filter((one) => one.user_id === userId);
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropFrom(this.#orders.all, ({ user_id }) => hasLeft(user_id));
+    dropUsers(this.#contracts, hasLeft);
   }
 
   get(id: unknown): Order {
@@ -80,6 +89,9 @@ export class Sales {
       throw new Refusal(409, 'auto_renew_running', '连续包月正在生效，不用再次购买。');
     }
     for (const order of open) order.status = 'CANCELLED';
+    const unpaid = this.ordersOf(userId).filter(({ status }) => status !== 'PAID' && status !== 'REFUNDED');
+    const surplus = new Set(unpaid.slice(0, -mostUnpaid));
+    dropFrom(this.#orders.all, (order) => surplus.has(order));
     return this.#add(userId, purchase, this.#now());
   }
 

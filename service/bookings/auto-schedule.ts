@@ -7,6 +7,7 @@ import type { Order, Slot } from './ledger-records.ts';
 import { inGuestOrder, matchGuests, matchOtherwise, type Wishes } from './matching.ts';
 
 const mostSlots = 300;
+const mostGuests = 2000;
 
 function readSlots(value: unknown): Slot[] {
   const slots = asJsonMapList(value).map((slot) => ({
@@ -22,11 +23,13 @@ function readSlots(value: unknown): Slot[] {
   return slots;
 }
 
-/** Guest → slots; what names no slot is left out. */
+/** Guest → slots; what names no guest or no slot is left out. */
 function readChoices(value: unknown, slotCount: number): Record<string, number[]> {
   const choices: Record<string, number[]> = {};
-  for (const [guest, picks] of Object.entries(typeof value === 'object' && value !== null ? value : {})) {
-    const indexes = Array.isArray(picks) ? picks.map(wholeOf) : [];
+  const given = Object.entries(typeof value === 'object' && value !== null ? value : {});
+  for (const [guest, picks] of given.slice(0, mostGuests)) {
+    if (wholeOf(guest) === undefined) continue;
+    const indexes = Array.isArray(picks) ? [...new Set(picks.map(wholeOf))] : [];
     choices[guest] = indexes.filter((one) => one !== undefined && one >= 0 && one < slotCount) as number[];
   }
   return choices;

@@ -21,6 +21,7 @@ export const createBookings: CreateArea = (context) => {
   const ledgers = new Ledgers(context);
   return {
     switches: { native_bookings: true },
+    forget: (hasLeft) => ledgers.forget(hasLeft),
     routes: [
       ...wholeLedgerRoutes(ledgers),
       ...eventRoutes(ledgers),

@@ -6,6 +6,7 @@ import type { SavedCard } from '../cards/saved-card.ts';
 import { type Tag, tagPath, tagsOf } from '../catalog/tags.ts';
 import { serviceAddress } from '../core/address.ts';
 import type { Call, Json, ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { RecordBook, Records } from '../core/records.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
@@ -24,6 +25,9 @@ import {
   type Todo,
 } from './ledger-records.ts';
 import { fillSampleLedger } from './sample-ledger.ts';
+
+/** Of each kind: more than a studio writes down in its life. */
+const mostRecords = 50_000;
 
 /** A reference queue that an order can name; `shared` ones are somebody else's. */
 interface QueueChoice {
@@ -57,7 +61,7 @@ export class Ledger extends RecordBook {
     queues: readonly QueueChoice[],
     now: () => Date,
   ) {
-    super(data, now);
+    super(data, now, mostRecords);
     this.data = data;
     this.card = card;
     this.tags = tags;
@@ -119,6 +123,13 @@ export class Ledgers {
       ...this.#queues.sharedWith(userId).map(choiceOf(true)),
     ];
     return new Ledger(this.#all[userId], this.#cards.of(userId), tagsOf(store), choices, now);
+  }
+
+  /** With them go the addresses under which their calendars are published. */
+  forget(hasLeft: HasLeft): void {
+    for (const { orders } of dropUsers(this.#all, hasLeft)) {
+      for (const { file } of orders.flatMap(({ images }) => images)) this.context.store.removeFile(file);
+    }
   }
 
   /** The ledger that is published under this address; an empty one belongs to nobody. */

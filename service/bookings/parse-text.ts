@@ -4,7 +4,7 @@ import { todayOf } from '../core/read-fields.ts';
 import type { Calendar } from '../core/said-days.ts';
 import { until } from '../core/said-hours.ts';
 import { counted, readTimes, type SaidTimes } from '../core/said-times.ts';
-import { lengthOf, textOf } from '../core/values.ts';
+import { isLonger, textOf } from '../core/values.ts';
 import { daysOfEvent } from './events.ts';
 import type { Ledgers } from './ledger.ts';
 import type { OrderFields } from './ledger-records.ts';
@@ -217,7 +217,7 @@ export const parseRoutes = (ledgers: Ledgers): Route[] => [
   post('/api/bookings/parse', (call) => {
     const text = textOf(call.body.text);
     if (text.trim() === '') throw badRequest('请先粘贴对方发来的文字。');
-    if (lengthOf(text) > mostCharacters) throw badRequest(`文字太长了，最多 ${mostCharacters} 个字。`);
+    if (isLonger(text, mostCharacters)) throw badRequest(`文字太长了，最多 ${mostCharacters} 个字。`);
     const ledger = ledgers.of(call.userId);
     const event = ledger.events.find(call.body.event_id);
     const today = todayOf(call, ledgers.context.now());

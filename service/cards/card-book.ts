@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import type { Account } from '../accounts/account.ts';
 import { AccountBook } from '../accounts/account-book.ts';
 import { notFound, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { chinaDay } from '../core/read-fields.ts';
 import { sampleCards } from './sample-cards.ts';
 import { emptyCard, type SavedCard } from './saved-card.ts';
@@ -25,9 +26,18 @@ export class CardBook {
     this.#accounts = new AccountBook(context);
   }
 
-  of(ownerId: number): SavedCard {
+  get #all(): Record<string, SavedCard> {
     const { store, now } = this.#context;
-    const cards = store.section<Record<string, SavedCard>>('cards', () => sampleCards(chinaDay(now())));
+    return store.section('cards', () => sampleCards(chinaDay(now())));
+  }
+
+  /** Gives the cards that have gone. */
+  forget(hasLeft: HasLeft): SavedCard[] {
+    return dropUsers(this.#all, hasLeft);
+  }
+
+  of(ownerId: number): SavedCard {
+    const cards = this.#all;
     cards[ownerId] ??= emptyCard();
     for (const picture of cards[ownerId].blocks.flatMap(({ pictures }) => pictures)) {
       picture.id ??= randomUUID();

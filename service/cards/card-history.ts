@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { badRequest, notFound, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import type { CardBook } from './card-book.ts';
 import type { SavedBlock, SavedCard } from './saved-card.ts';
 
@@ -46,11 +47,17 @@ export class CardHistory {
     this.#book = book;
   }
 
+  get #all(): Record<string, { lastId: number; versions: Version[] }> {
+    return this.#context.store.section('card-versions', () => ({}));
+  }
+
+  /** Gives the versions that have gone. */
+  forget(hasLeft: HasLeft): CardSnapshot[] {
+    return dropUsers(this.#all, hasLeft).flatMap(({ versions }) => versions.map(({ card }) => card));
+  }
+
   #of(userId: number): { lastId: number; versions: Version[] } {
-    const all = this.#context.store.section<Record<string, { lastId: number; versions: Version[] }>>(
-      'card-versions',
-      () => ({}),
-    );
+    const all = this.#all;
     all[userId] ??= { lastId: 0, versions: [] };
     return all[userId];
   }

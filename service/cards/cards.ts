@@ -20,6 +20,7 @@ import type { Version } from './card-history.ts';
 import { cardPictureRoutes } from './card-pictures.ts';
 import { editorRoutes } from './editor/editor-routes.ts';
 import { filmRoutes } from './films.ts';
+import { forgetCards } from './forget-cards.ts';
 import { platformIcons } from './platforms.ts';
 import { type SavedCard, visibleBlocks } from './saved-card.ts';
 import { hiddenContactOf } from './shown-blocks.ts';
@@ -73,6 +74,7 @@ export const createCards: CreateArea = (context) => {
 
   return {
     switches: { native_card: true, native_creator: true },
+    forget: (hasLeft) => forgetCards(desk, hasLeft),
     routes: [
       // First: their paths would also do for a card's owner.
       ...editorRoutes(desk),

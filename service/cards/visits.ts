@@ -1,5 +1,7 @@
 import { addDays } from '../../src/state/days.ts';
-import { get, type Json, openPost, Refusal, type Route } from '../core/area.ts';
+import { get, type Json, openPost, Refusal, type Route, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
+import { addNewest, dropFrom } from '../core/lists.ts';
 import { chinaDay, wholeOf } from '../core/read-fields.ts';
 import { textOf } from '../core/values.ts';
 import { kindOf } from './block-catalogue.ts';
@@ -23,17 +25,53 @@ const periods = [
   { days: 90, isFree: false },
 ];
 
+/** Nobody reads of older ones. */
+const keptDays = Math.max(...periods.map(({ days }) => days));
+/** Of one visitor on one day: a person taps less often. */
+const mostADay = 200;
+
+/** Who has looked at which card, and what they tapped there. */
+export class Visits {
+  readonly #context: ServiceContext;
+
+  constructor(context: ServiceContext) {
+    this.#context = context;
+  }
+
+  get today(): string {
+    return chinaDay(this.#context.now());
+  }
+
+  get #all(): Record<string, Hit[]> {
+    return this.#context.store.section('card-hits', () => sampleHits(this.today));
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropUsers(this.#all, hasLeft);
+    for (const hits of Object.values(this.#all)) dropFrom(hits, ({ userId }) => hasLeft(userId));
+  }
+
+  of(ownerId: number): readonly Hit[] {
+    return this.#all[ownerId] ?? [];
+  }
+
+  add(ownerId: number, hit: Omit<Hit, 'day'>): void {
+    const day = this.today;
+    this.#all[ownerId] ??= [];
+    const hits = this.#all[ownerId];
+    const first = addDays(day, 1 - keptDays);
+    dropFrom(hits, (one) => one.day < first);
+    const isAlike = (one: Hit) => one.day === day && one.userId === hit.userId;
+    addNewest(hits, { day, ...hit }, mostADay, isAlike);
+  }
+}
+
 /** Who has looked at a card, and what they tapped there. */
 export function visitRoutes({ context, book, members }: CardDesk): Route[] {
-  const today = () => chinaDay(context.now());
-  const hitsOf = (ownerId: number): Hit[] => {
-    const all = context.store.section<Record<string, Hit[]>>('card-hits', () => sampleHits(today()));
-    all[ownerId] ??= [];
-    return all[ownerId];
-  };
+  const visits = new Visits(context);
   const describe = (ownerId: number, days: number): Json => {
-    const first = addDays(today(), 1 - days);
-    const hits = hitsOf(ownerId).filter(({ day }) => day >= first);
+    const first = addDays(visits.today, 1 - days);
+    const hits = visits.of(ownerId).filter(({ day }) => day >= first);
     const views = hits.filter(({ event }) => event === 'view');
     const clicks = hits.filter(({ event }) => event === 'click');
     const buttons = book.of(ownerId).blocks.map(({ block_id, block_type, config }) => ({
@@ -69,7 +107,7 @@ export function visitRoutes({ context, book, members }: CardDesk): Route[] {
       const isKnown = event === 'view' || book.of(owner.id).blocks.some(({ block_id }) => block_id === block);
       // Neither guests nor the owner count.
       if (userId !== 0 && userId !== owner.id && isKnown) {
-        hitsOf(owner.id).push({ day: today(), userId, event, block, source });
+        visits.add(owner.id, { userId, event, block, source });
       }
       return {};
     }),

@@ -1,10 +1,11 @@
 import { type CreateArea, openGet } from '../core/area.ts';
-import { newTagRoutes } from './new-tags.ts';
+import { forgetTagMakers, newTagRoutes } from './new-tags.ts';
 import { regionRoutes } from './regions.ts';
 import { addCrowd, tagsOf } from './tags.ts';
 
 /** What all areas choose from: tags and regions. */
 export const createCatalog: CreateArea = ({ store, switches }) => ({
+  forget: (hasLeft) => forgetTagMakers(store, hasLeft),
   routes: [
     openGet('/api/catalog/tags', () => {
       const tags = tagsOf(store);

@@ -1,4 +1,5 @@
-import { badRequest, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { badRequest, type Call, post, Refusal, type Route } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { readFlag, readText, wholeOf } from '../core/read-fields.ts';
 import { areSimilar } from '../core/similar-names.ts';
 import type { Store } from '../core/store.ts';
@@ -17,6 +18,9 @@ export const tagAddRules = {
   endpoint: '/api/tags',
 };
 
+/** By one user: everybody loads all tags. */
+const mostAdded = 1000;
+
 const canAddBelow = (line: readonly Tag[]): boolean => {
   const [root, parent] = [line[0], line.at(-1)];
   if (!root || !parent || !tagAddRules.roots.includes(root.name_zh)) return false;
@@ -24,7 +28,7 @@ const canAddBelow = (line: readonly Tag[]): boolean => {
 };
 
 /** Adds a tag. Whoever comes near one that there is has to say that another is meant. */
-function addTag(store: Store, body: Json): Tag {
+function addTag(store: Store, { body, userId }: Call): Tag {
   const tags = tagsOf(store);
   const name = readText(body, 'name', 'Tag 名称', 40).trim();
   if (!name) throw badRequest('请填写 Tag 名称。');
@@ -48,12 +52,22 @@ function addTag(store: Store, body: Json): Tag {
       }));
     if (candidates.length > 0) throw new Refusal(409, 'similar_tags', '已存在相似 Tag', { candidates });
   }
+  const added = store.section<Record<string, number>>('added-tags', () => ({}));
+  const count = (added[userId] ?? 0) + 1;
+  if (count > mostAdded) throw badRequest('你新增的 Tag 太多了，请使用已有的 Tag。');
+  added[userId] = count;
   const place = { parent_tag_id: parent.tag_id, sort_order: siblings.length };
   const tag = { tag_id: tags.length + 1, ...place, name, name_zh: name, is_custom: true };
   tags.push(tag);
   return tag;
 }
 
+export const forgetTagMakers = (store: Store, hasLeft: HasLeft): void =>
+  void dropUsers(
+    store.section<Record<string, number>>('added-tags', () => ({})),
+    hasLeft,
+  );
+
 export const newTagRoutes = (store: Store): Route[] => [
-  post(tagAddRules.endpoint, ({ body }) => ({ tag: addTag(store, body) })),
+  post(tagAddRules.endpoint, (call) => ({ tag: addTag(store, call) })),
 ];

@@ -1,4 +1,5 @@
 import type { Fault } from './faults.ts';
+import type { HasLeft } from './leavers.ts';
 import type { Store } from './store.ts';
 
 export type Json = Record<string, unknown>;
@@ -130,6 +131,12 @@ export interface Area {
   readonly routes: readonly Route[];
   /** Runs before each request: what has come about by time alone counts for all areas then. */
   readonly catchUp?: () => void;
+  /** Deletes what is kept for a time only. By then all areas have caught up: what was renewed stays. */
+  readonly sweep?: () => void;
+  /** Deletes all that it has of those who have left for good, in the lists of others too. */
+  readonly forget: (hasLeft: HasLeft) => void;
+  /** Who has left since it was last asked, if anybody has; the accounts area has it. */
+  readonly takeLeavers?: () => HasLeft | undefined;
   /**
    * Who calls, by the request's headers; the accounts area has it. Throws for a token that no longer
    * counts, gives nothing for a caller without one.

@@ -24,6 +24,21 @@ const readKinds = ['jpg', 'png', 'webp', 'gif', 'tiff'];
 
 export const damagedPicture = () => badRequest('这张图片不完整或已损坏，请重新选择。', 'file_damaged');
 
+/** Of all its frames. */
+export const pixelsOf = ({ width, height, pages = 1 }: Metadata): number => width * height * pages;
+
+/** Larger ones take up to a gigabyte each. */
+const mostPixelsBeside = 50_000_000;
+let lastLarge: Promise<unknown> = Promise.resolve();
+
+/** Draws a picture with so many pixels: large ones one after the other, whoever has sent them. */
+export function drawInTurn<T>(pixels: number, draw: () => Promise<T>): Promise<T> {
+  if (pixels <= mostPixelsBeside) return draw();
+  const drawn = lastLarge.then(draw);
+  lastLarge = drawn.catch(() => {});
+  return drawn;
+}
+
 /** What a picture says of itself; nothing for a file of another kind. Refuses one that can't be drawn. */
 export async function readMetadata(path: string): Promise<Metadata | undefined> {
   const read = await sharp(path, { limitInputPixels: false })
@@ -69,24 +84,26 @@ export async function typeOfPicture({ path, size }: StoredFile) {
   const read = await readMetadata(path);
   const ending = endings[read?.format ?? ''];
   if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 GIF 图片。');
-  return { type: `image/${read.format}`, ending, upright: read.autoOrient };
+  return { type: `image/${read.format}`, ending, upright: read.autoOrient, pixels: pixelsOf(read) };
 }
 
 /** A picture that others will see: drawn anew it no longer says where it was taken. A GIF stays as it is drawn. */
 export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Array; ending: string }> {
-  const { ending } = await typeOfPicture(file);
+  const { ending, pixels } = await typeOfPicture(file);
   if (ending === 'gif') {
     const bytes = cutGifTraces(await readFile(file.path));
     if (!bytes) throw damagedPicture();
     return { bytes, ending };
   }
-  const bytes = await openUpright(file.path, { animated: true })
-    .jpeg({ quality: 92, force: false })
-    .webp({ quality: 92, force: false })
-    .toBuffer()
-    .catch(() => {
-      throw damagedPicture();
-    });
+  const drawn = drawInTurn(pixels, () =>
+    openUpright(file.path, { animated: true })
+      .jpeg({ quality: 92, force: false })
+      .webp({ quality: 92, force: false })
+      .toBuffer(),
+  );
+  const bytes = await drawn.catch(() => {
+    throw damagedPicture();
+  });
   return { bytes, ending };
 }
 

@@ -1,4 +1,13 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import http, { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -110,3 +119,16 @@ test('a full disk is no fault of the sender, and ends no request in the middle',
   await send(form);
   await expect(outcomes[0]).rejects.toThrow(/EEXIST|ENOTDIR/);
 });
+
+const fullDisk = '/dev/full';
+test.skipIf(!existsSync(fullDisk))(
+  'a disk that fills while a file arrives ends the request too',
+  async () => {
+    mkdirSync(join(folder, 'incoming'));
+    symlinkSync(fullDisk, join(folder, 'incoming', '0'));
+    const form = new FormData();
+    form.append('image', new Blob(['a'.repeat(3_000_000)]), 'a.png');
+    await send(form);
+    await expect(outcomes[0]).rejects.toMatchObject({ code: 'ENOSPC' });
+  },
+);

@@ -10,7 +10,7 @@ import { Busboy } from '@fastify/busboy';
 import { decodeJson, isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Json, Refusal, type UploadedFile } from './area.ts';
 
-interface Body {
+export interface Body {
   readonly body: Json;
   readonly files: readonly UploadedFile[];
 }
@@ -121,10 +121,15 @@ async function saveFile(content: Readable, path: string) {
   const hash = createHash('sha256');
   let size = 0;
   const measured = async function* () {
-    for await (const chunk of content.iterator({ destroyOnReturn: false })) {
-      hash.update(chunk);
-      size += chunk.length;
-      yield chunk;
+    try {
+      for await (const chunk of content.iterator({ destroyOnReturn: false })) {
+        hash.update(chunk);
+        size += chunk.length;
+        yield chunk;
+      }
+    } finally {
+      // Until a moment after its last chunk was read by hand, nothing else makes it flow.
+      process.nextTick(() => content.resume());
     }
   };
   try {

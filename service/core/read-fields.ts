@@ -1,13 +1,13 @@
 import { isDay } from '../../src/state/days.ts';
 import { badRequest, type Call, type Json } from './area.ts';
 import { isClock } from './times.ts';
-import { lengthOf, textOf } from './values.ts';
+import { isLonger, textOf } from './values.ts';
 
 // Fields of a request, as they are kept. What can't be kept is refused with a message.
 
 export function readText(fields: Json, key: string, label: string, max: number): string {
   const text = textOf(fields[key]);
-  if (lengthOf(text) > max) throw badRequest(`${label}最多 ${max} 个字。`);
+  if (isLonger(text, max)) throw badRequest(`${label}最多 ${max} 个字。`);
   return text;
 }
 

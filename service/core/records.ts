@@ -1,14 +1,17 @@
-import { notFound } from './area.ts';
+import { badRequest, notFound } from './area.ts';
 import { wholeOf } from './read-fields.ts';
 
 /** Gives the records of one owner, whatever their kinds, ids that no two of them share. */
 export class RecordBook {
+  /** How many records there may be of each kind. */
+  readonly most: number;
   readonly #data: { lastId: number };
   readonly #now: () => Date;
 
-  constructor(data: { lastId: number }, now: () => Date) {
+  constructor(data: { lastId: number }, now: () => Date, most = Infinity) {
     this.#data = data;
     this.#now = now;
+    this.most = most;
   }
 
   newId(): number {
@@ -46,6 +49,8 @@ export class Records<Key extends string, T extends Identified<Key>> {
   }
 
   add(fields: Omit<T, Key>): T {
+    const { most } = this.#book;
+    if (this.all.length >= most) throw badRequest(`最多保存 ${most} 条，请先删除一些。`);
     const record = { [this.#key]: this.#book.newId(), ...fields } as unknown as T;
     this.all.push(record);
     return record;

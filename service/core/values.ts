@@ -1,3 +1,5 @@
+import { countCharacters } from '../../src/ui/inputs/characters.ts';
+
 // What a request carries, read without trust: a wrong type reads as nothing.
 
 /** A text as it was typed; a number as its text. */
@@ -9,7 +11,9 @@ export const trimmed = (value: unknown): string => textOf(value).trim();
 export const textsOf = (value: unknown): string[] =>
   Array.isArray(value) ? value.map(trimmed).filter((text) => text !== '') : [];
 
-const segmenter = new Intl.Segmenter('zh', { granularity: 'grapheme' });
+/** How many code units people may see as one character; an emoji of several people has 15. */
+const mostUnits = 20;
 
-/** How many characters people see in it: an emoji made of several parts counts once. */
-export const lengthOf = (text: string): number => [...segmenter.segment(text)].length;
+/** Whether people see more characters in it. What is far too long isn't counted. */
+export const isLonger = (text: string, most: number): boolean =>
+  text.length > most * mostUnits || countCharacters(text) > most;

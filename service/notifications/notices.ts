@@ -1,6 +1,7 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { Ledgers } from '../bookings/ledger.ts';
 import { badRequest, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
 import { QueueBook } from '../queues/queue-book.ts';
 import { AlertSubscriptions } from '../tools/alert-subscriptions.ts';
@@ -78,18 +79,30 @@ export class Notices {
 
   /** Newest first. */
   of(userId: number, kinds?: readonly Kind[]): Notice[] {
-    const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
-    return [...this.#deedsFor(userId), ...reminders, ...this.#alerts.noticesFor(userId)]
-      .filter(({ kind }) => !kinds || kinds.includes(kind))
-      .sort((a, b) => b.createdAt - a.createdAt);
+    return this.#since(userId, (kind) => (!kinds || kinds.includes(kind) ? 0 : Infinity)).sort(
+      (a, b) => b.createdAt - a.createdAt,
+    );
   }
 
-  /** What others have done for or with the user. */
-  #deedsFor(userId: number): Notice[] {
+  /** What has come after a moment, which may be another one for each kind. */
+  #since(userId: number, startOf: (kind: Kind) => number): Notice[] {
+    const reminders = bookingReminders(this.#ledgers.of(userId), this.#context.now());
+    return [...this.#deedsFor(userId, startOf), ...reminders, ...this.#alerts.noticesFor(userId)].filter(
+      ({ kind, createdAt }) => createdAt > startOf(kind),
+    );
+  }
+
+  /** What others have done for or with the user. The reactions of years are many: only those that are wanted. */
+  #deedsFor(userId: number, startOf: (kind: Kind) => number): Notice[] {
     const own = this.#works.all.filter((work) => work.ownerId === userId);
+    const [likedSince, keptSince] = [startOf('like'), startOf('favorite')];
     const reactions = own.flatMap(({ id, likes, favorites }) => [
-      ...likes.map((deed) => ({ ...deed, kind: 'like' as const, imageId: id })),
-      ...favorites.map((deed) => ({ ...deed, kind: 'favorite' as const, imageId: id })),
+      ...likes
+        .filter(({ at }) => at > likedSince)
+        .map((deed) => ({ ...deed, kind: 'like' as const, imageId: id })),
+      ...favorites
+        .filter(({ at }) => at > keptSince)
+        .map((deed) => ({ ...deed, kind: 'favorite' as const, imageId: id })),
     ]);
     const follows = this.#follows.followersOf(userId).map((one) => ({ ...one, kind: 'follow' as const }));
     const shares = this.#queues.sharedWith(userId).map(({ queue_id, name, ownerId, members }) => ({
@@ -109,8 +122,8 @@ export class Notices {
     const { read, firstRead } = this.#marks;
     const wanted = this.#accounts.get(userId).preferences.notifications;
     const muted = Object.entries(switches).flatMap(([key, kinds]) => (wanted[key] === false ? kinds : []));
-    return this.of(userId).filter(
-      ({ kind, createdAt }) => !muted.includes(kind) && createdAt > (read[userId]?.[kind] ?? firstRead),
+    return this.#since(userId, (kind) =>
+      muted.includes(kind) ? Infinity : (read[userId]?.[kind] ?? firstRead),
     );
   }
 
@@ -124,5 +137,9 @@ export class Notices {
     const { read, firstRead } = this.#marks;
     const marks = kinds.map((kind) => [kind, Math.max(moment, read[userId]?.[kind] ?? firstRead)]);
     read[userId] = { ...read[userId], ...Object.fromEntries(marks) };
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropUsers(this.#marks.read, hasLeft);
   }
 }

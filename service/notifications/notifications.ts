@@ -52,6 +52,7 @@ export const createNotifications: CreateArea = (context) => {
 
   return {
     switches: { native_notifications: true },
+    forget: (hasLeft) => notices.forget(hasLeft),
     routes: [
       get('/api/notifications', ({ userId }) => {
         const unread = notices.unread(userId);

@@ -1,5 +1,6 @@
 import { AccountDesk } from '../accounts/desk.ts';
 import type { CreateArea } from '../core/area.ts';
+import { nothingToForget } from '../core/leavers.ts';
 import { accountPages } from './account-pages.ts';
 import { articlePages } from './article-pages.ts';
 import { billingPages } from './billing-pages.ts';
@@ -16,6 +17,7 @@ import { toolPages } from './tool-pages.ts';
 export const createPages: CreateArea = (context) => {
   const desk = new AccountDesk(context);
   return {
+    forget: nothingToForget,
     // Its pages hand pictures and links over to the app.
     switches: { native_viewer: true },
     routes: [

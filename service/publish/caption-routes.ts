@@ -9,6 +9,7 @@ import {
   type Route,
   type ServiceContext,
 } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
 import { readText, wholeOf } from '../core/read-fields.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';
@@ -37,6 +38,15 @@ interface CaptionBook {
   readonly focus: Record<string, Focus>;
 }
 
+const captionBook = ({ store }: ServiceContext): CaptionBook =>
+  store.section('captions', () => ({ history: {}, focus: {} }));
+
+export function forgetCaptions(context: ServiceContext, hasLeft: HasLeft): void {
+  const { history, focus } = captionBook(context);
+  dropUsers(history, hasLeft);
+  dropUsers(focus, hasLeft);
+}
+
 const isVideo = ({ body }: Call) => readOption({ caption: '', video: '' }, body.kind) === 'video';
 
 /** Texts for posts, out of the tags of works and what their maker adds. */
@@ -44,7 +54,7 @@ export function captionRoutes(context: ServiceContext): Route[] {
   const { store, now } = context;
   const works = new WorkBook(context);
   const saves = new RepeatedSaves();
-  const book = () => store.section('captions', (): CaptionBook => ({ history: {}, focus: {} }));
+  const book = () => captionBook(context);
 
   /** Only works of one's own go into a post, and none that was taken down. */
   const readWorks = ({ body, userId }: Call): Work[] => {

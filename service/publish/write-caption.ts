@@ -1,4 +1,4 @@
-import { lengthOf } from '../core/values.ts';
+import { isLonger } from '../core/values.ts';
 import { type Aspect, evenFocus, type Focus, type PlatformKey, type StyleKey } from './caption-options.ts';
 import type { Subject } from './subject.ts';
 import { details, voices } from './voices.ts';
@@ -58,7 +58,7 @@ const sentence = (text: string) => (text === '' || /[。！？!?.…~～]$/.test
 /** What a note begins with, if a title has room for the whole of it. */
 function firstSentence(note: string): string {
   const [first = ''] = note.split(/[。！？!?…~～\n]/);
-  return lengthOf(first.trim()) <= 16 ? first.trim() : '';
+  return isLonger(first.trim(), 16) ? '' : first.trim();
 }
 
 export function writeCaption(order: CaptionOrder): Caption {

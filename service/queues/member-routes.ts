@@ -18,11 +18,11 @@ export const memberRoutes = ({ queues, members, works, context }: QueueDesk): Ro
 
   const quotaOf = (ownerId: number) => {
     const { pairQueues, groupQueues, groupPeople } = members.limitsOf(ownerId);
-    const sizes = queues.ownedBy(ownerId).map((queue) => queue.members.length);
+    const { pairs, groups } = queues.countOf(ownerId);
     return {
       multi_members: groupPeople,
-      collab: { used: sizes.filter((size) => size === 1).length, limit: pairQueues },
-      multi: { used: sizes.filter((size) => size > 1).length, limit: groupQueues },
+      collab: { used: pairs, limit: pairQueues },
+      multi: { used: groups, limit: groupQueues },
     };
   };
 
@@ -58,11 +58,8 @@ export const memberRoutes = ({ queues, members, works, context }: QueueDesk): Ro
     queue.members.push({ userId, at: nextMoment(context) });
   };
 
-  /** Whoever leaves reads nothing any more, nor through a link of his own. */
-  const leave = (queue: Queue, userId: number): void => {
-    queue.members = queue.members.filter((member) => member.userId !== userId);
-    if (queue.plan?.share?.userId === userId) queue.plan.share = null;
-  };
+  const leave = (queue: Queue, leaving: number): void =>
+    queues.takeOut(queue, (userId) => userId === leaving);
 
   const path = '/api/reference-queues/:id';
   return [

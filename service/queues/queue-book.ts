@@ -1,5 +1,7 @@
 import { Members } from '../billing/members.ts';
 import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import type { Work } from '../works/work.ts';
 import { WorkBook } from '../works/work-book.ts';
 import type { Queue } from './queue.ts';
@@ -50,6 +52,17 @@ export class QueueBook {
     return this.#data.queues.filter((queue) => queue.members.some((member) => member.userId === userId));
   }
 
+  /** How many of the user's queues count as what: shared ones take no room from the others. */
+  countOf(userId: number): { readonly own: number; readonly pairs: number; readonly groups: number } {
+    const sizes = this.ownedBy(userId).map(({ members }) => members.length);
+    const count = (fits: (size: number) => boolean) => sizes.filter(fits).length;
+    return {
+      own: count((size) => size === 0),
+      pairs: count((size) => size === 1),
+      groups: count((size) => size > 1),
+    };
+  }
+
   /** A queue that the user may use. */
   get(id: number, userId: number): Queue {
     const known = [...this.ownedBy(userId), ...this.sharedWith(userId)];
@@ -65,11 +78,9 @@ export class QueueBook {
     return queue;
   }
 
-  /** Shared queues take no room from the others. */
   add(userId: number, name: string): Queue {
     const { queues: limit } = this.#members.limitsOf(userId);
-    const used = this.ownedBy(userId).filter(({ members }) => members.length === 0).length;
-    if (used >= limit) throw badRequest(`最多建 ${limit} 个例图队列。`, 'queue_limit');
+    if (this.countOf(userId).own >= limit) throw badRequest(`最多建 ${limit} 个例图队列。`, 'queue_limit');
     const data = this.#data;
     const updated_at = this.#context.now().toISOString();
     const queue = { queue_id: ++data.lastId, ownerId: userId, name, members: [], items: [], updated_at };
@@ -89,6 +100,19 @@ export class QueueBook {
     if (!data.queues.some((queue) => queue.queue_id === id) && id > 0 && id <= data.lastId) return;
     const queue = this.own(id, userId);
     data.queues = data.queues.filter((one) => one !== queue);
+  }
+
+  /** A queue goes with its owner, also one that others use. */
+  forget(hasLeft: HasLeft): void {
+    const data = this.#data;
+    data.queues = data.queues.filter(({ ownerId }) => !hasLeft(ownerId));
+    for (const queue of data.queues) this.takeOut(queue, hasLeft);
+  }
+
+  /** Whoever leaves reads nothing any more, nor through a link of his own. */
+  takeOut({ members, plan }: Queue, isLeaving: HasLeft): void {
+    dropFrom(members, ({ userId }) => isLeaving(userId));
+    if (plan?.share && isLeaving(plan.share.userId)) plan.share = null;
   }
 
   /** Something of it has changed just now. */

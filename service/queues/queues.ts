@@ -14,6 +14,7 @@ export const createQueues: CreateArea = (context) => {
   const desk = new QueueDesk(context);
   const plans = new PlanDesk(desk);
   return {
+    forget: (hasLeft) => desk.queues.forget(hasLeft),
     routes: [
       ...queueRoutes(desk),
       ...memberRoutes(desk),

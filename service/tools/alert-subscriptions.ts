@@ -1,5 +1,6 @@
 import { regionByCode } from '../catalog/regions.ts';
 import { badRequest, type Json, type ServiceContext } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
 import { kilometresBetween } from '../core/position.ts';
 import { chinaDay, wholeOf } from '../core/read-fields.ts';
@@ -50,6 +51,10 @@ export class AlertSubscriptions {
 
   get #all(): Record<number, Subscription> {
     return this.#context.store.section('alert_subscriptions', () => ({}));
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropUsers(this.#all, hasLeft);
   }
 
   has(userId: number): boolean {

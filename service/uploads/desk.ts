@@ -27,13 +27,6 @@ export class UploadDesk {
     this.storing = new Storing(context, this.works);
   }
 
-  /** Whoever has left for good leaves nothing behind, published or not. */
-  clearAfterLeavers(): void {
-    const present = new Set(this.accounts.all.map(({ id }) => id));
-    for (const work of this.works.all.filter(({ ownerId }) => !present.has(ownerId))) this.works.remove(work);
-    for (const draft of this.drafts.ofOthersThan(present)) this.drafts.remove(draft);
-  }
-
   /** Refuses whoever has to bind a phone number first. */
   admit({ userId }: Call): void {
     if (needsPhone(this.accounts.get(userId))) {

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isJsonObject } from '../../src/net/json.ts';
 import { badRequest, type Json, Refusal, type ServiceContext, type StoredFile } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
 import { readFlag, wholeOf } from '../core/read-fields.ts';
 import type { Photo } from './read-photo.ts';
 import type { NamedFile } from './tickets.ts';
@@ -32,6 +33,8 @@ export interface Draft extends Choices {
 }
 
 export const mostDrafts = 50;
+const longestPose = 50_000;
+const mostTags = 500;
 
 /** Pictures are turned by these degrees to the right. */
 export function readRotation(value: unknown): number {
@@ -47,10 +50,14 @@ const readers: { readonly [key in keyof Choices]: (fields: Json) => Choices[key]
   is_ai_artwork: (fields) => readFlag(fields, 'is_ai_artwork'),
   rotation_degrees: (fields) => readRotation(fields.rotation_degrees),
   place_id: (fields) => wholeOf(fields.place_id) ?? null,
-  pose: ({ pose }) => (isJsonObject(pose) ? pose : null),
+  pose: ({ pose }) => {
+    if (!isJsonObject(pose)) return null;
+    if (JSON.stringify(pose).length > longestPose) throw badRequest('动作说明太长了，请缩短后再保存。');
+    return pose;
+  },
   draft_edited: (fields) => readFlag(fields, 'draft_edited'),
   selected_tag_ids: ({ selected_tag_ids: ids }) =>
-    Array.isArray(ids) ? ids.flatMap((id) => wholeOf(id) ?? []) : [],
+    Array.isArray(ids) ? ids.slice(0, mostTags).flatMap((id) => wholeOf(id) ?? []) : [],
   shooting_params_public: (fields) => readFlag(fields, 'shooting_params_public'),
 };
 
@@ -72,9 +79,8 @@ export class Drafts {
     return this.#all.filter((one) => one.userId === userId);
   }
 
-  /** Those of users who are not among these. */
-  ofOthersThan(users: ReadonlySet<number>): Draft[] {
-    return this.#all.filter(({ userId }) => !users.has(userId));
+  forget(hasLeft: HasLeft): void {
+    for (const draft of this.#all.filter(({ userId }) => hasLeft(userId))) this.remove(draft);
   }
 
   /** Those whose pictures can still be read. */

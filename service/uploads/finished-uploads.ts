@@ -1,4 +1,5 @@
 import { badRequest, type Call, type Json, type ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
 
 /**
  * The replies to all uploads that went through, by account and key: what arrives again gets the first reply,
@@ -35,6 +36,11 @@ export class FinishedUploads {
     } finally {
       this.#running.delete(mark);
     }
+  }
+
+  forget(hasLeft: HasLeft): void {
+    const replies = this.#replies;
+    for (const mark of Object.keys(replies)) if (hasLeft(Number(mark.split(' ')[0]))) delete replies[mark];
   }
 
   /** What became of the uploads with these keys; nothing of those that never began. */

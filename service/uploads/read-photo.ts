@@ -1,7 +1,14 @@
 import readExif, { type Exif } from 'exif-reader';
 import type { Metadata } from 'sharp';
 import { badRequest, type StoredFile } from '../core/area.ts';
-import { damagedPicture, mostPictureBytes, openUpright, readMetadata } from '../core/picture-files.ts';
+import {
+  damagedPicture,
+  drawInTurn,
+  mostPictureBytes,
+  openUpright,
+  pixelsOf,
+  readMetadata,
+} from '../core/picture-files.ts';
 import type { Position } from '../core/position.ts';
 import type { ShootingParams } from '../works/work.ts';
 
@@ -30,15 +37,17 @@ export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
   const read = await readMetadata(path);
   const ending = endings[read?.format ?? ''];
   if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 TIFF 图片。', 'file_type_unsupported');
-  const colours = await openUpright(path, { failOn: 'truncated' })
-    .resize(3, 3, { fit: 'fill' })
-    .flatten({ background: '#fff' })
-    .toColourspace('srgb')
-    .raw()
-    .toBuffer()
-    .catch(() => {
-      throw damagedPicture();
-    });
+  const drawn = drawInTurn(pixelsOf(read), () =>
+    openUpright(path, { failOn: 'truncated' })
+      .resize(3, 3, { fit: 'fill' })
+      .flatten({ background: '#fff' })
+      .toColourspace('srgb')
+      .raw()
+      .toBuffer(),
+  );
+  const colours = await drawn.catch(() => {
+    throw damagedPicture();
+  });
   const exif = exifOf(read);
   return {
     type: `image/${read.format}`,

@@ -1,5 +1,7 @@
 import type { ServiceContext } from '../core/area.ts';
 import { failsToStore } from '../core/faults.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import { withdrawFile } from '../core/picture-files.ts';
 import { drawSizes } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
@@ -36,6 +38,15 @@ export class Storing {
     this.#start(one);
   }
 
+  forget(hasLeft: HasLeft): void {
+    const { store } = this.#context;
+    for (const { work, file } of this.#waiting.filter(({ work }) => hasLeft(work.ownerId))) {
+      withdrawFile(store, work.lightingUrl);
+      store.removeFile(file);
+    }
+    dropFrom(this.#waiting, ({ work }) => hasLeft(work.ownerId));
+  }
+
   /** Resolves when all that has been added so far is a work, or has failed. */
   get settled(): Promise<void> {
     return this.#last;
@@ -57,7 +68,13 @@ export class Storing {
     const { store, faults } = this.#context;
     const { work, file } = one;
     const found = store.findFile(file);
-    const files = found && !failsToStore(faults) ? await drawSizes(store, found).catch(() => null) : null;
+    const files =
+      found && !failsToStore(faults) ? await drawSizes(store, found, work.picture).catch(() => null) : null;
+    if (!this.#waiting.includes(one)) {
+      // Its maker has left meanwhile.
+      for (const name of Object.values(files ?? {})) store.removeFile(name);
+      return;
+    }
     if (files) {
       const original = work.picture.hasOriginal ? { original: file } : {};
       this.#works.all.push({ ...work, picture: { ...work.picture, files: { ...files, ...original } } });
@@ -66,8 +83,7 @@ export class Storing {
       one.error = 'image_unreadable';
       withdrawFile(store, work.lightingUrl);
     }
-    // First the work, then its source: whatever ends the service in between, nothing is lost.
-    store.save();
     if (!files || !work.picture.hasOriginal) store.removeFile(file);
+    store.saveSoon();
   }
 }

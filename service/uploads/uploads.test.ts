@@ -274,7 +274,7 @@ test('what can not be stored is told, and appears nowhere', async () => {
   const [id] = (await tavlo.publish('demo', draft_id)).json.image_ids as string[];
   expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'failed', error_code: 'image_unreadable' });
   expect((await tavlo.call('demo', 'GET', `/api/image/${id}/detail`)).status).toBe(404);
-  expect(storedFiles()).toEqual([]);
+  await expect.poll(storedFiles).toEqual([]);
 });
 
 test('what can not be written down is refused, and others go on', async () => {
@@ -300,5 +300,5 @@ test('whoever has left for good leaves no file behind', async () => {
   await tavlo.call('other', 'POST', '/api/app/v1/settings/deletion', body);
   tavlo.service.pass(15 * 24 * 60 + 1);
   expect((await fetch(`${tavlo.service.base}${thumb_url}`)).status).toBe(404);
-  expect(storedFiles()).toEqual([]);
+  await expect.poll(storedFiles).toEqual([]);
 });

@@ -17,7 +17,9 @@ export const createUploads: CreateArea = (context) => {
   const finished = new FinishedUploads(context);
   return {
     switches: { native_upload: true, native_upload_tools: true },
-    catchUp: () => desk.clearAfterLeavers(),
+    forget: (hasLeft) => {
+      for (const kept of [desk.drafts, desk.storing, finished]) kept.forget(hasLeft);
+    },
     routes: [
       get('/api/app/v1/upload/config', ({ userId }) => uploadConfig(desk, userId)),
       get('/api/upload/original-archive/eligibility', ({ userId }) => archiveFor(desk.members, userId)),

@@ -1,5 +1,7 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import type { ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import { nextMoment } from '../core/moments.ts';
 import { sampleFollows } from './sample-works.ts';
 
@@ -22,6 +24,10 @@ export class Follows {
   get #all(): Follow[] {
     const { store, now } = this.#context;
     return store.section('follows', () => sampleFollows(this.#accounts.all, now().getTime()));
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropFrom(this.#all, ({ userId, followedId }) => hasLeft(userId) || hasLeft(followedId));
   }
 
   /** Those whom the user follows. */

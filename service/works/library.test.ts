@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Json } from '../core/area.ts';
+import { formWith, takePhoto } from '../uploads/test-uploads.ts';
 import { idsOf, type ListedWork, openWorks } from './test-works.ts';
 
 let tavlo: Awaited<ReturnType<typeof openWorks>>;
@@ -90,6 +91,20 @@ test('a library outlives its membership by thirty days, and then it is gone', as
   expect(dueIn / 86_400_000).toBe(18);
   tavlo.service.pass(dueIn / 60_000);
   const again = await libraryOf(formerMember);
-  expect((await again.call('GET', '/api/library')).json.code).toBe('membership_required');
+  const refused = (await again.call('GET', '/api/library')).json;
+  expect(refused).toMatchObject({
+    code: 'membership_required',
+    library_ended: '高级会员已于11月2日到期，私人图库里的 4 张作品已删除',
+  });
   expect((await again.call('GET', `/api/image/${ids[0]}/detail`)).status).toBe(404);
+});
+
+test('after a month without the service, renewals count before libraries go', async () => {
+  const renewing = '13800138014';
+  const { access_token: token } = await tavlo.service.signIn(renewing);
+  const photo = formWith('files', await takePhoto());
+  const upload = await tavlo.service.call('POST', '/upload?dest=library', { token, body: photo });
+  expect(upload.text).toContain('已上传 1 张');
+  tavlo.service.pass(75 * 24 * 60);
+  expect((await (await libraryOf(renewing)).read()).status).toMatchObject({ state: 'active', count: 1 });
 });

@@ -1,5 +1,7 @@
+import { dayText } from '../billing/day-text.ts';
 import { libraryGraceDays, limits, Members } from '../billing/members.ts';
 import { badRequest, get, type Json, post, Refusal, type Route } from '../core/area.ts';
+import { dropUsers, type HasLeft } from '../core/leavers.ts';
 import { nextMoment } from '../core/moments.ts';
 import type { WorkDesk } from './desk.ts';
 import type { Work } from './work.ts';
@@ -30,13 +32,47 @@ export class Library {
     return this.#members.isMember(userId) ? undefined : until + libraryGraceDays * day;
   }
 
+  #isOver(userId: number): boolean {
+    return (this.#purgeDueAt(userId) ?? Infinity) <= this.#desk.now;
+  }
+
+  /** By user: how many works were deleted, and with the end of which membership. */
+  get #deleted(): Record<string, { readonly until: number; readonly count: number }> {
+    return this.#desk.context.store.section('deleted-libraries', () => ({}));
+  }
+
+  /** Deletes the libraries whose time is over. */
+  sweep(): void {
+    const { works, context } = this.#desk;
+    const over = works.all.filter(({ ownerId, state }) => state === 'private' && this.#isOver(ownerId));
+    for (const work of over) {
+      const until = this.#members.until(work.ownerId) ?? 0;
+      const before = this.#deleted[work.ownerId];
+      const count = before?.until === until ? before.count : 0;
+      this.#deleted[work.ownerId] = { until, count: count + 1 };
+      works.remove(work);
+    }
+    if (over.length > 0) context.store.saveSoon();
+  }
+
+  forget(hasLeft: HasLeft): void {
+    dropUsers(this.#deleted, hasLeft);
+  }
+
+  /** What became of the library of a former member; nothing for who never had one. */
+  #endOf(userId: number): string {
+    const until = this.#members.until(userId);
+    if (until === undefined) return '';
+    const { until: then, count } = this.#deleted[userId] ?? {};
+    const ended = `高级会员已于${dayText(until, this.#desk.now)}到期`;
+    return then === until ? `${ended}，私人图库里的 ${count} 张作品已删除` : ended;
+  }
+
   /** The works of somebody who is, or was until lately, a member. All others have no library. */
   of(userId: number): Work[] {
-    const { works, now } = this.#desk;
-    const kept = works.keptBy(userId);
-    if ((this.#purgeDueAt(userId) ?? Infinity) > now) return kept;
-    for (const work of kept) works.remove(work);
-    throw new Refusal(403, 'membership_required', '私人图库是高级会员功能。');
+    if (!this.#isOver(userId)) return this.#desk.works.keptBy(userId);
+    const details = { library_ended: this.#endOf(userId) };
+    throw new Refusal(403, 'membership_required', '私人图库是高级会员功能。', details);
   }
 
   statusOf(userId: number): Json {
@@ -75,19 +111,16 @@ export class Library {
   }
 }
 
-export const libraryRoutes = (desk: WorkDesk): Route[] => {
-  const library = new Library(desk);
-  return [
-    get('/api/library', ({ query, userId }) => ({
-      status: library.statusOf(userId),
-      ...desk.page(query, userId, worksKept(desk, userId, query.get('sort'))),
-    })),
+export const libraryRoutes = (desk: WorkDesk, library: Library): Route[] => [
+  get('/api/library', ({ query, userId }) => ({
+    status: library.statusOf(userId),
+    ...desk.page(query, userId, worksKept(desk, userId, query.get('sort'))),
+  })),
 
-    post('/api/library/release', ({ body, userId }) => {
-      const ids = body.image_ids;
-      if (!Array.isArray(ids) || ids.length === 0) throw badRequest('请选择图片。');
-      library.release(ids.map(String), userId);
-      return { review_message: '' };
-    }),
-  ];
-};
+  post('/api/library/release', ({ body, userId }) => {
+    const ids = body.image_ids;
+    if (!Array.isArray(ids) || ids.length === 0) throw badRequest('请选择图片。');
+    library.release(ids.map(String), userId);
+    return { review_message: '' };
+  }),
+];

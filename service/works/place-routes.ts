@@ -6,6 +6,9 @@ import type { WorkDesk } from './desk.ts';
 import { outsidePlaces } from './outside-places.ts';
 import { describePlace, type Place, placeFor, placesFor, placesOf } from './places.ts';
 
+/** Of one user, while nobody has reviewed them. */
+const mostProposals = 200;
+
 /** The library of places, proposals for it, and where each work was made. */
 export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => {
   const { store } = context;
@@ -27,6 +30,8 @@ export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => 
       throw new Refusal(409, 'place_similar_exists', '地点库里有相似的地点。', { candidates });
     }
     const all = placesOf(store);
+    const isOwn = ({ pending, proposedBy }: Place) => pending && proposedBy === userId;
+    if (all.filter(isOwn).length >= mostProposals) throw badRequest('你新增的地点还在审核，请过几天再添加。');
     const place_id = Math.max(...all.map((place) => place.place_id)) + 1;
     const { code: city_code, short: city_name } = city;
     const place = { place_id, name, city_name, city_code, pending: true, proposedBy: userId, ref };

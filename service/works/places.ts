@@ -1,4 +1,6 @@
 import { regionByCode } from '../catalog/regions.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import type { Store } from '../core/store.ts';
 
 /** Where works were made. */
@@ -45,6 +47,10 @@ export const placesOf = (store: Store): Place[] =>
       ...(index === 7 && { proposedBy: demo }),
     })),
   );
+
+/** Places that only they have seen; what was reviewed belongs to everybody. */
+export const forgetPlaces = (store: Store, hasLeft: HasLeft): void =>
+  dropFrom(placesOf(store), ({ pending, proposedBy = 0 }) => pending && hasLeft(proposedBy));
 
 const isShownTo = ({ pending, proposedBy }: Place, userId: number) => !pending || proposedBy === userId;
 

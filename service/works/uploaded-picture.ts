@@ -1,23 +1,28 @@
 import sharp from 'sharp';
 import type { StoredFile } from '../core/area.ts';
-import { openUpright, shownTypeOf } from '../core/picture-files.ts';
+import { drawInTurn, openUpright, shownTypeOf } from '../core/picture-files.ts';
 import type { Store } from '../core/store.ts';
 import { type Drawn, drawPicture, type edges, shownSize, turnAndMark } from './draw-picture.ts';
 import type { Picture, PictureFiles } from './picture.ts';
 
 /** Draws the sizes of an uploaded picture. They stand upright, whatever way the camera was held. */
-export async function drawSizes(store: Store, { path }: StoredFile): Promise<PictureFiles> {
-  const { autoOrient } = await sharp(path).metadata();
+export async function drawSizes(
+  store: Store,
+  { path }: StoredFile,
+  upright: Pick<Picture, 'width' | 'height'>,
+): Promise<PictureFiles> {
   const sizeOf = (size: keyof typeof edges) => {
-    const { width, height } = shownSize(autoOrient, size);
+    const { width, height } = shownSize(upright, size);
     return { width, height, fit: 'fill' } as const;
   };
-  const { data, info } = await openUpright(path, { failOn: 'truncated' })
-    .resize(sizeOf('high'))
-    .flatten({ background: '#fff' })
-    .toColourspace('srgb')
-    .raw()
-    .toBuffer({ resolveWithObject: true });
+  const { data, info } = await drawInTurn(upright.width * upright.height, () =>
+    openUpright(path, { failOn: 'truncated' })
+      .resize(sizeOf('high'))
+      .flatten({ background: '#fff' })
+      .toColourspace('srgb')
+      .raw()
+      .toBuffer({ resolveWithObject: true }),
+  );
   const { width, height, channels } = info;
   const draw = (size: keyof typeof edges) =>
     sharp(data, { raw: { width, height, channels } }).resize(sizeOf(size)).jpeg({ quality: 82 }).toBuffer();
@@ -54,14 +59,19 @@ async function drawUploaded(store: Store, picture: Picture, size: string): Promi
 }
 
 /** The picture at full size, without what the camera wrote beside it: that may say where somebody lives. */
-async function drawOriginal(store: Store, { files, turns = 0 }: Picture): Promise<Drawn | undefined> {
+async function drawOriginal(
+  store: Store,
+  { files, turns = 0, width, height }: Picture,
+): Promise<Drawn | undefined> {
   const name = files?.original ?? '';
   const file = store.findFile(name);
   if (!file) return undefined;
   const upright = openUpright(file.path).rotate(turns * 90);
   const type = shownTypeOf(name);
-  if (type === 'image/jpeg') return { type, content: await upright.jpeg({ quality: 95 }).toBuffer() };
-  return { type: 'image/png', content: await upright.png().toBuffer() };
+  const isJpeg = type === 'image/jpeg';
+  const drawn = isJpeg ? upright.jpeg({ quality: 95 }) : upright.png();
+  const content = await drawInTurn(width * height, () => drawn.toBuffer());
+  return { type: isJpeg ? type : 'image/png', content };
 }
 
 /** The very file that was uploaded, for its maker. */

@@ -1,6 +1,8 @@
 import { AccountBook } from '../accounts/account-book.ts';
 import { tagsOf } from '../catalog/tags.ts';
 import { badRequest, notFound, Refusal, type ServiceContext } from '../core/area.ts';
+import type { HasLeft } from '../core/leavers.ts';
+import { dropFrom } from '../core/lists.ts';
 import { nextMoment } from '../core/moments.ts';
 import { withdrawFile } from '../core/picture-files.ts';
 import { placesOf } from './places.ts';
@@ -83,6 +85,14 @@ export class WorkBook {
     withdrawFile(store, work.lightingUrl);
     for (const name of Object.values(work.picture.files ?? {})) store.removeFile(name);
     this.all.splice(this.all.indexOf(work), 1);
+  }
+
+  /** Their works, and what they have done with those of others. */
+  forget(hasLeft: HasLeft): void {
+    for (const work of this.all.filter(({ ownerId }) => hasLeft(ownerId))) this.remove(work);
+    for (const { likes, favorites, views } of this.all) {
+      for (const deeds of [likes, favorites, views]) dropFrom(deeds, ({ userId }) => hasLeft(userId));
+    }
   }
 
   /** How texts name it; nobody hears so of what is in somebody's library. */

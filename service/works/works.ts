@@ -5,8 +5,9 @@ import { diagramRoutes } from './diagrams.ts';
 import { editRoutes } from './edits.ts';
 import { feedRoutes } from './feed.ts';
 import { homeRoutes } from './home.ts';
-import { libraryRoutes } from './library.ts';
+import { Library, libraryRoutes } from './library.ts';
 import { placeRoutes } from './place-routes.ts';
+import { forgetPlaces } from './places.ts';
 import { profileRoutes } from './profiles.ts';
 import { rankingRoutes } from './ranking.ts';
 import { reactionRoutes } from './reactions.ts';
@@ -15,6 +16,7 @@ import { tagRoutes } from './tag-routes.ts';
 /** Works, who made them, and who likes them. */
 export const createWorks: CreateArea = (context) => {
   const desk = new WorkDesk(context);
+  const library = new Library(desk);
   return {
     // While a switch is off, clients show the service's web page in that place.
     switches: {
@@ -23,6 +25,11 @@ export const createWorks: CreateArea = (context) => {
       native_detail: true,
       native_library: true,
     },
+    sweep: () => library.sweep(),
+    forget: (hasLeft) => {
+      for (const kept of [desk.works, desk.follows, library]) kept.forget(hasLeft);
+      forgetPlaces(context.store, hasLeft);
+    },
     routes: [
       ...diagramRoutes,
       ...feedRoutes(desk),
@@ -30,7 +37,7 @@ export const createWorks: CreateArea = (context) => {
       ...tagRoutes(desk),
       ...rankingRoutes(desk),
       ...profileRoutes(desk),
-      ...libraryRoutes(desk),
+      ...libraryRoutes(desk, library),
       ...reactionRoutes(desk),
       ...detailRoutes(desk),
       ...editRoutes(desk),

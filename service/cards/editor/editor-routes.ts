@@ -1,4 +1,4 @@
-import { get, post, type Route } from '../../core/area.ts';
+import { badRequest, get, type Handler, post, type Route } from '../../core/area.ts';
 import { RepeatedSaves } from '../../core/repeated-saves.ts';
 import type { CardDesk } from '../shown-card.ts';
 import { styleRoutes } from '../styles/style-routes.ts';
@@ -10,12 +10,25 @@ import { savePage } from './save-page.ts';
 import { Uploads } from './uploads.ts';
 import { versionRoutes } from './version-routes.ts';
 
+/** In code units of its JSON; a full one has some fifty thousand. */
+const largestCard = 1_000_000;
+
 /** What creators do with their own cards. */
 export function editorRoutes(desk: CardDesk): Route[] {
   const { book, members } = desk;
   const saves = new RepeatedSaves();
   const uploads = new Uploads(desk.context, desk.files);
-  return [
+  /** Whatever a change brings, the card stays one that people can load. */
+  const withLimit = (route: Route): Route => {
+    if (route.method !== 'POST') return route;
+    const handler: Handler = (call) => {
+      const size = JSON.stringify([book.of(call.userId), call.body]).length;
+      if (size > largestCard) throw badRequest('卡片内容太多了，请先删掉一些。');
+      return route.handler(call);
+    };
+    return { ...route, handler };
+  };
+  const routes: Route[] = [
     get('/api/creator/page', ({ userId }) => describeEditor(desk, userId)),
     post('/api/creator/page', ({ userId, body }) => {
       const checkWork = (id: string) => desk.ownWork(id, userId);
@@ -32,4 +45,5 @@ export function editorRoutes(desk: CardDesk): Route[] {
     ...blockPictureRoutes(desk, saves, uploads),
     ...blockRoutes(desk, saves),
   ];
+  return routes.map(withLimit);
 }

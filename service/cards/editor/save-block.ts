@@ -1,7 +1,7 @@
 import { isJsonObject } from '../../../src/net/json.ts';
 import { badRequest, type Json } from '../../core/area.ts';
 import { readFlag } from '../../core/read-fields.ts';
-import { lengthOf } from '../../core/values.ts';
+import { isLonger } from '../../core/values.ts';
 import { keepDays } from '../appearances.ts';
 import { kindOf, mostQuestions, mostRows } from '../block-catalogue.ts';
 import type { SavedBlock, SavedCard } from '../saved-card.ts';
@@ -16,7 +16,7 @@ function check(type: string, config: Json): void {
     throw badRequest(`这个块最多 ${mostItems} 条。`);
   }
   for (const value of Object.values(config)) {
-    if (typeof value === 'string' && lengthOf(value) > longestText) {
+    if (typeof value === 'string' && isLonger(value, longestText)) {
       throw badRequest(`文字最多 ${longestText} 个字。`);
     }
   }

@@ -1,7 +1,7 @@
 import { isJsonObject } from '../../../src/net/json.ts';
 import { badRequest, type Json, Refusal } from '../../core/area.ts';
 import { readText, wholeOf } from '../../core/read-fields.ts';
-import { lengthOf, textsOf, trimmed } from '../../core/values.ts';
+import { isLonger, textsOf, trimmed } from '../../core/values.ts';
 import { buttonPresets, cardLayouts, cardThemes, themeOf } from '../looks.ts';
 import { type CardStyle, freeStyle } from '../member-looks.ts';
 import type { SavedCard } from '../saved-card.ts';
@@ -48,7 +48,7 @@ const savers: Readonly<Record<string, (change: Change) => void>> = {
     const tags = textsOf(header.tags);
     if (tags.length > 5) throw badRequest('身份小标签最多 5 个。');
     const known = textsOf(page.header.tags);
-    if (tags.some((tag) => lengthOf(tag) > 12 && !known.includes(tag))) {
+    if (tags.some((tag) => isLonger(tag, 12) && !known.includes(tag))) {
       throw badRequest('每个小标签最多 12 个字。');
     }
     page.header = merge(page.header, { ...header, ...(header.tags !== undefined && { tags }) });

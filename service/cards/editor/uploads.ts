@@ -4,6 +4,7 @@ import { badRequest, type Call, type ServiceContext, type UploadedFile } from '.
 import { blankFilmTraces } from '../../core/film-traces.ts';
 import {
   damagedPicture,
+  drawInTurn,
   openAddress,
   openUpright,
   readEach,
@@ -81,20 +82,19 @@ export class Uploads {
 
   async #read(file: UploadedFile): Promise<() => string> {
     const { store } = this.#context;
-    const { ending, upright } = await typeOfPicture(file);
+    const { ending, pixels, upright } = await typeOfPicture(file);
     if (ending === 'gif') {
       const { bytes } = await withoutTraces(file);
       return () => store.keepBytes(bytes, ending);
     }
     const { width, height } = limitSize(upright, shownLimit);
     // Drawn anew it no longer says where it was taken.
-    const bytes = await openUpright(file.path)
-      .resize(width, height, { fit: 'fill' })
-      .webp({ quality: 86 })
-      .toBuffer()
-      .catch(() => {
-        throw damagedPicture();
-      });
+    const drawn = drawInTurn(pixels, () =>
+      openUpright(file.path).resize(width, height, { fit: 'fill' }).webp({ quality: 86 }).toBuffer(),
+    );
+    const bytes = await drawn.catch(() => {
+      throw damagedPicture();
+    });
     return () => store.keepBytes(bytes, 'webp');
   }
 }

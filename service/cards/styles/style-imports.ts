@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { Refusal, type ServiceContext } from '../../core/area.ts';
+import { dropUsers, type HasLeft } from '../../core/leavers.ts';
 import { type CardSnapshot, snapshotOf } from '../card-history.ts';
 import { membershipRequired } from '../editor/save-page.ts';
 import type { CardDesk } from '../shown-card.ts';
@@ -32,8 +33,18 @@ export class StyleImports {
     this.#desk = desk;
   }
 
+  get #all(): Record<string, Imports> {
+    return this.#context.store.section('card-styles', () => ({}));
+  }
+
+  /** Gives the cards that have gone. */
+  forget(hasLeft: HasLeft): CardSnapshot[] {
+    const left = dropUsers(this.#all, hasLeft).flatMap(({ backup, original }) => [backup, original]);
+    return left.flatMap((one) => one?.card ?? []);
+  }
+
   #of(userId: number): Imports {
-    const all = this.#context.store.section<Record<string, Imports>>('card-styles', () => ({}));
+    const all = this.#all;
     all[userId] ??= { lastId: 0 };
     return all[userId];
   }

@@ -1,6 +1,8 @@
 import { randomInt } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
-import { notFound, type ServiceContext } from '../../core/area.ts';
+import { badRequest, notFound, type ServiceContext } from '../../core/area.ts';
+import type { HasLeft } from '../../core/leavers.ts';
+import { dropFrom } from '../../core/lists.ts';
 import type { CardPattern } from './card-pattern.ts';
 
 /** A card's style that its owner has published under a code. */
@@ -12,6 +14,9 @@ export interface StyleShare {
   readonly pattern: CardPattern;
   revoked: boolean;
 }
+
+/** Of one user; as many that have been stopped stay in the list. */
+const mostShares = 100;
 
 /** Without letters that are taken for digits or for one another. */
 const characters = '0123456789ABCDEFGHJKMNPQRSTVWXYZ';
@@ -31,6 +36,10 @@ export class StyleShares {
     return this.#context.store.section('style-shares', () => ({ all: [] as StyleShare[] })).all;
   }
 
+  forget(hasLeft: HasLeft): void {
+    dropFrom(this.#all, ({ ownerId }) => hasLeft(ownerId));
+  }
+
   /** The newest first. */
   of(userId: number): StyleShare[] {
     return this.#all.filter(({ ownerId }) => ownerId === userId).reverse();
@@ -43,6 +52,12 @@ export class StyleShares {
     let code = '';
     do code = `TV-${group()}-${group()}`;
     while (this.#all.some((one) => one.code === code));
+    const own = this.of(fields.ownerId);
+    if (own.filter(({ revoked }) => !revoked).length >= mostShares) {
+      throw badRequest(`最多分享 ${mostShares} 个模板，请先停止分享一些。`);
+    }
+    const spent = new Set(own.filter(({ revoked }) => revoked).slice(mostShares));
+    dropFrom(this.#all, (one) => spent.has(one));
     const share = { code, ...fields, revoked: false };
     this.#all.push(share);
     return share;

@@ -4,6 +4,7 @@ import { listPageOf } from '../../artwork/image-page.ts';
 import { WorkList } from '../../artwork/work-list.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import type { ApiError } from '../../net/api-error.ts';
+import { textOrEmpty } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { type LibrarySort, ProfileApi } from '../profile-api.ts';
 import type { LibraryStatus } from './library-status.ts';
@@ -18,6 +19,9 @@ export class LibraryState extends WorkList<LibrarySort> {
   readonly #isLocked = signal(false);
   /** Only members have a library. */
   readonly isLocked: ReadonlySignal<boolean> = this.#isLocked;
+  readonly #endText = signal('');
+  /** What became of a former member's library; empty for who never had one. */
+  readonly endText: ReadonlySignal<string> = this.#endText;
   readonly #wantedSort = signal<LibrarySort>('newest');
   /** The order of what is shown, or of what is about to be. */
   readonly sort = computed(() =>
@@ -47,6 +51,7 @@ export class LibraryState extends WorkList<LibrarySort> {
 
   async #recover(error: ApiError): Promise<boolean> {
     if (error.code === 'membership_required') {
+      this.#endText.value = textOrEmpty(error.details.library_ended);
       this.#isLocked.value = true;
       return true;
     }

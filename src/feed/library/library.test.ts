@@ -195,9 +195,11 @@ test('another order overtakes a running load, and what was picked before is not 
 
 test('who is no member finds the library locked until they are one', async () => {
   const { app, library, world, selection } = await openLibrary(2);
-  const refusal = { status: 403, json: { ok: false, code: 'membership_required', message: '会员' } };
-  world.meddle = () => refusal;
+  const library_ended = '私人图库已删除';
+  const json = { ok: false, code: 'membership_required', message: '会员', library_ended };
+  world.meddle = () => ({ status: 403, json });
   await library.load();
+  expect(library.endText.value).toBe(library_ended);
   expect([library.isLocked.value, selection.selectedIds.value, said]).toEqual([true, undefined, []]);
   world.meddle = () => undefined;
   const billing = app.billingAccount as { value: unknown };

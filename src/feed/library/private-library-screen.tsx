@@ -37,7 +37,11 @@ export function PrivateLibraryScreen() {
           onRefresh={() => state.load()}
         >
           <LibraryHead state={state} selection={selection} />
-          {state.isLocked.value ? <Locked /> : <Works state={state} selection={selection} />}
+          {state.isLocked.value ? (
+            <Locked endText={state.endText.value} />
+          ) : (
+            <Works state={state} selection={selection} />
+          )}
         </ScrollArea>
       </BackToTopOverlay>
       {isManaging && <LibraryActionBar selection={selection} />}
@@ -45,8 +49,8 @@ export function PrivateLibraryScreen() {
   );
 }
 
-const Locked = () => (
-  <LibraryMessageView icon={icons.lock} message="私人图库是高级会员功能" testId="library-locked">
+const Locked = ({ endText }: { endText: string }) => (
+  <LibraryMessageView icon={icons.lock} message={endText || '私人图库是高级会员功能'} testId="library-locked">
     <MemberButton label="开通高级会员" testId="library-vip" />
   </LibraryMessageView>
 );

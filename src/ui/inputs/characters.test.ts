@@ -8,6 +8,16 @@ test('counts and cuts whole characters', () => {
   expect(firstCharacters('小白', 0)).toBe('');
 });
 
+test('a long text is counted in pieces, and no character twice', () => {
+  const family = '👩‍👩‍👧';
+  for (const before of ['', '小', '小白', '小白a']) {
+    const text = before + family.repeat(500);
+    expect(countCharacters(text)).toBe(before.length + 500);
+    expect(firstCharacters(text, before.length + 499)).toBe(before + family.repeat(499));
+  }
+  expect(countCharacters(`e${'\u0301'.repeat(3000)}小`)).toBe(2);
+});
+
 test.each([
   ['typing at the end', '一二三', '一二三四', 4, '一二三'],
   ['typing in the middle keeps the end', '一二三', '一新二三', 2, '一二三'],

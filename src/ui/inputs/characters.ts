@@ -1,19 +1,31 @@
 /** What most texts consist of: here each character is one code unit. */
 const isPlain = /^[\n\x20-\x7e\u3000-\u3029\u4e00-\u9fff\uff01-\uff9d]*$/;
 
+/** Many engines copy the whole text for each character they find in it: they are given short pieces. */
+const pieceLength = 500;
+
 let segmenter: Intl.Segmenter | undefined;
 
 /** The first call takes long, and the first screens need none. */
-function segmentsOf(text: string): Intl.Segments {
+function* segmentsOf(text: string): Generator<string> {
   segmenter ??= new Intl.Segmenter('zh', { granularity: 'grapheme' });
-  return segmenter.segment(text);
+  for (let start = 0, length = pieceLength; start < text.length; ) {
+    const isCutInTwo = /[\ud800-\udbff]/.test(text[start + length - 1] ?? '');
+    const end = start + length + (isCutInTwo ? 1 : 0);
+    const found = Array.from(segmenter.segment(text.slice(start, end)), ({ segment }) => segment);
+    // The last one may go on behind the end: it begins the next piece, or needs a longer one.
+    if (end < text.length) found.pop();
+    for (const segment of found) start += segment.length;
+    length = found.length > 0 ? pieceLength : length * 2;
+    yield* found;
+  }
 }
 
 /** The digits of a text, however wide they were written. */
 export const digitsIn = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
 export const charactersOf = (text: string): string[] =>
-  isPlain.test(text) ? text.split('') : Array.from(segmentsOf(text), ({ segment }) => segment);
+  isPlain.test(text) ? text.split('') : [...segmentsOf(text)];
 
 /** Characters as people see them: an emoji of several code units counts once. */
 export function countCharacters(text: string): number {
@@ -26,8 +38,12 @@ export function countCharacters(text: string): number {
 export function firstCharacters(text: string, count: number): string {
   if (count <= 0) return '';
   if (isPlain.test(text)) return text.slice(0, count);
-  for (const { index } of segmentsOf(text)) if (count-- === 0) return text.slice(0, index);
-  return text;
+  let end = 0;
+  for (const segment of segmentsOf(text)) {
+    end += segment.length;
+    if (--count === 0) break;
+  }
+  return text.slice(0, end);
 }
 
 /**

@@ -1,0 +1,30 @@
+import type { HasLeft } from '../core/leavers.ts';
+import { withdrawFile } from '../core/picture-files.ts';
+import { addressOf, type Target } from './codes.ts';
+import type { AccountDesk } from './desk.ts';
+import { forgetRequests } from './recovery.ts';
+
+/**
+ * Takes out the accounts that have come to their end, and tells the other areas to forget them. The first search
+ * tells of all who are not there any more: data from before may still know them.
+ */
+export function createLeaverSearch({ book, codes, context }: AccountDesk): () => HasLeft | undefined {
+  let isFirst = true;
+  return () => {
+    const leavers = book.removeLeavers();
+    if (leavers.length === 0 && !isFirst) return undefined;
+    isFirst = false;
+
+    const targets = leavers.flatMap(({ phone, pendingPhone, email, pendingEmail }): Target[] => [
+      ...[phone, pendingPhone].flatMap((one) => (one ? [{ phone: one }] : [])),
+      ...[email, pendingEmail].flatMap((one) => (one ? [{ email: one }] : [])),
+    ]);
+    const addresses = new Set(targets.map(addressOf));
+    codes.forget(addresses);
+    forgetRequests(context.store, addresses);
+    for (const { avatarUrl } of leavers) withdrawFile(context.store, avatarUrl);
+
+    const present = new Set(book.all.map(({ id }) => id));
+    return (userId) => userId > 0 && !present.has(userId);
+  };
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { jsonBytes } from './json-bytes.ts';
+
+test('writes what JSON.stringify writes, however much there is', () => {
+  const data = {
+    empty: [{}, []],
+    none: { lost: undefined, nothing: null, list: [undefined, null], wrong: Number.NaN },
+    texts: { '"引号"': '换\n行 👩‍👩‍👧 \ud800', number: 1.5, flag: false },
+    many: Array.from({ length: 3000 }, (_, id) => ({ id, text: '长长的文字'.repeat(5), more: { id } })),
+    long: '字'.repeat(100_000),
+    beginsEmpty: { lost: undefined, kept: 1 },
+  };
+  for (const value of [data, {}, data.many]) {
+    expect(jsonBytes(value).toString()).toBe(JSON.stringify(value));
+  }
+});

@@ -1,0 +1,74 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import type * as promises from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startService } from './test-service.ts';
+import { formWith, takePhoto } from './uploads/test-uploads.ts';
+
+const disk = vi.hoisted(() => ({ isFull: false, writings: 0 }));
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof promises>();
+  const writeFile = async (...given: Parameters<typeof real.writeFile>) => {
+    disk.writings++;
+    if (disk.isFull) throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' });
+    await real.writeFile(...given);
+  };
+  return { ...real, writeFile };
+});
+
+let service: Awaited<ReturnType<typeof startService>>;
+let token: string;
+beforeEach(async () => {
+  Object.assign(disk, { isFull: false, writings: 0 });
+  service = await startService();
+  token = (await service.signIn()).access_token;
+});
+afterEach(() => service.close());
+
+const addOrder = (client_cn: string) =>
+  service.call('POST', '/api/bookings/orders', {
+    token,
+    body: { client_cn },
+    headers: { 'x-tavlo-idempotency-key': client_cn },
+  });
+const clients = async () =>
+  (await service.call('GET', '/api/bookings/clients?q=guest', { token })).json.clients as string[];
+
+test('requests at the same time share a writing, and what was answered stands in the file', async () => {
+  disk.writings = 0;
+  const names = Array.from({ length: 60 }, (_, index) => `guest ${index}`);
+  await Promise.all(
+    names.map(async (name) => {
+      expect((await addOrder(name)).status).toBe(200);
+      expect(readFileSync(join(service.dataFolder, 'service.json'), 'utf8')).toContain(`"${name}"`);
+    }),
+  );
+  expect(disk.writings).toBeLessThan(30);
+});
+
+test('what a full disk did not take is told, is nowhere, and can be sent again', async () => {
+  const { booking } = (await addOrder('guest a')).json as { booking: { booking_id: number } };
+  const files = () =>
+    readdirSync(service.dataFolder, { recursive: true }).filter((name) => name !== 'incoming');
+  const before = files();
+  disk.isFull = true;
+  const images = `/api/bookings/orders/${booking.booking_id}/images`;
+  const photo = formWith('image', await takePhoto());
+  const lost = [
+    ...(await Promise.all([addOrder('guest b'), addOrder('guest c')])),
+    await addOrder('guest b'),
+    await service.call('POST', images, { token, body: photo }),
+    await service.call('DELETE', `/api/bookings/orders/${booking.booking_id}`, { token }),
+  ];
+  for (const { status, json } of lost) {
+    expect([status, json]).toEqual([503, expect.objectContaining({ ok: false, code: 'not_saved' })]);
+  }
+  expect(await clients()).toEqual(['guest a']);
+  expect(files()).toEqual(before);
+
+  disk.isFull = false;
+  expect((await addOrder('guest b')).status).toBe(200);
+  await service.close({ keepData: true });
+  service = await startService({ dataFolder: service.dataFolder });
+  expect(await clients()).toEqual(['guest b', 'guest a']);
+});

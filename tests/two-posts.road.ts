@@ -66,6 +66,7 @@ test('two posts, one after the other: the second has nothing of the first, and n
   await on(page, 'pe-loading').waitFor({ state: 'hidden' });
   await coverMiddle(page);
   await tap(page, 'pe-tool-collage', 'pe-tpl-r11_4', 'pe-next');
+  await on(page, 'pe-collage-make').waitFor();
   await back();
   expect(await on(page, 'pe-count').textContent()).toBe('3 张');
   await tap(page, 'pe-next', 'pe-collage-make');

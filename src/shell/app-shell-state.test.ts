@@ -16,7 +16,9 @@ const webPage = {
 } as Partial<ShellWebPage> as ShellWebPage;
 
 async function openShell(user = { display_name: '' }) {
-  const phone = new TestPhone(() => ({ json: { ok: true, features: { native_settings: true }, uid: 1, user } }));
+  const phone = new TestPhone(() => ({
+    json: { ok: true, features: { native_settings: true }, uid: 1, user },
+  }));
   phone.storage.values.set('privacy_consent_v1', '1');
   phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
   const controller = new AppController(phone.deps);

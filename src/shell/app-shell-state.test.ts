@@ -52,7 +52,14 @@ test('who comes back to the app sees the name that another phone has given the a
   shell.start();
   const { account } = shell.controller.accounts;
   await expect.poll(() => account.value?.displayName).toBe('林夏');
+  const told: unknown[] = [];
+  account.subscribe((now) => told.push(now?.displayName));
+  const comeBack = () => {
+    for (const resumed of shell.phone.resumed) resumed();
+  };
+  comeBack();
+  await shell.controller.accounts.follow();
   user.display_name = '林秋';
-  for (const resumed of shell.phone.resumed) resumed();
-  await expect.poll(() => account.value?.displayName).toBe('林秋');
+  comeBack();
+  await expect.poll(() => told).toEqual(['林夏', '林秋']);
 });

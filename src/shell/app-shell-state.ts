@@ -112,15 +112,15 @@ export class AppShellState extends ScreenState implements PathOpener {
         this.#refreshBadge();
         void this.#prepareUploads();
         // Another phone may have changed the name, or paid for a membership.
-        this.#refreshAccount(true);
+        this.#refreshAccount({ isBack: true });
       }),
     );
   }
 
-  #refreshAccount(mayHaveChanged = false): void {
+  #refreshAccount({ isBack = false } = {}): void {
     const { accounts, isGuest } = this.controller;
     if (isGuest.peek()) return;
-    void accounts.refresh(mayHaveChanged);
+    void (isBack ? accounts.follow() : accounts.refresh());
     void accounts.refreshBilling();
   }
 

@@ -43,6 +43,18 @@ export class AccountState {
     return load;
   }
 
+  /** The user is back. Only what another phone has changed is told; what was loaded meanwhile is newer. */
+  async follow(): Promise<void> {
+    const known = this.#account.peek();
+    await this.#keepOwn(
+      () => fetchAccountSummary(this.#api),
+      (account) => {
+        const isNews = JSON.stringify(account) !== JSON.stringify(known);
+        if (isNews && this.#account.peek() === known) this.#account.value = account;
+      },
+    );
+  }
+
   async refreshBilling(): Promise<void> {
     const query = { tz_offset: String(new Date(this.#api.clock.now()).getTimezoneOffset()) };
     const options = { query, requireOk: false, clearSessionOnEnd: false };

@@ -12,16 +12,19 @@ const webPage = {
   state: signal({ isLoading: false, isArriving: false, hasLoaded: true }),
   position: 0,
   load() {},
+  close() {},
 } as Partial<ShellWebPage> as ShellWebPage;
 
-async function openShell() {
-  const phone = new TestPhone(() => ({ json: { ok: true, features: { native_settings: true } } }));
+async function openShell(user = { display_name: '' }) {
+  const phone = new TestPhone(() => ({
+    json: { ok: true, features: { native_settings: true }, uid: 1, user },
+  }));
   phone.storage.values.set('privacy_consent_v1', '1');
   phone.storage.values.set('app_tokens_production', storedForm(testTokens(phone, 'first')));
   const controller = new AppController(phone.deps);
   await controller.start();
   onTestFinished(() => layers.closeAll());
-  return new AppShellState(controller, () => webPage);
+  return Object.assign(new AppShellState(controller, () => webPage), { phone });
 }
 
 const openLayers = () => layers.layers.filter(({ leaving }) => !leaving).map(({ id }) => id);
@@ -40,4 +43,23 @@ test('the settings open over what leads to them, and in the place of those that 
   openPage();
   shell.openRoute('/settings?section=profile');
   expect(openLayers()).toEqual([settings! + 2]);
+});
+
+test('who comes back to the app sees the name that another phone has given the account', async () => {
+  const user = { display_name: '林夏' };
+  const shell = await openShell(user);
+  onTestFinished(() => shell.close());
+  shell.start();
+  const { account } = shell.controller.accounts;
+  await expect.poll(() => account.value?.displayName).toBe('林夏');
+  const told: unknown[] = [];
+  account.subscribe((now) => told.push(now?.displayName));
+  const comeBack = () => {
+    for (const resumed of shell.phone.resumed) resumed();
+  };
+  comeBack();
+  await shell.controller.accounts.follow();
+  user.display_name = '林秋';
+  comeBack();
+  await expect.poll(() => told).toEqual(['林夏', '林秋']);
 });

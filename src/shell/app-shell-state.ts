@@ -111,18 +111,26 @@ export class AppShellState extends ScreenState implements PathOpener {
       controller.deps.lifecycle.onResumed(() => {
         this.#refreshBadge();
         void this.#prepareUploads();
+        // Another phone may have changed the name, or paid for a membership.
+        this.#refreshAccount({ isBack: true });
       }),
     );
   }
 
+  #refreshAccount({ isBack = false } = {}): void {
+    const { accounts, isGuest } = this.controller;
+    if (isGuest.peek()) return;
+    void (isBack ? accounts.follow() : accounts.refresh());
+    void accounts.refreshBilling();
+  }
+
   async #loadUser(): Promise<void> {
-    const { accounts, api, isGuest } = this.controller;
+    const { api, isGuest } = this.controller;
     // While the app starts, the line belongs to the first screen.
     if (!(await api.turn.coming) || !this.isShown) return;
     void this.navLayout.load();
     if (isGuest.peek()) return;
-    void accounts.refresh();
-    void accounts.refreshBilling();
+    this.#refreshAccount();
     this.#refreshBadge();
     void this.#prepareUploads();
   }
@@ -238,9 +246,7 @@ export class AppShellState extends ScreenState implements PathOpener {
 
   setDrawerOpen(open: boolean): void {
     this.#isDrawerOpen.value = open;
-    if (!open || this.controller.isGuest.value) return;
-    void this.controller.accounts.refresh();
-    void this.controller.accounts.refreshBilling();
+    if (open) this.#refreshAccount();
   }
 
   openRoute(path: string, options?: OpenRouteOptions): void {

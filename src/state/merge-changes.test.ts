@@ -12,3 +12,8 @@ test('what two phones changed in a list or a set of one record stands side by si
     path: ['x', 'z'],
   });
 });
+
+test('a city chosen in the place of another stays beside one that was chosen there elsewhere', () => {
+  const merged = mergeChanges({ cities: ['a', 'x'] }, { cities: ['a', 'b'] }, { cities: ['a', 'y'] });
+  expect(merged).toEqual({ cities: ['a', 'y', 'x'] });
+});

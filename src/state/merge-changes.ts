@@ -1,3 +1,4 @@
+import { isJsonObject } from '../net/json.ts';
 import { mergeRows } from './merge-rows.ts';
 
 const plain = (value: unknown) => (value instanceof Set ? [...value].sort() : value);
@@ -9,8 +10,9 @@ function mergeField(typed: unknown, shown: unknown, now: unknown): unknown {
     const kept = [...now].filter((member) => typed.has(member) || !shown.has(member));
     return new Set([...kept, ...[...typed].filter((member) => !shown.has(member))]);
   }
-  if (Array.isArray(typed) && Array.isArray(shown) && Array.isArray(now)) return mergeRows(shown, typed, now);
-  return typed;
+  if (!Array.isArray(typed) || !Array.isArray(shown) || !Array.isArray(now)) return typed;
+  // A city that takes another one's place is no change of that one.
+  return mergeRows(shown, typed, now, { keepsBoth: !typed.some(isJsonObject) });
 }
 
 /**

@@ -25,3 +25,20 @@ test('who comes back sees what is new, and where nothing can be had, what stood 
   expect([page.reply.value, page.loadError.value, ask.mock.calls.length]).toEqual(['new', '', 3]);
   page.close();
 });
+
+test('what an action has changed is not turned back by a load that began before it', async () => {
+  const answers: ((reply: string) => void)[] = [];
+  class Page extends PageState<string> {
+    protected fetch = () => new Promise<string>((resolve) => answers.push(resolve));
+    act = () => this.replace('changed');
+  }
+  const page = new Page();
+  void page.load();
+  page.act();
+  answers[0]!('old');
+  await new Promise((done) => setTimeout(done));
+  expect(page.reply.value).toBe('changed');
+  answers[1]!('changed, with the news of others');
+  await expect.poll(() => page.reply.value).toBe('changed, with the news of others');
+  page.close();
+});

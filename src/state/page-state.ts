@@ -43,9 +43,10 @@ export abstract class PageState<Reply> extends ScreenState {
     if (!(await this.recover(error)) && this.isShown && this.#reply.peek()) this.tellFailure(error.message);
   }
 
-  /** What an action has changed of the reply. */
+  /** What an action has changed of the reply. A load that began before would turn it back, and begins anew. */
   protected replace(reply: Reply): void {
     this.#reply.value = reply;
+    if (this.isUnderWay('page')) void this.follow();
   }
 
   /** What the page shows stays, and a new load has failed. */

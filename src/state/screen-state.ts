@@ -122,6 +122,10 @@ export class ScreenState {
     }
   }
 
+  protected isUnderWay(name: string): boolean {
+    return this.#loads.has(name);
+  }
+
   /** Whether such a load has only just begun: whoever comes back now needs no other. */
   protected hasJustBegun(name: string): boolean {
     return performance.now() - (this.#begunAt.get(name) ?? Number.NEGATIVE_INFINITY) < justMs;

@@ -25,6 +25,7 @@ type RecordLoads = Readonly<
 export class SettingsPageState extends SettingsFrameState {
   readonly #api: SettingsApi;
   readonly #tokens: SettingsApp['api']['tokens'];
+  readonly #account: SettingsApp['account'];
   readonly #profileSettings = signal<ProfileSettings | undefined>(undefined);
   readonly #handleStatus = signal<HandleStatus | undefined>(undefined);
   readonly #regionSettings = signal<RegionSettings | undefined>(undefined);
@@ -32,7 +33,8 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #uploadPreferences = signal<UploadPreferences | undefined>(undefined);
   readonly #privacyGrants = signal<PrivacyGrants | undefined>(undefined);
   readonly #consentTexts = signal<PrivacyGrants['texts']>({});
-  readonly #newName = signal<string | undefined>(undefined);
+  /** Saved here, and in the place of the name in this account until that is read anew. */
+  readonly #newName = signal<{ readonly name: string; readonly over: unknown } | undefined>(undefined);
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
   readonly #asked = new Set<string>();
@@ -79,7 +81,11 @@ export class SettingsPageState extends SettingsFrameState {
     super(app, onClose, first);
     this.#api = new SettingsApi(app.api);
     this.#tokens = app.api.tokens;
-    this.displayName = computed(() => this.#newName.value ?? app.account.value?.displayName ?? '');
+    this.#account = app.account;
+    this.displayName = computed(() => {
+      const [account, renamed] = [app.account.value, this.#newName.value];
+      return renamed?.over === account ? (renamed?.name ?? '') : (account?.displayName ?? '');
+    });
   }
 
   async loadAll(): Promise<void> {
@@ -136,7 +142,7 @@ export class SettingsPageState extends SettingsFrameState {
     // Also when only the answer is lost.
     this.noteChange(true);
     await this.#api.updateDisplayName(name);
-    this.#newName.value = name;
+    this.#newName.value = { name, over: this.#account.peek() };
   }
 
   async changeHandle(handle: string): Promise<void> {

@@ -28,6 +28,13 @@ test('back walks through the views and on the home leaves with what was changed'
   expect(onClose).toHaveBeenCalledWith({ changed: true, profileChanged: true, route: undefined });
 });
 
+test('a name that was changed here gives way to one that another phone has set since', async () => {
+  const { app, page } = await settingsPage(() => notifications());
+  await page.updateDisplayName('林夏天');
+  app.account.value = { ...app.account.peek()!, displayName: '林秋天' };
+  expect(page.displayName.value).toBe('林秋天');
+});
+
 test('back leads out of the view that the settings were opened at', async () => {
   const { page, onClose } = await settingsPage(() => notifications(), 'profile');
   page.openView('display');

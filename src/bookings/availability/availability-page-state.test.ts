@@ -105,6 +105,16 @@ test('one day keeps what the other phone has said of it since; several take what
   expect(sent()[2]).toMatchObject({ days: [day(8), day(9)], state: 1 });
 });
 
+test('a picked day shows what another phone says of it now, around what is being typed', async () => {
+  const { page, service } = await openAvailability();
+  const { selection } = page;
+  page.tapDay(day(8));
+  selection.note.value = '下午 ';
+  service.reply = { ...service.reply, days: [{ ...days[0]!, state: 3, slot_note: '晚上' }] };
+  await page.load();
+  expect([selection.state.value, selection.city.value, selection.note.value]).toEqual([3, '杭州', '下午 ']);
+});
+
 test('a refused mark says why and keeps the days', async () => {
   const { page, service } = await openAvailability();
   page.tapDay(day(9));

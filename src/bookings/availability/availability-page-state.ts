@@ -51,11 +51,12 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
     return this.#api.fetchAvailability(this.today, signal);
   }
 
-  /** A number that is being typed outlives a load. */
+  /** What is being typed outlives a load. */
   protected override accept(reply: JsonObject): void {
     const fullAt = textOrEmpty(asJsonMap(reply.settings).full_at);
     if (this.fullAt.value === this.#loadedFullAt) this.fullAt.value = fullAt;
     this.#loadedFullAt = fullAt;
+    this.selection.follow(this.daysByKey.peek());
   }
 
   /** Adds the day to the selection, or takes it out; after a long press, all days between. */

@@ -1,6 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
@@ -70,11 +71,25 @@ export class DaySelection extends ScreenState {
       if (days.size !== 1 || !days.has(day)) return;
       const mark = record ? readDayMark(record) : nothingSaid;
       this.#shown = { day, mark };
-      if (!record) return;
-      this.#state.value = mark.state;
-      this.city.value = mark.city;
-      this.note.value = mark.slot_note;
+      if (record) this.#fill(mark);
     });
+  }
+
+  #fill(mark: DayMark): void {
+    this.#state.value = mark.state;
+    this.city.value = mark.city;
+    this.note.value = mark.slot_note;
+  }
+
+  /** Another phone may have said something else of the day that is picked alone: it stands around what was typed. */
+  follow(records: ReadonlyMap<string, JsonObject>): void {
+    const shown = this.#shown;
+    const record = shown && records.get(shown.day);
+    if (!record || this.busy.peek() || [...this.#days.peek()].join() !== shown.day) return;
+    const typed = { state: this.#state.peek(), city: this.city.peek(), slot_note: this.note.peek() };
+    const mark = readDayMark(record);
+    batch(() => this.#fill(mergeChanges(typed, shown.mark, mark)));
+    this.#shown = { day: shown.day, mark };
   }
 
   /** False when nothing was picked. */

@@ -44,7 +44,7 @@ export function BookingCalendarPage({ date, view }: BookingCalendarPageProps) {
   useEffect(() => {
     void state.startUp().then(() => showBookingsIntroOnce(app, state.closed));
   }, [app, state]);
-  useReturn(() => void state.data.comeBack());
+  useReturn(() => void state.comeBack());
   return (
     <BookingsShell
       section="calendar"

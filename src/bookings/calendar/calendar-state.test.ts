@@ -326,6 +326,32 @@ test('an address that another phone has made stays in use, and it is the one tha
   expect([await state.feed.present(), state.feed.isEnabled]).toEqual(['', false]);
 });
 
+test('who comes back sees the address that another phone has made, unless one was made here since', async () => {
+  let url = 'https://x/1';
+  let late: ReturnType<typeof deferred<TestAnswer>> | undefined;
+  const { state } = await openCalendar({
+    feed: ({ method }) => {
+      if (method === 'POST') url = 'https://x/3';
+      const answer = { json: { ok: true, feed: { enabled: true, url } } };
+      return (method === 'GET' && late?.promise) || answer;
+    },
+  });
+  await state.startUp();
+  await vi.waitFor(() => expect(state.feed.isEnabled).toBe(true));
+  url = 'https://x/2';
+  await state.comeBack();
+  expect(state.feed.settings.value?.url).toBe(url);
+  late = deferred();
+  const back = state.comeBack();
+  const old = { json: { ok: true, feed: { enabled: true, url } } };
+  const { resolve } = late;
+  late = undefined;
+  await state.feed.renew();
+  resolve(old);
+  await back;
+  expect(state.feed.settings.value?.url).toBe('https://x/3');
+});
+
 test('a double tap makes one subscription address', async () => {
   let enabled = false;
   const { state, phone } = await openCalendar({

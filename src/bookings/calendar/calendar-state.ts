@@ -165,6 +165,11 @@ export class BookingCalendarState extends ScreenState {
     return isCalendarView(view) ? view : undefined;
   }
 
+  /** The user is back: another phone may have changed what the calendar shows. */
+  async comeBack(): Promise<void> {
+    await Promise.all([this.data, this.feed, this.reminders].map((part) => part.comeBack()));
+  }
+
   /** Loads what the view shows; the list begins again with today. */
   async reload(): Promise<void> {
     const { viewMode, anchorDay, selectedDay } = this.#place.value;

@@ -15,6 +15,13 @@ export abstract class KeptSettings extends ScreenState {
     this.#settings.value = settings;
   }
 
+  /** The user is back. Without an answer the settings stay; what was done here meanwhile is newer than one. */
+  async comeBack(): Promise<void> {
+    const shown = this.#settings.peek();
+    const now = await this.newestIfAny('settings', () => this.fetch());
+    if (now && this.#settings.peek() === shown) this.show(now);
+  }
+
   /**
    * `request` makes a change, and gives the settings as they are then. When its answer is lost, the service is asked
    * what became of it; until it has told, nothing is shown.

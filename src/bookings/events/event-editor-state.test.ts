@@ -55,6 +55,15 @@ test('a new event begins on the day of its route, and never ends before it start
   expect(days(editor)).toEqual(['2026-11-18', '2026-11-20']);
 });
 
+test('an event that one phone moves on and the other one shortens still ends no earlier than it starts', async () => {
+  const { open, service } = await openService();
+  const editor = await open({ eventId: 4 });
+  editor.setEndDate('2026-05-02');
+  service.events.set(4, { ...festival, start_date: '2026-05-03', end_date: '2026-05-04' });
+  await editor.save();
+  expect(service.events.get(4)).toMatchObject({ start_date: '2026-05-03', end_date: '2026-05-03' });
+});
+
 test('an event keeps its kind; two taps save it once', async () => {
   const { open, phone, service } = await openService();
   const editor = await open({ eventId: 4 });

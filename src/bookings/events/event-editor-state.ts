@@ -103,6 +103,12 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return { ...event };
   }
 
+  /** One phone may have moved the event, and the other one its end. */
+  protected override merge(typed: EventRecord, shown: EventRecord, now: EventRecord): EventRecord {
+    const merged = super.merge(typed, shown, now);
+    return merged.end_date < merged.start_date ? { ...merged, end_date: merged.start_date } : merged;
+  }
+
   protected async fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject> {
     const { date = '' } = this.#route;
     return id === undefined ? { start_date: isDay(date) ? date : '' } : this.fetchRecord(id, signal);

@@ -103,6 +103,18 @@ test.each([true, false])(
   },
 );
 
+test('an open expense shows what another phone has made of it, around what is being typed', async () => {
+  const { page, form, expenses } = await openMoney();
+  form.edit(ticket);
+  form.amount.value = '12.';
+  expenses.set(3, { ...ticket, amount: 100, category: 2, note: '三日票' });
+  await page.load();
+  expect([form.amount.value, form.category.value, form.note.value]).toEqual(['12.', 2, '三日票']);
+  form.note.value = '三日票 ';
+  await page.load();
+  expect(form.note.value).toBe('三日票 ');
+});
+
 test('another amount after a lost answer is first held up, then saved as its own', async () => {
   const { page, form, service, expenses } = await openMoney();
   form.amount.value = '20';

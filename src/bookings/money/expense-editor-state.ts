@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMapList } from '../../net/json.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
@@ -32,8 +33,9 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     return this.#api.fetchMoney(signal);
   }
 
-  protected override accept(): void {
+  protected override accept({ expenses }: JsonObject): void {
     this.form.followToday();
+    this.form.follow(asJsonMapList(expenses));
   }
 
   setMoneyScope(scope: MoneyScope): void {

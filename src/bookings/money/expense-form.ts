@@ -4,6 +4,7 @@ import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -73,18 +74,40 @@ export class ExpenseForm extends ScreenState {
     // What is being saved stays: it may have to be saved once more.
     if (this.busy.peek()) return;
     this.#firstSave.forget();
-    const amount = jsonIntOrNull(expense.amount) ?? 0;
     this.#today = dayKeyYmd(this.#clock.now());
     batch(() => {
       this.#editedId.value = editedId;
-      this.#eventId.value = jsonIntOrNull(expense.event_id);
-      this.#category.value = jsonIntOrNull(expense.category) ?? 1;
-      this.#day.value = textOrEmpty(expense.date) || this.#today;
-      this.amount.value = amount > 0 ? formatCentsAsYuan(amount) : '';
-      this.note.value = textOrEmpty(expense.note);
+      this.#fill(expense);
       this.showError('');
     });
     this.#shown = this.#body;
+  }
+
+  #fill(expense: JsonObject): void {
+    const amount = jsonIntOrNull(expense.amount) ?? 0;
+    this.#eventId.value = jsonIntOrNull(expense.event_id);
+    this.#category.value = jsonIntOrNull(expense.category) ?? 1;
+    this.#day.value = textOrEmpty(expense.date) || this.#today;
+    this.amount.value = amount > 0 ? formatCentsAsYuan(amount) : '';
+    this.note.value = textOrEmpty(expense.note);
+  }
+
+  /** Another phone may have changed the expense that is being edited: it shows so around what was typed. */
+  follow(expenses: readonly JsonObject[]): void {
+    const id = this.#editedId.peek();
+    const expense = expenses.find((one) => expenseIdOf(one) === id);
+    if (!expense || this.busy.peek()) return;
+    const [typed, amount, note] = [this.#body, this.amount.peek(), this.note.peek()];
+    const shown = this.#shown;
+    batch(() => {
+      this.#fill(expense);
+      this.#shown = this.#body;
+      const merged = mergeChanges(typed, shown, this.#shown);
+      this.#fill(merged);
+      // As they were typed, which may be no amount yet.
+      if (merged.amount === typed.amount) this.amount.value = amount;
+      if (merged.note === typed.note) this.note.value = note;
+    });
   }
 
   setEvent(eventId: number | undefined): void {

@@ -119,6 +119,18 @@ test('a preset is saved once, and the form is ready for the next', async () => {
   expect([state.form.fields.value.name, state.form.depositPreview.value]).toEqual(['', '']);
 });
 
+test('an open preset shows what another phone has made of it, around what is being typed', async () => {
+  const preset = { preset_id: 2, name: '单人', price: 10000, deposit_ratio: 30 };
+  const { app } = await open(() => ({ json: { ok: true, presets: [preset] } }));
+  const state = new PresetEditorState(app);
+  await state.load();
+  state.form.loadPreset(state.reply.value![0]);
+  state.form.change('price', '12.');
+  preset.name = '双人';
+  await state.load();
+  expect(state.form.fields.value).toMatchObject({ name: '双人', price: '12.' });
+});
+
 test('a preset whose answer was lost is not made twice', async () => {
   const presets: JsonObject[] = [];
   const { phone, app } = await open(({ method, json }) => {

@@ -20,6 +20,10 @@ export class PresetEditorState extends LedgerPageState<readonly PricePreset[]> {
     return this.#api.fetchPresets(signal);
   }
 
+  protected override accept(presets: readonly PricePreset[]): void {
+    this.form.follow(presets);
+  }
+
   async save(): Promise<void> {
     if (await this.form.save()) tellLedgerChanged();
   }

@@ -2,6 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -97,6 +98,16 @@ export class PresetForm extends ScreenState {
    */
   loadPreset(preset?: PricePreset): void {
     if (!this.busy.peek()) this.#show(preset);
+  }
+
+  /** Another phone may have changed the preset that is being edited: it shows so around what was typed. */
+  follow(presets: readonly PricePreset[]): void {
+    const id = this.#editingId.peek();
+    const preset = presets.find((one) => one.id === id);
+    if (id === undefined || !preset || this.busy.peek()) return;
+    const now = fieldsOf(preset);
+    this.#fields.value = mergeChanges(this.#fields.peek(), this.#shown, now);
+    this.#shown = now;
   }
 
   #show(preset?: PricePreset): void {

@@ -7,7 +7,7 @@ import { SessionMemory } from '../../state/session-memory.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
-import { useBack, useLayerTitleId } from '../../ui/layers/layers.tsx';
+import { useBack, useLayerTitleId, useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
@@ -62,6 +62,7 @@ function AutoScheduleSheet({ create, close }: AutoScheduleSheetProps) {
     // An app in the background may be ended without a word.
     return deps.lifecycle.onPaused(() => state.sendDraft());
   }, [state, deps]);
+  useReturn(() => void state.comeBack());
   // While times are written the sheet stays: its opener must learn of them.
   useBack(() => state.running.value === 'apply');
   const apply = async () => {

@@ -175,6 +175,23 @@ test('of slots that both have moved the later phone keeps its own; a plan is ask
   expect(shown.map(({ included }) => included.value)).toEqual([false, true]);
 });
 
+test('who comes back sees the slots that another phone has moved, and without an answer hears nothing', async () => {
+  let isReachable = true;
+  const { state, stored } = await openSheet({
+    'GET draft': () => (isReachable ? (undefined as never) : { fault: 'socket' }),
+  });
+  state.plan.toggleSlot(state.plan.guests.value[0]!, 0);
+  await settle(600);
+  const moved = [slot('08:00', '08:30')];
+  stored.set(days[0]!, { slots: moved, choices: {} });
+  isReachable = false;
+  await state.comeBack();
+  expect([state.plan.slots.value.length, state.errorText.value]).toEqual([slots.length, '']);
+  isReachable = true;
+  await state.comeBack();
+  expect(state.plan.slots.value).toEqual(moved);
+});
+
 test('slots go without a question only while nobody has picked among them', async () => {
   const { state } = await openSheet();
   user.agrees = false;

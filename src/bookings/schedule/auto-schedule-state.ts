@@ -158,10 +158,21 @@ export class AutoScheduleState extends ScreenState {
     });
   }
 
+  /** The user is back: another phone may have planned the same day. */
+  async comeBack(): Promise<void> {
+    if (this.busy.peek() || this.#loading.peek()) return;
+    this.#showNews(await this.newestIfAny('draft', this.#fetchNews));
+  }
+
   /** An arrangement is made of what the day holds now: another phone may have changed it. */
   async #followDay(): Promise<void> {
-    const { drafts } = this.#options;
-    const draft = await this.newest('draft', (signal) => drafts.follow(this.#selectedDay.peek(), signal));
+    this.#showNews(await this.newest('draft', this.#fetchNews));
+  }
+
+  readonly #fetchNews = (signal: AbortSignal) =>
+    this.#options.drafts.follow(this.#selectedDay.peek(), signal);
+
+  #showNews(draft: JsonObject | undefined): void {
     if (!draft) return;
     batch(() => {
       this.#dropPreview();

@@ -101,6 +101,9 @@ function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[
   }));
 }
 
+/** Visitors see something in them although nobody has put anything into them. */
+const fillsItself = new Set(['availability', 'works_wall']);
+
 /**
  * Puts a pattern onto a card and names what had to be replaced for want of a membership. `added`: the blocks that came
  * with earlier ones.
@@ -122,7 +125,8 @@ export function wear(
     // Visitors see it as soon as its owner has filled it in.
     return [{ block_id: ++card.lastId, block_type, config, content: {}, enabled: true, pictures: [] }];
   };
-  const isFrame = (block: SavedBlock) => added.includes(block.block_id) && isUntouched(block);
+  const isFrame = (block: SavedBlock) =>
+    added.includes(block.block_id) && !fillsItself.has(block.block_type) && isUntouched(block);
   const blocks = mode === 'structure' ? arrange(card.blocks, worn.blocks, add, isFrame) : card.blocks;
   card.blocks = dress(blocks, worn);
   return isMember ? [] : memberItemsOf(pattern)[mode];

@@ -147,15 +147,16 @@ test('frames that nobody has filled in go with the next template, and come back 
   const token = (await service.signIn('13800138013')).access_token;
   const wear = (id: string) => send('POST', 'templates/apply', token, { id, mode: 'structure' });
   const types = async () => (await open(token)).blocks.map(({ block_type }) => block_type).join(' ');
+  await wear('booking');
   await wear('diary');
   const heading = (await open(token)).blocks.find(({ block_type }) => block_type === 'section');
   await send('POST', `blocks/${heading?.block_id}`, token, { config: { title: '关于我' } });
   const before = await open(token);
-  expect(await types()).toBe('link section text section price_list section image');
+  expect(await types()).toBe('availability section link section text section price_list section image');
   await wear('wall');
   await wear('wall');
-  expect(await types()).toBe('link section product section price_list section');
-  await send('POST', 'style-share/undo', token, { import_id: 2 });
+  expect(await types()).toBe('availability section link section product section price_list');
+  await send('POST', 'style-share/undo', token, { import_id: 3 });
   expect(await open(token)).toEqual(before);
 });
 

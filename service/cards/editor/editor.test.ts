@@ -160,16 +160,6 @@ test('an uploaded picture is for its owner alone until it has been looked at', a
   expect(await seenBy()).toEqual([true, 200]);
 });
 
-test('whoever has published no works has pictures of the card on its cover, once others may see them', async () => {
-  const token = (await service.signIn('13800138013')).access_token;
-  await send('POST', 'blocks/image', token, await picture('image'));
-  const cover = async () => ((await cardOf('muyun')).header as Json).cover_images as string[];
-  expect(await cover()).toEqual([]);
-  service.pass(5);
-  const [address] = await cover();
-  expect((await service.call('GET', address!)).status).toBe(200);
-});
-
 test('words stay with their pictures when one of them goes', async () => {
   const { items } = await send('GET', 'picker/works?offset=0', free);
   const works = (items as { image_id: string }[]).slice(0, 3).map(({ image_id }) => image_id);
@@ -252,6 +242,16 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   expect([piece.status, piece.headers.get('content-type')]).toEqual([206, 'video/webm']);
   const text = form('video', Buffer.from('no film at all'), 'a.mp4', { slot: 'intro' });
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
+});
+
+test('whoever has published no works has pictures of the card on its cover, once others may see them', async () => {
+  const token = (await service.signIn('13800138013')).access_token;
+  await send('POST', 'blocks/image', token, await picture('image'));
+  const cover = async () => ((await cardOf('muyun')).header as Json).cover_images as string[];
+  expect(await cover()).toEqual([]);
+  service.pass(5);
+  const [address] = await cover();
+  expect((await service.call('GET', address!)).status).toBe(200);
 });
 
 test('a link to the card is sent with the words that its owner has chosen', async () => {

@@ -38,6 +38,15 @@ test.each(looks)('what has room on a page of a %s stands on it, and seven photos
   expect(pagesOf(blocks, layout)).toEqual([[1], [1], [1], [2]]);
 });
 
+test.each(looks)('a heading over nothing has no page of a %s for itself', (layout) => {
+  const sections = ['作品', '价目', '档期'].map((title): [string, Json] => ['section', { title }]);
+  const text: [string, Json] = ['copy_text', {}];
+  expect(pagesOf([...sections, text, ['section', { title: '联系' }], text], layout)).toEqual([
+    ...[[1], [1], [1], [1]],
+    ...[[2], [2]],
+  ]);
+});
+
 test.each(looks)('a very long picture has a page of a %s for itself', (layout) => {
   const blocks: [string, Json][] = [
     ['section', { title: '作品' }],

@@ -16,8 +16,8 @@ interface PageItem {
 
 interface Page {
   readonly role?: string;
-  readonly title: string;
-  readonly title_en: string;
+  title: string;
+  title_en: string;
   readonly cont: boolean;
   readonly items: PageItem[];
 }
@@ -265,6 +265,13 @@ export function paginate(blocks: readonly ShownBlock[], layout: string): Json[] 
   for (const block of blocks.filter((one) => !first.includes(one))) {
     if (block.type === 'section' || block.type === 'section_title') {
       heading = [textOf(block.config.title), textOf(block.config.subtitle)];
+      const page = pages.at(-1);
+      if (isBare && page) {
+        // Nothing stands under the one before: both share the page, which is found by what fills it.
+        [page.title, page.title_en] = heading;
+        put(block, gap + textHeight(heading[0], look.width, 24) + textHeight(heading[1], look.width, 12));
+        continue;
+      }
       open(block, false);
       put(block, 0);
       continue;

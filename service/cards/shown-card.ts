@@ -95,8 +95,8 @@ export class CardDesk {
     return !isGone && reviewOf(picture, this.context.now().getTime()) === '';
   }
 
-  /** Where the picture behind a card lies; empty when it can't be shown. */
-  #backgroundUrl(picture: CardPicture | undefined, isOwner: boolean): string {
+  /** Where a picture lies that is no part of a block; empty when it can't be shown. */
+  #urlOf(picture: CardPicture | undefined, isOwner: boolean): string {
     if (!picture || !this.isOpen(picture, isOwner)) return '';
     if ('file' in picture) return openAddress(picture.file);
     const work = this.files.workOf(picture);
@@ -176,8 +176,11 @@ export class CardDesk {
       shown: showBlock(block, sources),
     }));
     const blocks = shown.filter(({ block }) => !isSocial(block)).map((one) => one.shown);
-    const layout = cardLayouts.find(({ key }) => key === page.layout);
     const isOwner = owner.id === userId;
+    // Whoever has published nothing yet is known by what the card itself shows.
+    const onCard = shown.flatMap(({ block }) => block.pictures.map((one) => this.#urlOf(one, isOwner)));
+    const covers = pictures.length > 0 ? pictures : onCard.filter(Boolean);
+    const layout = cardLayouts.find(({ key }) => key === page.layout);
     return {
       is_owner: isOwner,
       ics: true,
@@ -195,7 +198,7 @@ export class CardDesk {
         headline: page.headline,
         bio: page.bio,
         member_badge: this.members.isMember(owner.id),
-        cover_images: pictures.slice(0, 3),
+        cover_images: covers.slice(0, 3),
       },
       theme: this.#describeTheme(card, isOwner),
       layout: { key: page.layout, ...(layout?.paging && { mode: 'paged', ...layout.paging }) },
@@ -212,7 +215,7 @@ export class CardDesk {
     const theme = themeOf(page);
     const { gradient } = (page.page_style.background ?? {}) as { gradient?: Json };
     const own = kind === 'gradient' ? gradient : undefined;
-    const url = kind === 'image' ? this.#backgroundUrl(picture, isOwner) : '';
+    const url = kind === 'image' ? this.#urlOf(picture, isOwner) : '';
     const cover = this.#coverOf(looks, url ? picture : undefined);
     const veil = cover && cover.veil > 0 ? veilOf(cover) : '';
     const isMoving = looks.motion_bg !== '';

@@ -286,6 +286,16 @@ test('an uploaded film opens the card and plays in pieces', async () => {
   expect((await send('POST', 'looks/video', member, text)).code).toBe('bad_request');
 });
 
+test('whoever has published no works has pictures of the card on its cover, once others may see them', async () => {
+  const token = (await service.signIn('13800138013')).access_token;
+  await send('POST', 'blocks/image', token, await picture('image'));
+  const cover = async () => ((await cardOf('muyun')).header as Json).cover_images as string[];
+  expect(await cover()).toEqual([]);
+  service.pass(5);
+  const [address] = await cover();
+  expect((await service.call('GET', address!)).status).toBe(200);
+});
+
 test('a link to the card is sent with the words that its owner has chosen', async () => {
   const head = async () => (await service.call('GET', '/u/xingye24')).text.split('</head>')[0];
   expect(await head()).toContain('<title>星野 · Tavlo</title>');

@@ -43,17 +43,25 @@ function unitsOf(blocks: readonly SavedBlock[]): SavedBlock[][] {
 
 /**
  * The own blocks in the order of a pattern, with those that it has beside them. Nothing of one's own goes, and what
- * stood under a heading still does. The signs under the owner's name come first.
+ * stood under a heading still does. The signs under the owner's name come first. `isFrame`: a block that an earlier
+ * pattern has brought and nobody has filled in; it goes where this one has no place for it.
  */
 export function arrange(
   own: readonly SavedBlock[],
   pattern: readonly Block[],
   add: (block: Block) => readonly SavedBlock[],
+  isFrame: (block: SavedBlock) => boolean = () => false,
 ): SavedBlock[] {
   const signs = own.filter(isSocial);
   const parts = pattern.filter((part) => !isSocial(part));
   const { free, take } = placesIn(parts);
-  const units = unitsOf(own.filter((block) => !isSocial(block))).map((blocks) => {
+  const stays = (block: SavedBlock) =>
+    isHeading(block) || !isFrame(block) || parts.some((part) => isAlike(part, block));
+  const groups = unitsOf(own.filter((block) => !isSocial(block)))
+    .map((blocks) => blocks.filter(stays))
+    // Nor does a heading stay that nobody has written and that stands over nothing.
+    .filter((blocks) => !blocks.every((block) => isHeading(block) && isFrame(block)));
+  const units = groups.map((blocks) => {
     const places = blocks.map((block) => (isHeading(block) ? parts.length : take(block)));
     // Where there is more than room, that tells the place.
     const telling = blocks.some(isContent) ? isContent : isSpace;

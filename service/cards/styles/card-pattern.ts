@@ -101,12 +101,19 @@ function dress(blocks: readonly SavedBlock[], pattern: CardPattern): SavedBlock[
   }));
 }
 
-/** Puts a pattern onto a card and names what had to be replaced for want of a membership. */
+/** Visitors see something in them although nobody has put anything into them. */
+const fillsItself = new Set(['availability', 'works_wall']);
+
+/**
+ * Puts a pattern onto a card and names what had to be replaced for want of a membership. `added`: the blocks that came
+ * with earlier ones.
+ */
 export function wear(
   card: SavedCard,
   pattern: CardPattern,
   mode: ApplyMode,
   isMember: boolean,
+  added: readonly number[],
 ): readonly string[] {
   const worn = isMember ? pattern : freePattern(pattern).pattern;
   card.page = { ...card.page, ...structuredClone(worn.page) };
@@ -118,7 +125,9 @@ export function wear(
     // Visitors see it as soon as its owner has filled it in.
     return [{ block_id: ++card.lastId, block_type, config, content: {}, enabled: true, pictures: [] }];
   };
-  const blocks = mode === 'structure' ? arrange(card.blocks, worn.blocks, add) : card.blocks;
+  const isFrame = (block: SavedBlock) =>
+    added.includes(block.block_id) && !fillsItself.has(block.block_type) && isUntouched(block);
+  const blocks = mode === 'structure' ? arrange(card.blocks, worn.blocks, add, isFrame) : card.blocks;
   card.blocks = dress(blocks, worn);
   return isMember ? [] : memberItemsOf(pattern)[mode];
 }
@@ -135,8 +144,12 @@ function isUntouched({ block_type, config, content, pictures }: SavedBlock): boo
   return isBare && isDeepStrictEqual(wordsOf(config), wordsOf(kindOf(block_type)?.config));
 }
 
-/** What was added since stays below the block that it stands under, or at the end. */
-function inFormerOrder(blocks: readonly SavedBlock[], former: readonly SavedBlock[]): SavedBlock[] {
+/** What was added since stays below the block that it stands under, or at the end; `back` goes where it was. */
+function inFormerOrder(
+  blocks: readonly SavedBlock[],
+  former: readonly SavedBlock[],
+  back: readonly SavedBlock[],
+): SavedBlock[] {
   const places = new Map(former.map(({ block_id }, place) => [block_id, place]));
   const end = blocks.findLastIndex(({ block_id }) => places.has(block_id)) + 1;
   let above = -1;
@@ -144,14 +157,21 @@ function inFormerOrder(blocks: readonly SavedBlock[], former: readonly SavedBloc
     above = places.get(block.block_id) ?? above;
     return { block, place: above };
   });
+  placed.push(...back.map((block) => ({ block, place: places.get(block.block_id) ?? end })));
   return [...placed.sort((a, b) => a.place - b.place).map(({ block }) => block), ...blocks.slice(end)];
 }
 
-/**
- * Takes a style off again: the card looks as it did before, and says, shows and hides what it does now. `added`: the
- * blocks that came with the style, where it has also changed their order.
- */
-export function takeOff(card: SavedCard, before: CardSnapshot, added?: readonly number[]): void {
+/** A card before a style was put on it. */
+export interface CardBefore {
+  readonly card: CardSnapshot;
+  /** The blocks that came with the style; nothing where it has left the order alone. */
+  added?: readonly number[];
+  /** Those that went with it: empty frames of an earlier one. */
+  readonly gone?: readonly number[];
+}
+
+/** Takes a style off again: the card looks as it did before, and says, shows and hides what it does now. */
+export function takeOff(card: SavedCard, { card: before, added, gone = [] }: CardBefore): void {
   card.page = { ...card.page, ...structuredClone(lookOf(before.page)) };
   card.looks = { ...card.looks, motion_bg: before.looks.motion_bg };
   const blocks = card.blocks.map((block) => {
@@ -164,6 +184,7 @@ export function takeOff(card: SavedCard, before: CardSnapshot, added?: readonly 
     ? inFormerOrder(
         blocks.filter((block) => !added.includes(block.block_id) || !isUntouched(block)),
         before.blocks,
+        structuredClone(before.blocks.filter(({ block_id }) => gone.includes(block_id))),
       )
     : blocks;
 }

@@ -3,15 +3,17 @@ import { Refusal, type ServiceContext } from '../../core/area.ts';
 import { dropUsers, type HasLeft } from '../../core/leavers.ts';
 import { type CardSnapshot, snapshotOf } from '../card-history.ts';
 import { membershipRequired } from '../editor/save-page.ts';
+import { blockById } from '../saved-card.ts';
 import type { CardDesk } from '../shown-card.ts';
-import { type ApplyMode, type CardPattern, lookOf, memberItemsOf, takeOff, wear } from './card-pattern.ts';
-
-/** A card before a style was put on it. */
-interface CardBefore {
-  readonly card: CardSnapshot;
-  /** The blocks that came with the style; nothing where it has left the order alone. */
-  added?: readonly number[];
-}
+import {
+  type ApplyMode,
+  type CardBefore,
+  type CardPattern,
+  lookOf,
+  memberItemsOf,
+  takeOff,
+  wear,
+} from './card-pattern.ts';
 
 interface Imports {
   lastId: number;
@@ -68,18 +70,24 @@ export class StyleImports {
     };
   }
 
+  /** The blocks that have come with styles. */
+  addedTo(userId: number): readonly number[] {
+    return this.#of(userId).original?.added ?? [];
+  }
+
   apply(userId: number, pattern: CardPattern, mode: ApplyMode) {
     const { book, history, members } = this.#desk;
     const imports = this.#of(userId);
     const card = book.of(userId);
     const [before, { lastId }] = [snapshotOf(card), card];
     history.keepPresent(userId, 'style');
-    const downgraded = wear(card, pattern, mode, members.isMember(userId));
+    const downgraded = wear(card, pattern, mode, members.isMember(userId), this.addedTo(userId));
     // Put on again after a lost answer it changes nothing, and the way back still leads to the card before.
     if (!imports.backup || !isDeepStrictEqual(snapshotOf(card), before)) {
       const ids = card.blocks.map(({ block_id }) => block_id).filter((id) => id > lastId);
       const added = mode === 'structure' ? ids : undefined;
-      imports.backup = { id: ++imports.lastId, card: before, added };
+      const gone = before.blocks.map(({ block_id }) => block_id).filter((id) => !blockById(card, id));
+      imports.backup = { id: ++imports.lastId, card: before, added, gone };
       imports.original ??= { card: before, count: 0 };
       imports.original.count++;
       if (added) imports.original.added = [...(imports.original.added ?? []), ...added];
@@ -87,9 +95,9 @@ export class StyleImports {
     return { import_id: imports.lastId, undo_seconds: undoSeconds, downgraded };
   }
 
-  #takeOff(userId: number, { card, added }: CardBefore): void {
+  #takeOff(userId: number, before: CardBefore): void {
     this.#desk.history.keepPresent(userId, 'style');
-    takeOff(this.#desk.book.of(userId), card, added);
+    takeOff(this.#desk.book.of(userId), before);
   }
 
   /** Takes off the last style, or the one with that id. It may be off already: a request can arrive twice. */

@@ -47,7 +47,7 @@ export function styleRoutes(desk: CardDesk, saves: RepeatedSaves): Route[] {
       const code = query.get('code');
       const pattern = code ? shares.find(code).pattern : templateOf(query.get('template'));
       const card = structuredClone(book.of(userId));
-      wear(card, pattern, readMode(query.get('mode')), members.isMember(userId));
+      wear(card, pattern, readMode(query.get('mode')), members.isMember(userId), imports.addedTo(userId));
       return { card: desk.describe(book.ownerById(userId), userId, card) };
     }),
 

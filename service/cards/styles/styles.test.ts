@@ -142,6 +142,24 @@ test.each(['restore-backup', 'restore-original'])(
   },
 );
 
+test('frames that nobody has filled in go with the next template, and come back when it is taken off', async () => {
+  // Its card is empty.
+  const token = (await service.signIn('13800138013')).access_token;
+  const wear = (id: string) => send('POST', 'templates/apply', token, { id, mode: 'structure' });
+  const types = async () => (await open(token)).blocks.map(({ block_type }) => block_type).join(' ');
+  await wear('booking');
+  await wear('diary');
+  const heading = (await open(token)).blocks.find(({ block_type }) => block_type === 'section');
+  await send('POST', `blocks/${heading?.block_id}`, token, { config: { title: '关于我' } });
+  const before = await open(token);
+  expect(await types()).toBe('availability section link section text section price_list section image');
+  await wear('wall');
+  await wear('wall');
+  expect(await types()).toBe('availability section link section product section price_list');
+  await send('POST', 'style-share/undo', token, { import_id: 3 });
+  expect(await open(token)).toEqual(before);
+});
+
 test('a shared style leads from any text to the looks of its card, until it is stopped', async () => {
   await send('POST', 'page', member, { layout: 'journal', page_style: { button_preset: 'glass' } });
   const share = async (key: string) => {

@@ -28,6 +28,7 @@ const plain = (text: string): string =>
       (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
     )
     .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)
+    .replace(/(?<=\d) +(?=[点时])/g, '')
     .replace(/(?<=\d)时(?![间候长段])/g, '点')
     // "晚7.30" is no day in July.
     .replace(/([早晚午晨上]\s*\d{1,2})\.(?=\d{2}(?!\d))/g, '$1:')
@@ -36,8 +37,9 @@ const plain = (text: string): string =>
     .replace(new RegExp(`(?<![${digits}两十几])${spoken}(?=[点号])`, 'g'), numberOf)
     .replace(new RegExp(`(?<=\\d点)[二三四五]?十[${digits}]?(?![${digits}])`, 'g'), numberOf);
 
-const count = `(?:\\d+(?:\\.\\d+)?|[两十几${digits}]+|(?<!点)半)`;
-const things = '张|p(?![a-z])|个|人|位|名|组|套|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
+const count = `(?:\\d+(?:\\.\\d+)?|[两十几${digits}]{1,3}|(?<!点)半)`;
+const things =
+  '张|p(?![a-z])|个|人(?!民币)|位|名|组|套|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
 
 /** Numbers that count things and name neither a day, an hour nor a price: "4-6张", "2.5小时", "7-10天出片". */
 export const counted = new RegExp(

@@ -80,9 +80,18 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
   };
 }
 
-/** A day as somebody has typed it into a field for one. */
-export const readDay = (text: string, today: string): string | undefined =>
-  takeDays(`日期:${plain(text)}`, { today }).day;
+/** A day as somebody has typed it into a field for one, where "20270307" and "2027。3。7" can be nothing else. */
+export function readDay(text: string, today: string): string | undefined {
+  const typed = text.trim().replaceAll('。', '.').normalize('NFKC');
+  const date = typed.replace(/^(20\d\d)(?:(\d\d)(\d\d)|[ ,、—](\d{1,2})[ ,、—](\d{1,2}))$/, '$1-$2$4-$3$5');
+  return takeDays(`日期:${plain(date)}`, { today }).day;
+}
 
 /** An hour as somebody has typed it into a field for one, in minutes; midnight may end the day. */
-export const readHour = (text: string): number | undefined => takeHours(plain(text)).start;
+export function readHour(text: string): number | undefined {
+  const typed = text.trim().normalize('NFKC');
+  const hour = typed
+    .replace(/^(\d{1,2})[.。;,、 ]?([0-5]\d)$/, '$1:$2')
+    .replace(/^[早中晚上下午]*\d{1,2}$/, '$&点');
+  return takeHours(plain(hour)).start;
+}

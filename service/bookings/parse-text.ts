@@ -19,9 +19,9 @@ interface Parsed {
   readonly notes: string[];
 }
 
-/** With seconds, or on a day that has passed: nobody asks for a shoot so. */
+/** With seconds, in brackets, or on a day that has passed: nobody asks for a shoot so. */
 const stamp =
-  /(?:(20\d\d)[-/年](\d{1,2})[-/月](\d{1,2})日?|昨天|前天)\s+(?:[上下]午)?\d{1,2}:\d{2}(?::\d{2})?|(?<![\d:])\d{1,2}:\d{2}:\d{2}/g;
+  /(?:(20\d\d)[-/年](\d{1,2})[-/月](\d{1,2})日?|昨天|前天)\s+(?:[上下]午)?\d{1,2}:\d{2}(?::\d{2})?|(?<![\d:])\d{1,2}:\d{2}:\d{2}|\[(?:今天 ?)?\d{1,2}:\d{2}\]/g;
 
 /** What is left of a message while one rule after the other takes out what it understands. */
 class Message {
@@ -170,7 +170,7 @@ const unitPrice = new RegExp(
 );
 
 /** "1,280" and "12.50", but no part of "30%", "300-500", "800或1000" or "1.2k". */
-const amount = `((?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d{1,2})?)(?!\\d|\\.\\d|,\\d{3}(?!\\d)|\\s*(?:[%月日号]|[kw千万百折](?![a-z]))|${yuan}?\\s*(?:${until}|或者?|还是|改成?|/)\\s*[¥￥]?\\d)`;
+const amount = `((?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d{1,2})?)(?!\\d|\\.\\d|,\\d{3}(?!\\d)|\\s*(?:[%月日号]|[kw千万百折](?![a-z]))|${yuan}?\\s*(?:${until}|或者?|还是|改成?|/)\\s*[¥￥]?\\d|${yuan}? +\\d+ ?[都也])`;
 /** "总价1，280" may be one amount or two. */
 const isWhole = '(?![\\d.]*，\\d{3}(?!\\d))';
 const total = `(?:总共|一共|共计|合计|全款|预算|报价|价钱|(?:[总现特]|活动|优惠|打包)?(?<![单原])价[格位]?|(?<!交通|场地|妆造?|服装|住宿|加急)费用)(?:是|为|大?约|大概|差不多|只有|就|在)*`;

@@ -55,16 +55,10 @@ function nearestDay(month: string, day: string, { today, eventDays = [] }: Calen
   return days.find((one) => eventDays.includes(one)) ?? days.find((one) => one >= earliest);
 }
 
-let coming: readonly string[] = [];
-/** Two months; a long message asks for them again and again. */
-function daysFrom(today: string): readonly string[] {
-  if (coming[0] !== today) coming = Array.from({ length: 62 }, (_, after) => addDays(today, after));
-  return coming;
-}
-
 /** The only one that fits: among the event's days, or among those that come. */
 function comingDay(fits: (day: string) => boolean, { today, eventDays = [] }: Calendar): string | undefined {
-  const days = eventDays.length > 0 ? eventDays : daysFrom(today);
+  const days =
+    eventDays.length > 0 ? eventDays : Array.from({ length: 62 }, (_, after) => addDays(today, after));
   const found = days.filter(fits);
   return eventDays.length > 1 && found.length > 1 ? undefined : found[0];
 }
@@ -267,6 +261,8 @@ export function takeDays(
   const found: SaidDay[] = [];
   let rest = text;
   for (const { rank, pattern, read, judge } of rules) {
+    // A long message may say the same again and again.
+    const known = new Map<string, ReadDay>();
     rest = rest.replace(pattern, (match: string, ...more) => {
       const groups = more.slice(0, -2) as (string | undefined)[];
       const from = Number(more.at(-2));
@@ -278,7 +274,11 @@ export function takeDays(
       const after = text.slice(to, to + nearby).split(sentenceEnd)[0]!;
       const judgement = judge?.(before, after, match) ?? 'yes';
       if (judgement === 'no') return match;
-      const said = judgement === 'yes' ? read(groups.length > 0 ? groups : [match], calendar) : {};
+      const said =
+        judgement === 'yes'
+          ? (known.get(match) ?? read(groups.length > 0 ? groups : [match], calendar))
+          : undefined;
+      if (said) known.set(match, said);
       found.push({ from, to, rank, ...said });
       return daySign.repeat(match.length);
     });

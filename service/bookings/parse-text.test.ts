@@ -161,3 +161,88 @@ test.each<[string, string | undefined, string?]>([
   expect([fields.date, fields.start_time]).toEqual([date, start_time]);
   expect([missing.includes('date'), missing.includes('start_time')]).toEqual([!date, !start_time]);
 });
+
+type Reading = Partial<Record<'date' | 'start_time' | 'end_time' | 'price_total', unknown>>;
+
+// A whole message each; what a reading leaves out must be empty and marked.
+test.each<[today: string, text: string, Reading]>([
+  [
+    '2027-05-12',
+    '老师你好呀～😊\n想约周六下午三点半到五点的写真\n预算800\n一个人',
+    { date: '2027-05-15', start_time: '15:30', end_time: '17:00', price_total: 80_000 },
+  ],
+  ['2027-05-12', '想问一下周日有空吗，预算大概是1000', { date: '2027-05-16', price_total: 100_000 }],
+  ['2027-05-12', '想问下周日还有档期吗？费用3000左右', { price_total: 300_000 }],
+  [
+    '2027-05-12',
+    '想问一下下周日下午 2 点拍到 4 点',
+    { date: '2027-05-23', start_time: '14:00', end_time: '16:00' },
+  ],
+  [
+    '2027-05-12',
+    '小美 2027/5/10 21:30:12\n大后天下午两点可以吗',
+    { date: '2027-05-13', start_time: '14:00' },
+  ],
+  ['2027-05-12', '2027/5/10 21:30\n明天可以吗\n2027/5/12 9:10\n老师在吗', {}],
+  ['2027-05-12', '[昨天 21:05] 小美: 明天可以吗\n[今天 09:10] 小美: 老师在吗', {}],
+  ['2027-05-12', '小美 21:30:12\n周日可以吗', { date: '2027-05-16' }],
+  ['2027-05-12', '周六要上班，周日下午5点结束', { date: '2027-05-16' }],
+  ['2027-05-12', '除了周六都可以', {}],
+  ['2027-05-12', '6月6日考完试，之后都有空', {}],
+  ['2027-05-12', '5月30号满月，想拍满月照', {}],
+  ['2027-01-02', '农历1月8日拍全家福 上午10点', { start_time: '10:00' }],
+  ['2027-01-02', '2月3日（腊月二十七号）拍全家福', { date: '2027-02-03' }],
+  ['2027-01-02', '1.16/1.17都可以 一小时300元 拍两小时', {}],
+  [
+    '2026-12-28',
+    '31号晚上11点到12点 跨年 共¥600',
+    {
+      date: '2026-12-31',
+      start_time: '23:00',
+      end_time: '24:00',
+      price_total: 60_000,
+    },
+  ],
+])('on %s: %s', (today, text, reading) => {
+  const { fields, missing } = parse(text, [], today);
+  const { date, start_time, end_time, price_total } = fields;
+  expect({ date, start_time, end_time, price_total }).toEqual(reading);
+  const open = ['date', 'start_time', 'price_total'].filter((key) => !(key in reading));
+  expect(missing).toEqual(expect.arrayContaining(open));
+});
+
+test.each<[string, number?]>([
+  ['总价1200', 1200],
+  ['预算：800元；人数：2', 800],
+  ['报价1500可以', 1500],
+  ['原价1200 活动价980', 980],
+  ['路费50，妆造200，一共850', 850],
+  ['拍2小时300元', 300],
+  ['两个人一共600，每人300', 600],
+  ['300元一个人，我们两个人'],
+  ['每小时300元'],
+  ['预算人均800'],
+  ['¥1,500～2,000'],
+  ['300元或500元'],
+  ['总价800/1000都行'],
+  ['预算800 1000都可以'],
+  ['总价1200改成1000'],
+  ['价格：单人300 双人500'],
+  ['场地费200元我出'],
+  ['押金200元'],
+  ['可以便宜100元吗'],
+  ['200元定金'],
+])('%s: only what the whole shoot costs is its price', (text, yuan) => {
+  const { fields, missing } = parse(text);
+  expect(fields.price_total).toBe(yuan && yuan * 100);
+  expect(missing.includes('price_total')).toBe(yuan === undefined);
+});
+
+test('reading takes no more than in proportion to the length', () => {
+  // Five times what a message may have: what grows with the square of the length takes many seconds here.
+  for (const part of ['二十', '一个', '1号', '1月', '下', '明天 ', '1,', '1h', '总价']) {
+    const before = process.cpuUsage();
+    parse(part.repeat(20_000 / part.length));
+    expect(process.cpuUsage(before).user / 1000, part).toBeLessThan(3000);
+  }
+});

@@ -1,7 +1,7 @@
+import { addDays, isDay } from '../../src/state/days.ts';
 import { characterTags, type Tag, tagPath } from '../catalog/tags.ts';
 import { badRequest, post, type Route } from '../core/area.ts';
 import { todayOf } from '../core/read-fields.ts';
-import type { Calendar } from '../core/said-days.ts';
 import { until } from '../core/said-hours.ts';
 import { counted, readTimes, type SaidTimes } from '../core/said-times.ts';
 import { isLonger, textOf } from '../core/values.ts';
@@ -19,6 +19,10 @@ interface Parsed {
   readonly notes: string[];
 }
 
+/** With seconds, in brackets, or on a day that has passed: nobody asks for a shoot so. */
+const stamp =
+  /(?:(20\d\d)[-/年](\d{1,2})[-/月](\d{1,2})日?|昨天|前天)\s+(?:[上下]午)?\d{1,2}:\d{2}(?::\d{2})?|(?<![\d:])\d{1,2}:\d{2}:\d{2}|\[(?:今天 ?)?\d{1,2}:\d{2}\]/g;
+
 /** What is left of a message while one rule after the other takes out what it understands. */
 class Message {
   #rest: string;
@@ -29,10 +33,13 @@ class Message {
     this.#rest = parts.join('，');
   }
 
-  takeTimes(calendar: Calendar): SaidTimes {
-    const times = readTimes(this.#rest, calendar);
-    this.#rest = times.rest;
-    return times;
+  /** "明天" counts from the day on which it was written; of messages from several days the first and last must agree. */
+  takeTimes(sentOn: readonly string[], eventDays: readonly string[]): SaidTimes {
+    const [times, ...others] = sentOn.map((today) => readTimes(this.#rest, { today, eventDays }));
+    this.#rest = times!.rest;
+    return others.every(({ day }) => day === times!.day)
+      ? times!
+      : { ...times!, day: undefined, isDayOpen: true };
   }
 
   take(pattern: RegExp): RegExpExecArray | null {
@@ -47,13 +54,20 @@ class Message {
     return found;
   }
 
-  /** Copied from a chat, a message brings the time at which it was sent. */
-  dropStamps(today: string): void {
-    const stamp = /(20\d\d)[-/年](\d{1,2})[-/月](\d{1,2})日?\s+\d{1,2}:\d{2}(?::\d{2})?/g;
-    this.#rest = this.#rest.replace(stamp, (text, ...[year, month, day]: string[]) => {
-      const sent = [year, month?.padStart(2, '0'), day?.padStart(2, '0')].join('-');
-      return sent <= today ? ' \n ' : text;
+  /** Copied from a chat, messages bring the times at which they were sent. Gives the first and the last day. */
+  takeStamps(today: string): string[] {
+    const sentOn: string[] = [];
+    this.#rest = this.#rest.replace(stamp, (text, year?: string, month = '', day = '') => {
+      const ago = ['昨天', '前天'].indexOf(text.slice(0, 2)) + 1;
+      const sent = year
+        ? [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-')
+        : addDays(today, -ago);
+      if (sent > today || !isDay(sent)) return text;
+      sentOn.push(sent);
+      return ' \n ';
     });
+    sentOn.sort();
+    return [...new Set([sentOn[0] ?? today, sentOn.at(-1) ?? today])];
   }
 
   takeText(text: string): boolean {
@@ -86,17 +100,24 @@ export function parseBookingText(
   const message = new Message(text);
   const notes: string[] = [];
   const word = (labels: string) =>
-    message.take(new RegExp(`(?:${labels}) *(?:[:=是] *)?([^\\s,，;:、。]+)`, 'i'))?.[1];
+    message.take(new RegExp(`(?:${labels}) *(?:[:=是] *)?([^\\s,，;:、。()]+)`, 'i'))?.[1];
+  /** "人数：2" needs no unit. */
+  const labelled = (label: string) =>
+    message.take(new RegExp(`${label} ?:? ?(\\d{1,4})(?!\\d| ?${until})(?: ?[张人](?!数))?`));
 
   const note = message.take(/备注\s*:?\s*([^\n]+)/)?.[1]?.trim();
   message.takeAll(/https?:\/\/\S+/g);
-  message.dropStamps(today);
+  const sentOn = message.takeStamps(today);
   const contacts = message.takeAll(contact).map(([one]) => one.replace(/^联系方式\s*:?\s*/, ''));
-  const photos = message.take(new RegExp(`${notInRange}(\\d{1,4}) ?(?:张|p(?![a-z]))`, 'i'))?.[1];
-  const people = message.take(new RegExp(`单人|双人|多人|团片|${notInRange}(\\d{1,3}|[${few}]+) ?个?人`));
+  const isByUnit = message.takeAll(unitPrice).length > 0;
+  const photos =
+    labelled('张数') ?? message.take(new RegExp(`${notInRange}(\\d{1,4}) ?(?:张|p(?![a-z]))`, 'i'));
+  const people =
+    labelled('人数') ??
+    message.take(new RegExp(`单人|双人|多人|团片|${notInRange}(\\d{1,3}|[${few}]{1,3}) ?个?人(?!民币)`));
   message.takeAll(counted);
-  const money = readMoney(message);
-  const times = message.takeTimes({ today, eventDays });
+  const money = readMoney(message, isByUnit);
+  const times = message.takeTimes(sentOn, eventDays);
   // Nobody asks for a day that has passed, unless the whole event has.
   const isToCome = times.day !== undefined && (times.day >= today || eventDays.includes(times.day));
   const fields: Parsed['fields'] = {
@@ -106,7 +127,7 @@ export function parseBookingText(
     ...(isToCome && { date: times.day }),
     ...(times.start && { start_time: times.start }),
     ...(times.end && { end_time: times.end }),
-    ...(photos && { photo_count: Number(photos) }),
+    ...(photos && { photo_count: Number(photos[1]) }),
     ...(people && { people: peopleCode(people) }),
   };
   if (message.take(/互勉/)) fields.coop = 2;
@@ -137,27 +158,49 @@ export function parseBookingText(
   };
 }
 
-/** "1,280" and "12.50", but no part of "30%", "300-500", "1.2k" or "200/小时". */
-const amount = `((?:\\d{1,3}(?:,\\d{3})+(?!\\d)|\\d+)(?:\\.\\d{1,2})?)(?![\\d.]*(?:\\s*(?:[%月日号]|[kw千万百折](?![a-z])|${until}\\s*\\d)|(?:元|块)?(?:\\s*/\\s*|每|一)(?:个?小时|h|人|张|套|天)))`;
+const yuan = '(?:元|块|人民币|rmb|r(?![a-z]))';
+const unit = '(?:个?小时|h(?![a-z])|个?人|位|张|套|组|天|次|场)';
+/** "200/小时", "300一套", "每人300": how much it comes to stays open. */
+const unitPrice = new RegExp(
+  [
+    `(?<![\\d.,:月/-])\\d[\\d,]*${yuan}?钱?(?: ?(?:/|每) ?|一)${unit}`,
+    `(?:人均|每${unit}|一(?!个人)${unit}) ?[¥￥]?\\d[\\d,]+(?![\\d.:/月日号点]|\\s*(?:${until}|分|${unit}))${yuan}?`,
+  ].join('|'),
+  'gi',
+);
 
-function readMoney(message: Message): Partial<OrderFields> {
-  const cents = (labels: string, end = '') => {
-    const pattern = `(?:${labels})\\s*(?:已[付转收])?\\s*:?\\s*[¥￥]?\\s*${amount}${end}\\s*(?:元|块|r(?![a-z]))?`;
-    return centsOf(message.take(new RegExp(pattern))?.[1]);
-  };
+/** "1,280" and "12.50", but no part of "30%", "300-500", "800或1000" or "1.2k". */
+const amount = `((?:\\d{1,3}(?:,\\d{3})+|\\d+)(?:\\.\\d{1,2})?)(?!\\d|\\.\\d|,\\d{3}(?!\\d)|\\s*(?:[%月日号]|[kw千万百折](?![a-z]))|${yuan}?\\s*(?:${until}|或者?|还是|改成?|/)\\s*[¥￥]?\\d|${yuan}? +\\d+ ?[都也])`;
+/** "总价1，280" may be one amount or two. */
+const isWhole = '(?![\\d.]*，\\d{3}(?!\\d))';
+const total = `(?:总共|一共|共计|合计|全款|预算|报价|价钱|(?:[总现特]|活动|优惠|打包)?(?<![单原])价[格位]?|(?<!交通|场地|妆造?|服装|住宿|加急)费用)(?:是|为|大?约|大概|差不多|只有|就|在)*`;
+/** Money for something else than the shoot, or of another time. */
+const isOther =
+  /(?:(?<!拍摄?|跟拍|摄影|总)费|[押证]金|票|红包|便宜|优惠|[满减加差涨补退付]|(?<![带含])(?:妆造?|服装)|[单原]价|原[本来]|上次|之前)[^\d\n]{0,2}$/;
+
+function readMoney(message: Message, isByUnit: boolean): Partial<OrderFields> {
+  const cents = (pattern: string) => centsOf(message.take(new RegExp(pattern))?.[1]);
+  const after = (labels: string) =>
+    cents(`(?:${labels})\\s*(?:已[付转收])?\\s*:?\\s*[¥￥]?\\s*${amount}\\s*${yuan}?`);
   const share = message.take(/(?:已付)?[定订]金\s*:?\s*(\d{1,3})\s*%|(\d{1,3})\s*%\s*的?[定订]金/);
   message.take(/尾款\s*:?\s*\d{1,3}\s*%/);
-  const amountOfDeposit = cents('已付定金|定金|订金');
-  const balance = cents('尾款');
-  // "总价1，280" may be one amount or two.
-  const isWhole = '(?![\\d.]*，\\d{3}(?!\\d))';
-  const named = cents('总价|总共|一共|共计|合计|全款|价格|费用', isWhole) ?? cents('[¥￥]', isWhole);
+  const depositAfter = after('已付定金|定金|订金');
+  const balance = after('尾款');
+  const named = message.takeAll(new RegExp(`${total} *:? *[¥￥]? *${amount}${isWhole} *${yuan}?`, 'gi'));
+  const amountOfDeposit = depositAfter ?? cents(`${amount}${yuan}?的?[定订]金`);
   // Without a name before it, an amount must not begin within a date, a time or a range: "10:50,200元".
-  const bare = `(?<![\\d.:/]|${until}\\s*|(?<![\\d:])\\d{1,3}，)${amount}\\s*(?:元|块|r(?![a-z]))`;
-  const others = new Set(
-    named === undefined ? message.takeAll(new RegExp(bare, 'gi')).map(([, sum]) => centsOf(sum)) : [],
+  const bare = `(?<![\\d.:/]|(?:${until}|或者?|还是)\\s*|(?<![\\d:])\\d{1,3}，)(?:[¥￥]\\s*${amount}${isWhole}\\s*${yuan}?|${amount}\\s*${yuan})`;
+  const others = message.takeAll(new RegExp(bare, 'gi'));
+  const sums = new Set(
+    named.length > 0
+      ? named.map(([, sum]) => centsOf(sum))
+      : others.map(({ 1: sum, 2: same, index, input }) =>
+          isByUnit || isOther.test(input.slice(Math.max(index - 8, 0), index))
+            ? undefined
+            : centsOf(sum ?? same),
+        ),
   );
-  const plain = named ?? (others.size === 1 ? [...others][0] : undefined);
+  const plain = sums.size === 1 ? [...sums][0] : undefined;
   const sum = amountOfDeposit !== undefined && balance !== undefined ? amountOfDeposit + balance : undefined;
   const price_total = plain ?? sum;
   const shareOfPrice =
@@ -183,7 +226,8 @@ function peopleCode([text, count = '']: RegExpExecArray): number {
 }
 
 /** A number, or a remark such as "已付" or "尾款未付". */
-const noName = /^(?:[\d.,%¥￥]+|\S{0,2}[已未待没][付转收结]\S{0,2})$/;
+const noName =
+  /^(?:时间|日期|地[点址]|预算|拍摄费?|衣服|\S+\d号|[\d.,%¥￥]+|\S{0,2}[已未待没][付转收结]\S{0,2})$/;
 /** A piece of a sentence. */
 const saying = /^(?:想|可以|大概|左右|之间|请问|谢谢)|(?:拍|可以|[吗呢吧啊了的])[?!~]*$/;
 

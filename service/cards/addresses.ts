@@ -1,20 +1,22 @@
 import type { Json } from '../core/area.ts';
-import { textOf, trimmed } from '../core/values.ts';
+import { trimmed } from '../core/values.ts';
 
-/** Of Chinese punctuation none stands in an address: there the words around it go on. */
-const sign = '[^\\s<>"“”‘’【】《》「」（），。！？；、]';
-const webAddress = new RegExp(`https?://${sign}+`, 'i');
+/** Of Chinese punctuation and pictures none stands in an address: there the words around it go on. */
+const sign =
+  '(?:,(?!\\p{Script=Han})|[^\\s,<>|"“”‘’【】《》「」（），。！？；、…～\\p{Extended_Pictographic}])';
+const webAddress = new RegExp(`https?://${sign}+`, 'iu');
 const mailAddress = /(?:mailto:)?[\w.+-]+@[\w-]+(?:\.[\w-]+)+(?:\?\S*)?/i;
 /** People leave out how a web address begins. */
 const bareAddress = new RegExp(
   `(?<![\\w@/.-])(?:[a-z\\d-]+\\.)+[a-z]{2,}(?![\\w@-])(?::\\d+)?(?:[/?#]${sign}*)?`,
-  'i',
+  'iu',
 );
 /** One with letters of another script has no words around it. */
 const foreignAddress = /^(?:[\p{L}\d-]+\.)+\p{L}{2,}(?:\/\S*)?$/u;
 
 /** Chinese keyboards write the signs of an address wide. */
-const narrow = (text: string) => text.replace(/[０-９Ａ-Ｚａ-ｚ＠．：／]/g, (wide) => wide.normalize('NFKC'));
+const narrow = (text: string) =>
+  text.replace(/[０-９Ａ-Ｚａ-ｚ＠．：／＿－]/g, (wide) => wide.normalize('NFKC'));
 
 /** Takes the address out of the words around it; empty when there is none. */
 export function addressIn(value: unknown): string {
@@ -45,10 +47,12 @@ export function openAddressIn(value: unknown): string {
 
 /** Where a link leads. A whole address may also have been typed as the account. */
 export function linkAddressOf({ url, account }: Json): string {
-  const isWhole = /@[\w-]+\.|^https?:/i.test(narrow(trimmed(account)));
+  const isWhole = /@[\w-]+\.|^https?:|^www\.|\.[a-z]{2,}\//i.test(narrow(trimmed(account)));
   return openAddressIn(addressIn(url) === '' && isWhole ? account : url);
 }
 
-/** By what somebody is found who has no address: the account, wherever it was typed. */
-export const contactOf = ({ url, account }: Json): string =>
-  trimmed(account) ? textOf(account) : textOf(url);
+/** By what somebody is found who has no address: the account, wherever it was typed, without "微信号：" before it. */
+export function contactOf({ url, account }: Json): string {
+  const typed = trimmed(account) || trimmed(url);
+  return /^(?:[^:\s]{1,6}:\s*)?([\w.+@-]+)$/.exec(narrow(typed))?.[1] ?? typed;
+}

@@ -106,8 +106,11 @@ export const visibleBlocks = (card: SavedCard): SavedBlock[] => card.blocks.filt
 
 export const isFilledIn = (item: Json): boolean => Object.values(item).some((value) => trimmed(value) !== '');
 
-/** The rows of a list, without those that nobody has filled in yet. */
-export const itemsOf = ({ config }: SavedBlock): Json[] => asJsonMapList(config.items).filter(isFilledIn);
+/** The rows of a list, without those that nobody has filled in yet, and without blanks that would leave a gap. */
+export const itemsOf = ({ config }: SavedBlock): Json[] =>
+  asJsonMapList(config.items)
+    .filter(isFilledIn)
+    .map((item) => Object.fromEntries(Object.entries(item).map(([key, value]) => [key, trimmed(value)])));
 
 /** What the editor has written beside each picture. */
 export const pictureTextsOf = ({ config, pictures }: SavedBlock): Json[] => {

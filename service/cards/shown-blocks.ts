@@ -45,7 +45,7 @@ export function hiddenContactOf({
   config,
 }: SavedBlock): { copy: string; sub: string } | undefined {
   if (block_type === 'copy_text' && config.contact_locked === true) {
-    return { copy: textOf(config.text), sub: textOf(config.label) };
+    return { copy: trimmed(config.text), sub: textOf(config.label) };
   }
   if (block_type !== 'link' || !platformOf(config).isContact) return undefined;
   const contact = contactOf(config);
@@ -72,7 +72,7 @@ const showLink: Show = (block, { isOwner }) => {
 const showCopyText: Show = ({ config }, { isOwner }) =>
   config.contact_locked === true && !isOwner
     ? { label: config.label, contact_locked: true }
-    : { label: config.label, text: config.text };
+    : { label: config.label, text: trimmed(config.text) };
 
 const showSchedule: Show = (block) => ({
   ...block.config,

@@ -50,6 +50,8 @@ test.each<[string, Json, Json]>([
     { href: 'https://example.com/a?b=1' },
   ],
   ['site', { url: '我的网站www.example.com' }, { href: 'https://www.example.com' }],
+  ['site', { url: 'https://example.com/a,点我😊' }, { href: 'https://example.com/a' }],
+  ['site', { account: 'www.example.com' }, { href: 'https://www.example.com' }],
   ['video', { account: '林夏_photo' }, { link_kind: 'copy', copy_value: '林夏_photo' }],
 ])('a link of the kind %s with %j leads there', async (platform, config, leads) => {
   const id = await add('link', { platform, ...config });
@@ -69,11 +71,22 @@ test.each([
 });
 
 test('a contact is found in either field', async () => {
-  const fields = [{ account: 'linxia_99' }, { url: 'linxia_99' }, { account: ' ', url: 'linxia_99' }];
+  const fields = [
+    { account: 'linxia_99' },
+    { url: 'linxia_99' },
+    { account: ' ', url: '微信号：ｌｉｎｘｉａ_99 ' },
+  ];
   for (const config of fields) {
     const id = await add('link', { platform: 'wechat', ...config });
     expect([await isBlocked(id), await contactOf(id)]).toEqual([false, 'linxia_99']);
   }
+});
+
+test('blanks leave no gap and are not copied', async () => {
+  const text = await add('copy_text', { text: ' linxia_99 ' });
+  expect((await shown(text))?.config.text).toBe('linxia_99');
+  const prices = await add('price_list', { items: [{ name: '外景 ', price: '¥300', note: '  ' }] });
+  expect((await shown(prices))?.config.items).toEqual([{ name: '外景', price: '¥300', note: '' }]);
 });
 
 test('films and pictures lead where the words around an address say', async () => {
@@ -111,6 +124,8 @@ test.each([
   ['3月7日', '9：30', '2027-03-07', 'DTSTART:20270307T013000Z'],
   ['2027/3/7', '晚7点', '2027-03-07', 'DTSTART:20270307T110000Z'],
   ['2027.3.7', '', '2027-03-07', 'DTSTART;VALUE=DATE:20270307'],
+  ['2027。3。7', '1400', '2027-03-07', 'DTSTART:20270307T060000Z'],
+  ['20270307', '9.30', '2027-03-07', 'DTSTART:20270307T013000Z'],
   ['3-7', '待定', '2027-03-07', 'DTSTART;VALUE=DATE:20270307'],
   ['明天', '晚12点', '2026-11-15', 'DTSTART:20261115T160000Z'],
   ['三月中旬', '14：00', '三月中旬', undefined],

@@ -51,7 +51,8 @@ function dayOf(year: string | number, month = '', day = ''): string | undefined 
 function nearestDay(month: string, day: string, { today, eventDays = [] }: Calendar): string | undefined {
   const year = Number(today.slice(0, 4));
   const days = [year - 1, year, year + 1].flatMap((one) => dayOf(one, month, day) ?? []);
-  return days.find((one) => eventDays.includes(one)) ?? days.find((one) => one >= addDays(today, -60));
+  const earliest = addDays(today, -60);
+  return days.find((one) => eventDays.includes(one)) ?? days.find((one) => one >= earliest);
 }
 
 /** The only one that fits: among the event's days, or among those that come. */
@@ -95,6 +96,13 @@ const inWeek = '一二三四五六日';
 
 /** From the rule that asks for the most to the one that asks for the least. */
 const rules: readonly DayRule[] = [
+  {
+    // A day of the moon's calendar is left to whoever has one; beside another day it says the same.
+    rank: ranks.word,
+    pattern:
+      /(?:[农阴]历的?\s*[\d一二三四五六七八九十正冬腊]{1,2}|[正冬腊])月\s*[初廿]?[\d一二三四五六七八九十]{0,3}[日号]?/g,
+    read: () => ({ fits: () => true }),
+  },
   {
     rank: ranks.date,
     pattern: new RegExp(
@@ -160,7 +168,7 @@ const rules: readonly DayRule[] = [
   {
     rank: ranks.weekday,
     pattern: new RegExp(
-      `(这|本|每|下+)?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*(?:${until}|[、/和或])\\s*[${inWeek}](?![点月号起个]))?`,
+      `(这|本|每|(?<!一)下{1,3})?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*(?:${until}|[、/和或])\\s*[${inWeek}](?![点月号起个]))?`,
       'g',
     ),
     read: ([which = '', name = '', others], calendar) => {
@@ -175,7 +183,9 @@ const rules: readonly DayRule[] = [
       // On a Saturday "周六" may be today or a week later.
       return { day: ahead === 0 ? undefined : addDays(today, (ahead + 7) % 7), fits };
     },
-    judge: judgeWord,
+    // "问下周日" may ask for the next Sunday or for the one after it.
+    judge: (before, after, match) =>
+      match.startsWith('下') && /[问看聊说解询认]$/.test(before) ? 'maybe' : judgeWord(before, after),
   },
   {
     rank: ranks.weekday,
@@ -186,11 +196,13 @@ const rules: readonly DayRule[] = [
   },
 ];
 
+/** So many characters around a day can tell what it is for. */
+const nearby = 30;
 const sentenceEnd = /[,，。;；!！?？\n]/;
 /** A day until which, or on which, something else is to be done. */
 const otherAfter =
-  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事))/;
-const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|[定订]金\S{0,2}$/;
+  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事|[上加值]班|上课|出差|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
+const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|除了?\s*$|[定订]金\S{0,2}$/;
 const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
 const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
 
@@ -249,15 +261,24 @@ export function takeDays(
   const found: SaidDay[] = [];
   let rest = text;
   for (const { rank, pattern, read, judge } of rules) {
+    // A long message may say the same again and again.
+    const known = new Map<string, ReadDay>();
     rest = rest.replace(pattern, (match: string, ...more) => {
       const groups = more.slice(0, -2) as (string | undefined)[];
       const from = Number(more.at(-2));
       const to = from + match.length;
-      const before = text.slice(0, from).split(sentenceEnd).at(-1)!;
-      const after = text.slice(to).split(sentenceEnd)[0]!;
+      const before = text
+        .slice(Math.max(from - nearby, 0), from)
+        .split(sentenceEnd)
+        .at(-1)!;
+      const after = text.slice(to, to + nearby).split(sentenceEnd)[0]!;
       const judgement = judge?.(before, after, match) ?? 'yes';
       if (judgement === 'no') return match;
-      const said = judgement === 'yes' ? read(groups.length > 0 ? groups : [match], calendar) : {};
+      const said =
+        judgement === 'yes'
+          ? (known.get(match) ?? read(groups.length > 0 ? groups : [match], calendar))
+          : undefined;
+      if (said) known.set(match, said);
       found.push({ from, to, rank, ...said });
       return daySign.repeat(match.length);
     });

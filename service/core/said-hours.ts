@@ -33,7 +33,7 @@ const part = Object.keys(partsOfDay).join('|');
 const minutes = '(?::(\\d{2})(?!\\d)|(点)(半|[一三]刻|\\d{1,2}(?!\\d))?分?|(?![\\d.:/月日号点]))';
 /** "下午2点半", "14:30", "7pm", or a number alone, which counts only beside an hour: "2-4点". */
 const hour = `(?:(?<!最)(${part})\\s*)?(?<!\\d[.:/]?)(\\d{1,2})${minutes}\\s*([ap]m(?![a-z]))?`;
-const hours = new RegExp(`${hour}(?:\\s*${until}+\\s*${hour})?`, 'gi');
+const hours = new RegExp(`${hour}(?:\\s*拍?${until}+\\s*${hour})?`, 'gi');
 
 class SaidHour {
   readonly #part: string | undefined;
@@ -85,8 +85,11 @@ export function takeHours(text: string): Hours & { readonly rest: string } {
     if (!begin.hasUnit && !last?.hasUnit) return match;
     const { start } = begin;
     const end = start === undefined ? undefined : last?.endAfter(begin, start);
-    // "8点前" is no beginning.
-    const isLimit = /^\s*[之以]?[前后]/.test(text.slice(Number(groups[12]) + match.length));
+    // "8点前" and "5点下班" are no beginnings.
+    const after = text.slice(Number(groups[12]) + match.length);
+    const isLimit =
+      /^\s*[之以]?[前后]/.test(after) ||
+      (!last && /^\s*(?:结束|下[班课]|放学|关门|闭[馆园]|的?(?:飞机|航班|火车|高铁))/.test(after));
     if (!isLimit) found.push({ start, end });
     return hourSign.repeat(match.length);
   });

@@ -28,6 +28,7 @@ const plain = (text: string): string =>
       (_, month, day) => `${numberOf(month)}月${numberOf(day)}`,
     )
     .replace(new RegExp(`(${spoken})月(?=\\s*\\d)`, 'g'), (_, month) => `${numberOf(month)}月`)
+    .replace(/(?<=\d) +(?=[点时])/g, '')
     .replace(/(?<=\d)时(?![间候长段])/g, '点')
     // "晚7.30" is no day in July.
     .replace(/([早晚午晨上]\s*\d{1,2})\.(?=\d{2}(?!\d))/g, '$1:')
@@ -36,8 +37,9 @@ const plain = (text: string): string =>
     .replace(new RegExp(`(?<![${digits}两十几])${spoken}(?=[点号])`, 'g'), numberOf)
     .replace(new RegExp(`(?<=\\d点)[二三四五]?十[${digits}]?(?![${digits}])`, 'g'), numberOf);
 
-const count = `(?:\\d+(?:\\.\\d+)?|[两十几${digits}]+|(?<!点)半)`;
-const things = '张|p(?![a-z])|个|人|位|名|组|套|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
+const count = `(?:\\d+(?:\\.\\d+)?|[两十几${digits}]{1,3}|(?<!点)半)`;
+const things =
+  '张|p(?![a-z])|个|人(?!民币)|位|名|组|套|件|次|条|h(?![a-z])|天|周(?![一二三四五六日])|年(?!\\s*\\d)';
 
 /** Numbers that count things and name neither a day, an hour nor a price: "4-6张", "2.5小时", "7-10天出片". */
 export const counted = new RegExp(
@@ -78,9 +80,18 @@ export function readTimes(text: string, calendar: Calendar): SaidTimes {
   };
 }
 
-/** A day as somebody has typed it into a field for one. */
-export const readDay = (text: string, today: string): string | undefined =>
-  takeDays(`日期:${plain(text)}`, { today }).day;
+/** A day as somebody has typed it into a field for one, where "20270307" and "2027。3。7" can be nothing else. */
+export function readDay(text: string, today: string): string | undefined {
+  const typed = text.trim().replaceAll('。', '.').normalize('NFKC');
+  const date = typed.replace(/^(20\d\d)(?:(\d\d)(\d\d)|[ ,、—](\d{1,2})[ ,、—](\d{1,2}))$/, '$1-$2$4-$3$5');
+  return takeDays(`日期:${plain(date)}`, { today }).day;
+}
 
 /** An hour as somebody has typed it into a field for one, in minutes; midnight may end the day. */
-export const readHour = (text: string): number | undefined => takeHours(plain(text)).start;
+export function readHour(text: string): number | undefined {
+  const typed = text.trim().normalize('NFKC');
+  const hour = typed
+    .replace(/^(\d{1,2})[.。;,、 ]?([0-5]\d)$/, '$1:$2')
+    .replace(/^[早中晚上下午]*\d{1,2}$/, '$&点');
+  return takeHours(plain(hour)).start;
+}

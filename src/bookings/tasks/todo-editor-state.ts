@@ -123,7 +123,7 @@ export class TodoEditorState extends ScreenState {
   #write(request: () => Promise<unknown>, news: string): Promise<boolean> {
     return this.run(
       async () => {
-        await sendChange(this, request);
+        await sendChange(this, this.#options.tasks.client, request);
         tellLedgerChanged();
         if (this.isShown) showSnackMessage(news);
       },

@@ -62,6 +62,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   useUnsavedInput(
     () => state.isChanged,
     () => close(false),
+    state.busy,
   );
 
   const pickDay = async () => {

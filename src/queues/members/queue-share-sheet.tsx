@@ -28,7 +28,7 @@ function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => v
       <h2 class={css.title} id={useLayerTitleId()}>
         共享队列
       </h2>
-      {!members && <LoadErrorView message={state.loadError.value} />}
+      {!members && <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />}
       {members &&
         (members.role === 'owner' ? (
           <OwnerView state={state} members={members} />

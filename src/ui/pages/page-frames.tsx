@@ -109,14 +109,19 @@ export function SectionHeading({ title, note }: { title: string; note?: string }
   );
 }
 
-interface LoadErrorViewProps {
-  readonly message?: string;
-  readonly onRetry?: () => void;
+interface LoadFailure {
+  readonly message: string | undefined;
+  /** Nothing where the page tries again by itself, and for what is gone. */
+  readonly onRetry: (() => void) | undefined;
+  readonly retryTestId?: string;
 }
 
+/** Whoever has a message says what leads on from it. */
+type LoadErrorViewProps = LoadFailure | { readonly message?: undefined; readonly onRetry?: undefined };
+
 /** In place of content: a spinner until there is a message, then the message and "重试". */
-export function LoadErrorView({ message, onRetry }: LoadErrorViewProps) {
-  if (message) return <LoadFailed message={message} onRetry={onRetry} />;
+export function LoadErrorView({ message, ...retry }: LoadErrorViewProps) {
+  if (message) return <LoadFailed onRetry={undefined} {...retry} message={message} />;
   return (
     <div class={css.loading}>
       <Spinner label="正在加载" late />
@@ -137,24 +142,30 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
   useReturn(retry);
 }
 
-function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
+function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: string }) {
   const box = useRef<HTMLDivElement>(null);
   useRetries(box, onRetry);
   return (
     <div ref={box} class={css.failed}>
       <InlineMessageBox message={message} />
-      {onRetry && <ActionPillButton label="重试" compact onTap={onRetry} />}
+      {onRetry && <ActionPillButton label="重试" compact testId={retryTestId} onTap={onRetry} />}
     </div>
   );
 }
 
+interface ListFailedProps {
+  readonly title?: string;
+  readonly message: string;
+  readonly onRetry: () => void;
+}
+
 /** The same in place of a whole list. */
-export function ListFailed({ message, onRetry }: { readonly message: string; readonly onRetry: () => void }) {
+export function ListFailed({ title = '加载失败', message, onRetry }: ListFailedProps) {
   const box = useRef<HTMLDivElement>(null);
   useRetries(box, onRetry);
   return (
     <div ref={box}>
-      <InfoCard title="加载失败" body={message} actionLabel="重试" onAction={onRetry} />
+      <InfoCard title={title} body={message} actionLabel="重试" onAction={onRetry} />
     </div>
   );
 }

@@ -1,6 +1,6 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { onNetworkBack } from '../../platform/phone-events.ts';
+import { isNetworkNew, onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
 import { usePageTitleId, useReturn } from '../layers/layers.tsx';
 import { liesBelow } from '../layers/lies-below.ts';
@@ -129,6 +129,8 @@ export function LoadErrorView({ message, ...retry }: LoadErrorViewProps) {
   );
 }
 
+const secondTryMs = 2000;
+
 /** Tries again by itself once there is a network, or the user comes back from what the failure led to. */
 export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
   const latest = useRef(onRetry);
@@ -138,7 +140,15 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
     if (!liesBelow(box.current!)) latest.current?.();
   };
   // As soon as the failure is seen: the network may be back before the next frame.
-  useLayoutEffect(() => onNetworkBack(retry), []);
+  useLayoutEffect(() => {
+    const stop = onNetworkBack(retry);
+    // What failed just now was asked too early, or before the network came.
+    const timer = isNetworkNew() ? setTimeout(retry, secondTryMs) : undefined;
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, []);
   useReturn(retry);
 }
 

@@ -102,6 +102,14 @@ test.each([
   });
   void pushPage(() => <p>协议更新</p>);
   await expect.element(page.getByText('协议更新')).toBeVisible();
+  retry.mockClear();
   layers.closeAll();
-  await vi.waitFor(() => expect(retry).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(retry).toHaveBeenCalled());
+});
+
+test('a network that has just come, and does not carry the first request yet, is tried once more', async () => {
+  const retry = vi.fn();
+  dispatchEvent(new Event('online'));
+  showView(<LoadErrorView message="网络连接失败" onRetry={retry} />);
+  await vi.waitFor(() => expect(retry).toHaveBeenCalledOnce());
 });

@@ -1,5 +1,5 @@
 import type { RefObject } from 'preact';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
@@ -107,9 +107,13 @@ test.each([
   await vi.waitFor(() => expect(retry).toHaveBeenCalled());
 });
 
-test('a network that has just come, and does not carry the first request yet, is tried once more', async () => {
+test('a network that has just come, and does not carry the first request yet, is tried once more', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const retry = vi.fn();
   dispatchEvent(new Event('online'));
   showView(<LoadErrorView message="网络连接失败" onRetry={retry} />);
-  await vi.waitFor(() => expect(retry).toHaveBeenCalledOnce());
+  expect(retry).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(2000);
+  expect(retry).toHaveBeenCalledOnce();
 });

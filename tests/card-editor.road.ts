@@ -21,7 +21,8 @@ test('what was typed while saves fail reaches visitors, whatever was tapped next
   await on('field-headline').fill('外景与夜景');
   await on('sheet-close').tap();
   await owner.getByText('保存失败，已存在本机').waitFor();
-  await on('feature-back').tap();
+  await on('editor-done').tap();
+  await owner.getByTestId('snack-message').getByText('保存失败，已存在本机').waitFor();
   await openEditor();
   await on('draft-restore').waitFor();
   faults.length = 0;

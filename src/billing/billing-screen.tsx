@@ -1,7 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../app-scope.ts';
 import { useLoadedState } from '../state/use-screen-state.ts';
-import { ActionPillButton } from '../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../ui/inputs/choices.tsx';
 import { useIsInFront, usePageTitleId } from '../ui/layers/layers.tsx';
 import { LoadErrorView } from '../ui/pages/page-frames.tsx';
@@ -77,13 +76,12 @@ function OwnBilling({ path, opensCheckout }: BillingScreenProps) {
       <BillingMessageBox message={message} isElsewhere={state.isAtPayment.value} />
       {overview ? (
         <TabContent state={state} overview={overview} />
-      ) : documents.loadError.value ? (
-        <div class={css.failed}>
-          <LoadErrorView message={documents.loadError.value} />
-          <ActionPillButton label="重试" testId="billing-retry" onTap={() => void state.load()} />
-        </div>
       ) : (
-        <LoadErrorView />
+        <LoadErrorView
+          message={documents.loadError.value}
+          onRetry={() => void state.load()}
+          retryTestId="billing-retry"
+        />
       )}
     </ScrollArea>
   );

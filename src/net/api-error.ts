@@ -59,6 +59,11 @@ export class ApiError extends Error {
     return status >= 500 || saysNothing ? 'unknown' : 'refused';
   }
 
+  /** What was asked for is not there, or no longer for this user. A page of something on the way can't tell. */
+  get isGone(): boolean {
+    return this.status === 404 && this.fate === 'refused';
+  }
+
   /** It is worth another try, which needs nothing of the user. */
   get mayPass(): boolean {
     return this.fate === 'later' || this.fate === 'unknown';

@@ -27,6 +27,14 @@ export const whenIdle = (): Promise<void> =>
     requestIdleCallback(() => resolve());
   });
 
+let networkCameAt = Number.NEGATIVE_INFINITY;
+globalThis.addEventListener?.('online', () => {
+  networkCameAt = performance.now();
+});
+
+/** It has come back a moment ago, and may not carry the first requests yet. */
+export const isNetworkNew = (): boolean => performance.now() - networkCameAt < 5000;
+
 /** Calls back each time the phone has a network again; returns the undo. */
 export function onNetworkBack(listener: () => void): () => void {
   window.addEventListener('online', listener);

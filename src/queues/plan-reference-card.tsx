@@ -5,6 +5,7 @@ import { darkenColour, parseHexColorOrInk, seeThrough } from '../ui/look/colours
 import { PillTag } from '../ui/pages/cards.tsx';
 import { MediaImageView, usePictureAddress } from '../ui/pictures/images.tsx';
 import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
+import { useToldFailure } from '../ui/pictures/told-failure.tsx';
 import type { PictureColours } from './picture-colours.ts';
 import css from './plan-reference-card.module.css';
 import { referenceTypeOf, typeLooks } from './queue-items.ts';
@@ -42,9 +43,7 @@ export function ShootPlanReferenceCard({ item, colours, tagLabels = {} }: Refere
     <div class={css.card} data-testid={`sp-item-${index}`}>
       <div class={css.picture} style={{ aspectRatio: ratioOf(item) }}>
         <NearViewportGate>
-          {(isNear) =>
-            isNear && <MediaImageView link={thumb} width="100%" height="100%" label={`例图 ${index}`} />
-          }
+          {(isNear) => isNear && thumb && <Picture link={thumb} label={`例图 ${index}`} />}
         </NearViewportGate>
       </div>
       <div class={css.texts}>
@@ -70,6 +69,11 @@ export function ShootPlanReferenceCard({ item, colours, tagLabels = {} }: Refere
     </div>
   );
 }
+
+/** Where people stand before their subject, grey alone would leave them guessing. */
+const Picture = (props: { link: string; label: string }) => (
+  <MediaImageView {...props} {...useToldFailure()} width="100%" height="100%" />
+);
 
 /** Stands for itself: colours that arrive draw no more than this row. */
 function Swatches({ index, link, colours }: { index: number; link: string; colours: PictureColours }) {

@@ -6,7 +6,7 @@ const usualPauseMs = 250;
 
 interface LiveSearchOptions<Found> {
   readonly find: (text: string, signal: AbortSignal) => Promise<readonly Found[]>;
-  /** Without it a failure is passed over: what was found before stays. */
+  /** For who tells a failure in a place of his own. What was found before stays. */
   readonly onFailure?: (error: ApiError) => void;
   readonly pauseMs?: number;
   /** An emptied field still shows what was found last. */
@@ -19,6 +19,10 @@ export class LiveSearch<Found> extends ScreenState {
   readonly #found = signal<readonly Found[] | undefined>(undefined);
   /** Nothing until a text has been answered, and for an empty one. */
   readonly found: ReadonlySignal<readonly Found[] | undefined> = this.#found;
+  readonly #failure = signal('');
+  /** Why the last search has brought nothing: that is not the same as finding nothing. */
+  readonly failure: ReadonlySignal<string> = this.#failure;
+  #text = '';
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(options: LiveSearchOptions<Found>) {
@@ -30,8 +34,10 @@ export class LiveSearch<Found> extends ScreenState {
   type(text: string): void {
     clearTimeout(this.#timer);
     const wanted = text.trim();
+    this.#text = wanted;
+    this.#failure.value = '';
     const { pauseMs = usualPauseMs, keepsFound } = this.#options;
-    if (wanted) this.#timer = setTimeout(() => void this.#search(wanted), pauseMs);
+    if (wanted) this.#timer = setTimeout(() => void this.search(), pauseMs);
     else if (!keepsFound) this.#found.value = undefined;
     // What was asked for the former text may no longer arrive.
     void this.newest('search', async () => {});
@@ -41,12 +47,16 @@ export class LiveSearch<Found> extends ScreenState {
     this.type('');
   }
 
-  async #search(text: string): Promise<void> {
+  /** At once, and again after a failure. */
+  async search(): Promise<void> {
+    const text = this.#text;
+    this.#failure.value = '';
     try {
       const found = await this.newest('search', (signal) => this.#options.find(text, signal));
       if (found) this.#found.value = found;
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
+      this.#failure.value = error.message;
       this.#options.onFailure?.(error);
     }
   }

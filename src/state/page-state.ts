@@ -1,4 +1,4 @@
-import { batch, type ReadonlySignal, type Signal, signal } from '@preact/signals';
+import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 import { type ErrorRecovery, ScreenState } from './screen-state.ts';
@@ -16,6 +16,9 @@ export abstract class PageState<Reply> extends ScreenState {
   readonly #loadError = signal('');
   /** Why there is nothing new to show; empty while loading. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
+  readonly #isGone = signal(false);
+  /** For the failure's view: loads again, unless what the page shows is gone. */
+  readonly retry = computed(() => (this.#isGone.value ? undefined : () => void this.load()));
   /** The way on that an error offers. */
   protected readonly recover: ErrorRecovery;
   /** Said of a failure that nobody expected. */
@@ -84,7 +87,8 @@ export abstract class PageState<Reply> extends ScreenState {
       return undefined;
     } catch (error) {
       // What the page shows is no more.
-      if (error instanceof ApiError && error.status === 404) this.#reply.value = undefined;
+      this.#isGone.value = error instanceof ApiError && error.isGone;
+      if (this.#isGone.peek()) this.#reply.value = undefined;
       if (!isQuiet || this.#reply.peek() === undefined)
         this.#loadError.value = error instanceof ApiError ? error.message : this.failureText;
       if (!(error instanceof ApiError)) throw error;

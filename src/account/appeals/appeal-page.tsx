@@ -23,7 +23,7 @@ import type { AccountStatus } from './appeals-api.ts';
 export function AppealPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new AppealState(app));
-  useUnsavedInput(() => state.statement.value.trim() !== '', onClose);
+  useUnsavedInput(() => state.statement.value.trim() !== '', onClose, state.busy);
   return (
     <FeaturePage title="申诉" onBack={() => void layers.back()} testId="appeal-page">
       <ScrollArea class={css.page}>
@@ -55,7 +55,7 @@ function Content({ state }: { state: AppealState }) {
   const status = state.status.value;
   if (state.showsLogin.value) return <LoginForm state={state} />;
   if (status) return <StatusSection state={state} status={status} />;
-  return state.errorText.value ? null : <LoadingStep failed={false} onRetry={() => void state.load()} />;
+  return <LoadingStep failed={state.errorText.value !== ''} onRetry={() => void state.load()} />;
 }
 
 function LoginForm({ state }: { state: AppealState }) {

@@ -17,7 +17,11 @@ export function ModerationPage() {
   return (
     <MiniAppPageBody testId="moderation-list">
       <PageTitleRow title="我的举报与申诉" />
-      {overview ? <Overview overview={overview} /> : <LoadErrorView message={state.loadError.value} />}
+      {overview ? (
+        <Overview overview={overview} />
+      ) : (
+        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      )}
     </MiniAppPageBody>
   );
 }

@@ -5,7 +5,7 @@ import { RadioOptionTiles } from '../../ui/inputs/choices.tsx';
 import { FormSectionLabel } from '../../ui/inputs/form-rows.tsx';
 import { MultilineInputField } from '../../ui/inputs/text-inputs.tsx';
 import { DialogFrame, showDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
-import { Spinner } from '../../ui/look/spinner.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import css from './report-dialog.module.css';
 import { ReportState } from './report-state.ts';
 import type { ReportTarget } from './reports-api.ts';
@@ -62,7 +62,7 @@ function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
       }
     >
       <FormSectionLabel label="举报原因" first>
-        {!reasons && !status && <Spinner size={20} label="正在加载" late />}
+        {!reasons && <LoadErrorView message={state.errorText.value} onRetry={() => void state.load()} />}
         <RadioOptionTiles
           options={state.offeredReasons}
           value={state.reason.value}
@@ -85,7 +85,7 @@ function ReportDialog({ target, targetId, onClose }: ReportDialogProps) {
         role="status"
         data-testid="report-status"
       >
-        {status}
+        {reasons && status}
       </p>
     </DialogFrame>
   );

@@ -41,6 +41,7 @@ export class ReportState extends ScreenState {
 
   /** Leaves the dialog free: it can be closed while the reasons load. */
   async load(): Promise<void> {
+    this.showError('');
     try {
       this.#reasons.value = await this.#api.fetchReasons(this.closed);
     } catch (error) {

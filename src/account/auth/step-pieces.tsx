@@ -1,10 +1,12 @@
 import type { Signal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
 import { PillPrimaryButton, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { BareTextInput, InputFrame, type TextInputProps } from '../../ui/inputs/text-inputs.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { type IconCommands, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { useRetries } from '../../ui/pages/page-frames.tsx';
 import { type DialCode, DialCodePicker } from './auth-pieces.tsx';
 import css from './step-pieces.module.css';
 
@@ -68,10 +70,20 @@ export function AuthPrimaryButton({ inCard, ...button }: AuthPrimaryButtonProps)
 
 /** In place of a page's content until it is there; after a failure the way to try again. */
 export function LoadingStep({ failed, onRetry }: { failed: boolean; onRetry: () => void }) {
-  if (failed) return <AuthPrimaryButton label="重试" onTap={onRetry} />;
+  if (failed) return <RetryStep onRetry={onRetry} />;
   return (
     <div class={css.loading}>
       <Spinner label="正在加载" late />
+    </div>
+  );
+}
+
+function RetryStep({ onRetry }: { onRetry: () => void }) {
+  const box = useRef<HTMLDivElement>(null);
+  useRetries(box, onRetry);
+  return (
+    <div ref={box}>
+      <AuthPrimaryButton label="重试" onTap={onRetry} />
     </div>
   );
 }

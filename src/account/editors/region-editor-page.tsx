@@ -37,7 +37,7 @@ export function RegionEditorPage({ settings, save, onClose }: RegionEditorProps)
       pickOption: pickOptionPage,
     });
   });
-  useUnsavedInput(() => state.isChanged, onClose);
+  useUnsavedInput(() => state.isChanged, onClose, state.busy);
   const isBusy = state.busy.value;
   const { max } = settings;
   const setPublic = (isPublic: boolean) => {

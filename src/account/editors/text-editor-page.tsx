@@ -20,7 +20,7 @@ export function TextFieldEditorPage(props: TextEditorProps) {
   const app = useAppScope();
   const state = useScreenState(() => new TextEditorState(app, props, onClose));
   // One line is soon typed again.
-  useUnsavedInput(() => !!multiline && state.isChanged, onClose);
+  useUnsavedInput(() => !!multiline && state.isChanged, onClose, state.busy);
   const isBusy = state.busy.value;
   const save = state.canSave.value ? () => void state.save() : undefined;
   const input = {

@@ -23,6 +23,7 @@ export function ProfileSetupPage({ onClose }: { onClose: (isDone?: boolean) => v
   useUnsavedInput(
     () => state.isBegun,
     () => onClose(),
+    state.busy,
   );
   const requirement = state.requirement.value;
   const error = state.errorText.value;

@@ -31,7 +31,7 @@ export function AccountDeletionPage({ onClose }: { onClose: () => void }) {
           <AuthErrorSlot state={state} testId="deletion-error" />
         </>
       ) : (
-        <LoadErrorView message={error} />
+        <LoadErrorView message={error} onRetry={() => void state.load()} />
       )}
     </SecurityPageFrame>
   );

@@ -26,14 +26,15 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
   const state = useLoadedState(() => new ContactBindingState(app, kind, () => onClose(true)));
   const isBusy = state.busy.value;
   const isCodeSent = state.isCodeSent.value;
-  const isBound = state.entry.value?.verified === true;
+  const entry = state.entry.value;
+  const isBound = entry?.verified === true;
   const act = () => void (isCodeSent ? state.verify() : state.sendCode());
   // An empty code would count as a wrong one, and the second tap of a double tap lands here.
   const lacksCode = isCodeSent && digitsIn(state.code.value) === '';
   const isOpen = state.isLoaded.value && state.isBindable.value;
   return (
     <SecurityPageFrame
-      title={`${isBound ? '更换' : '绑定'}${names[kind]}`}
+      title={`${entry ? (isBound ? '更换' : '绑定') : ''}${names[kind]}`}
       onBack={() => onClose()}
       testId={`contact-page-${kind}`}
       action={
@@ -51,10 +52,10 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
           {lead && <NoticeBanner message={lead} />}
           {isBound && (
             <p class={css.strong} data-testid="contact-current">
-              当前{names[kind]}：{state.entry.value?.masked}
+              当前{names[kind]}：{entry.masked}
             </p>
           )}
-          {state.entry.value?.foreign && (
+          {entry?.foreign && (
             <NoticeBanner message="当前绑定的是境外号码，在本站发布内容前需要换成中国大陆手机号。" />
           )}
           {isOpen ? (
@@ -62,7 +63,11 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
           ) : (
             <InlineMessageBox neutral message={`${names[kind]}绑定暂未开放，请稍后再试。`} />
           )}
-          <AuthErrorSlot state={state} testId="contact-error" />
+          {entry || !state.errorText.value ? (
+            <AuthErrorSlot state={state} testId="contact-error" />
+          ) : (
+            <LoadErrorView message={state.errorText.value} onRetry={() => void state.load()} />
+          )}
         </>
       ) : (
         <LoadErrorView />

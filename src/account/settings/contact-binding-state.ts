@@ -68,11 +68,15 @@ export class ContactBindingState extends SettingsFormState {
     await this.#act(async () => {
       this.#settings.value = await this.#api.fetchContactSettings();
     });
-    this.#dialCodes.value = await dialCodes;
+    const codes = await dialCodes;
     if (!this.isShown) return;
-    this.dialCode.value = this.#dialCodes.value[0]?.dial ?? this.dialCode.value;
-    const pending = this.entry.value?.pendingResendAfter;
-    if (pending !== undefined) this.#awaitCode(this.#address.value, pending);
+    // The form stands without the settings too: what was done in it meanwhile stays.
+    if (!this.isCodeSent.peek()) {
+      if (this.#dialCodes.peek().length === 0) this.dialCode.value = codes[0]?.dial ?? this.dialCode.value;
+      const pending = this.entry.value?.pendingResendAfter;
+      if (pending !== undefined) this.#awaitCode(this.#address.value, pending);
+    }
+    if (codes.length > 0) this.#dialCodes.value = codes;
     this.#isLoaded.value = true;
   }
 

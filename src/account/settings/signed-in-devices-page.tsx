@@ -16,13 +16,12 @@ export function SignedInDevicesPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useFollowingState(() => new SignedInDevicesState(app));
   const devices = state.reply.value;
-  const error = state.errorText.value || (devices ? '' : state.loadError.value);
   return (
     <FeaturePage title="登录设备" onBack={onClose} quiet testId="devices-page">
       <MiniAppPageBody>
         <div class={css.list}>
-          <InlineMessageBox message={error} testId="devices-error" />
-          {!devices && !error && <LoadErrorView />}
+          <InlineMessageBox message={state.errorText.value} testId="devices-error" />
+          {!devices && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
           {devices?.length === 0 && <SheetParagraph text="当前没有记录到登录设备。" />}
           {devices && devices.length > 0 && (
             <SettingsGroup>

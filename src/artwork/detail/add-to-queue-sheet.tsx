@@ -1,8 +1,8 @@
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable, TextLinkButton } from '../../ui/inputs/buttons.tsx';
-import { useReturn } from '../../ui/layers/layers.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import type { QueueChoice } from '../artwork-api.ts';
 import css from './add-to-queue-sheet.module.css';
 import { type AddToQueueOptions, AddToQueueSheetState } from './add-to-queue-state.ts';
@@ -15,9 +15,8 @@ export const showAddToQueueSheet = (props: Omit<AddToQueueOptions, 'onClose'>) =
 
 export function AddToQueueSheet(props: AddToQueueOptions) {
   const app = useAppScope();
-  const state = useLoadedState(() => new AddToQueueSheetState(app, props));
   // A queue that was made there can take the work.
-  useReturn(() => void state.load());
+  const state = useFollowingState(() => new AddToQueueSheetState(app, props));
   return (
     <>
       <SheetTitle text="加入例图队列" />
@@ -37,7 +36,7 @@ export function AddToQueueSheet(props: AddToQueueOptions) {
 function QueueList({ state }: { state: AddToQueueSheetState }) {
   const error = state.loadError.value;
   const queues = state.reply.value;
-  if (!queues && error) return <p class={css.error}>{error}</p>;
+  if (!queues && error) return <LoadErrorView message={error} onRetry={() => void state.load()} />;
   if (!queues) return <p class={css.note}>正在读取队列……</p>;
   if (queues.length === 0) return <p class={css.note}>还没有例图队列</p>;
   return (

@@ -202,6 +202,20 @@ test('a neighbour that does not load can be left without a word, and is asked ag
   expect([said, state.loader.failureOf(b!)]).toEqual([['忙'], '']);
 });
 
+test.each<[string, TestAnswer, boolean]>([
+  ['deleted or private', { status: 404, json: { ok: false, message: '作品不存在或已删除。' } }, false],
+  ["behind a hotel's login page", { status: 404, text: '<html>' }, true],
+  ['without a network', { fault: 'socket' }, true],
+])(
+  'a work that does not load, %s: another try is offered where it may help',
+  async (_, answer, isOffered) => {
+    const { state, images } = await openPage(() => answer);
+    await state.load();
+    expect(state.loader.failureOf(images[0]!)).not.toBe('');
+    expect(state.loader.retryOf(images[0]!) !== undefined).toBe(isOffered);
+  },
+);
+
 test.each([
   { name: 'done', first: { json: { ok: true } }, isGone: true },
   { name: 'done, and the answer lost', first: { fault: 'socket' }, detail: 404, isGone: true },

@@ -90,7 +90,7 @@ function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
   );
 }
 
-const NoPicture = (props: { message: string; onRetry: () => void }) => (
+const NoPicture = (props: { message: string; onRetry: (() => void) | undefined }) => (
   <div class={css.unknown}>
     <LoadErrorView {...props} />
   </div>
@@ -99,7 +99,7 @@ const NoPicture = (props: { message: string; onRetry: () => void }) => (
 /** The details will bring its link; one that is still being made has none even then. */
 function UnknownPicture({ loader, work }: { loader: WorkLoader; work: Work }) {
   if (!loader.isLoaded(work)) {
-    return <NoPicture message={loader.failureOf(work)} onRetry={() => void loader.load(work)} />;
+    return <NoPicture message={loader.failureOf(work)} onRetry={loader.retryOf(work)} />;
   }
   return <NoPicture message="图片加载失败。" onRetry={() => void loader.reload(work)} />;
 }

@@ -26,7 +26,7 @@ export function InfoPanel({ state, work }: PanelProps) {
   useEffect(() => setDrawn(true), []);
   const { loader } = state;
   const failure = loader.failureOf(work);
-  const loadState = <LoadErrorView message={failure} onRetry={() => void state.load()} />;
+  const loadState = <LoadErrorView message={failure} onRetry={loader.retryOf(work)} />;
   // Of a linked work nothing may be known yet.
   if (!work.isDisplayable && !work.takenDown.value && !loader.isLoaded(work)) return loadState;
   return (

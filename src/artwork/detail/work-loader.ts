@@ -23,6 +23,8 @@ export class WorkLoader extends ScreenState {
   readonly #uploaders = signal<ReadonlyMap<number, UploaderSummary | null>>(new Map());
   /** How asking for a work's details ended: with a message, or well and without one. */
   readonly #outcomes = signal<ReadonlyMap<Work, string>>(new Map());
+  /** There are no details to ask for: deleted, or no longer shown to this user. */
+  readonly #gone = new WeakSet<Work>();
   readonly #wasGuest: boolean;
 
   constructor(app: LoaderApp, isInFront: (work: Work) => boolean) {
@@ -55,6 +57,11 @@ export class WorkLoader extends ScreenState {
   /** Why the work's details are missing; empty while they load. */
   failureOf(work: Work): string {
     return this.#outcomes.value.get(work) ?? '';
+  }
+
+  /** The way on from that failure; none where asking again is in vain. */
+  retryOf(work: Work): (() => void) | undefined {
+    return this.failureOf(work) && this.#gone.has(work) ? undefined : () => void this.load(work);
   }
 
   /** True once the work's details are there. Whoever asks meanwhile waits for the same answer, told once. */
@@ -129,6 +136,8 @@ export class WorkLoader extends ScreenState {
 
   async #fail(work: Work, error: unknown): Promise<void> {
     const isKnown = error instanceof ApiError;
+    if (isKnown && error.isGone) this.#gone.add(work);
+    else this.#gone.delete(work);
     this.#tell(work, isKnown ? error.message : generalFailure);
     if (!isKnown) throw error;
     // Of a work that the user has left behind only what concerns the whole app is told.

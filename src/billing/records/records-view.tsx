@@ -6,7 +6,6 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { MenuItem, showMenuRoute } from '../../ui/layers/menus.tsx';
-import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
@@ -64,10 +63,7 @@ export function BillingRecordsView({ screen, overview: { labels } }: RecordsView
         choiceClass={css.kind}
       />
       {list.loadError.value && (
-        <div class={css.failed}>
-          <InlineMessageBox message={list.loadError.value} />
-          <ActionPillButton label="重试" compact onTap={() => void state.retry()} />
-        </div>
+        <LoadErrorView message={list.loadError.value} onRetry={() => void state.retry()} />
       )}
       <Rows key={kind} state={state} labels={labels} />
       {list.hasMore.value && (

@@ -118,7 +118,7 @@ export class DaySelection extends ScreenState {
     };
     let { state } = typed;
     const isDone = await this.run(async () => {
-      state = await sendChange(this, () => this.#save(days, typed));
+      state = await sendChange(this, this.#api.client, () => this.#save(days, typed));
       tellLedgerChanged();
     });
     if (!isDone) return;

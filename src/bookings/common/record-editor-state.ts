@@ -198,7 +198,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     this.#doing.value = 'saving';
     const id = this.#id.peek();
     const saving = this.run(
-      () => sendChange(this, () => this.#send(id, typed)),
+      () => sendChange(this, this.#app.api, () => this.#send(id, typed)),
       recoverInForm(this, this.#recover),
     );
     noteSave(this.#app.api, this.#edited.kind, id, saving);
@@ -269,7 +269,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
     this.#doing.value = 'deleting';
     return this.run(
       async () => {
-        await sendChange(this, () => this.deleteRecord(id));
+        await sendChange(this, this.#app.api, () => this.deleteRecord(id));
         await this.#draft.end();
         tellLedgerChanged(this);
       },

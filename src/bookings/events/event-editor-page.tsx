@@ -23,7 +23,7 @@ export function EventEditorPage(route: EventRoute) {
   return (
     <MiniAppPageBody testId="bk-event-form">
       <PageTitleRow title={state.eventId === undefined ? '新建漫展' : '编辑漫展'} />
-      {!state.isReady.value && <LoadErrorView message={state.loadError.value} />}
+      {!state.isReady.value && <LoadErrorView message={state.loadError.value} onRetry={undefined} />}
       {state.isReady.value && (
         <>
           <ArrivingContent>

@@ -47,7 +47,7 @@ export function BookingEventPage({ eventId }: { eventId: number }) {
           <EventOrders state={state} />
         </>
       ) : (
-        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
       )}
     </MiniAppPageBody>
   );

@@ -31,7 +31,7 @@ export async function clearAllBookingsFlow(
   });
   if (!typed || !screen.isShown) return false;
   try {
-    const cleared = await sendChange(screen, () => new LedgerApi(app.api).clearAllBookings(typed));
+    const cleared = await sendChange(screen, app.api, () => new LedgerApi(app.api).clearAllBookings(typed));
     const count = (key: string) => jsonIntOrNull(cleared[key]) ?? 0;
     tellLedgerChanged();
     if (screen.isShown) {

@@ -42,7 +42,7 @@ async function openPage(deletion: TestAnswer | Promise<TestAnswer> = { json: { o
     await vi.waitFor(() => expect(answers.length).toBeGreaterThan(place));
     answers[place]!(reply);
   };
-  return { page, phone, answer, recovered };
+  return { app, page, phone, answer, recovered };
 }
 
 const list = (...items: string[]): TestAnswer => ({ json: { ok: true, items } });
@@ -70,14 +70,23 @@ test('a change whose answer was lost may have been made: the page looks', async 
   await vi.waitFor(() => expect(page.reply.value?.items).toEqual([]));
 });
 
-test('who leaves before a change fails learns of it all the same', async () => {
+test.each([
+  {
+    who: 'who leaves before a change fails learns of it all the same',
+    hears: ['刚才的修改可能没有保存，请核对。'],
+  },
+  { who: 'who signs in after the one who sent it does not', signsOut: true, hears: [] },
+])('$who', async ({ signsOut, hears }) => {
   const deletion = deferred<TestAnswer>();
-  const { page } = await openPage(deletion.promise);
+  const { app, page } = await openPage(deletion.promise);
   const removing = page.remove();
+  // On its way already.
+  await new Promise((done) => setTimeout(done));
   page.close();
+  if (signsOut) await app.api.tokens.clear();
   deletion.resolve({ fault: 'socket' });
   expect(await removing).toBe(false);
-  expect(said).toEqual(['刚才的修改可能没有保存，请核对。']);
+  expect(said).toEqual(hears);
 });
 
 test('a failed load says why; what is shown stays', async () => {

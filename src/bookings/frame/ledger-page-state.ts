@@ -13,10 +13,12 @@ export type LedgerScope = Pick<AppScope, 'api' | 'deps' | 'handleApiErrorWithRec
 
 /** A page of the ledger. It loads again after each change, here or elsewhere, and on a new day. */
 export abstract class LedgerPageState<Reply> extends PageState<Reply> {
+  readonly #client: LedgerScope['api'];
   readonly #clock: Clock;
 
   constructor(app: LedgerScope) {
     super(handleMiniAppApiError(app));
+    this.#client = app.api;
     this.#clock = app.deps.clock;
     this.register(onLedgerChanged(() => void this.follow(), this));
     this.#followDays(new WallClock(app.deps));
@@ -38,7 +40,7 @@ export abstract class LedgerPageState<Reply> extends PageState<Reply> {
    */
   protected async change(request: () => Promise<string | undefined>): Promise<boolean> {
     const isDone = await this.act(async () => {
-      const news = await sendChange(this, request);
+      const news = await sendChange(this, this.#client, request);
       tellLedgerChanged(this);
       if (news && this.isShown) showSnackMessage(news);
     });

@@ -141,7 +141,7 @@ export class ExpenseForm extends ScreenState {
     }
     const editedId = this.#editedId.value;
     const isDone = await this.run(async () => {
-      await sendChange<unknown>(this, () =>
+      await sendChange<unknown>(this, this.#api.client, () =>
         editedId === undefined ? this.#firstSave.send(body) : this.#change(editedId, body),
       );
       tellLedgerChanged();

@@ -32,7 +32,11 @@ export function BookingEditorPage(route: OrderRoute) {
       <PageTitleRow title={state.title.value} />
       {isReady && <PlanButton state={state} />}
       <BookingsNoticeStrip />
-      {isReady ? <Form state={state} fields={fields} /> : <LoadErrorView message={state.loadError.value} />}
+      {isReady ? (
+        <Form state={state} fields={fields} />
+      ) : (
+        <LoadErrorView message={state.loadError.value} onRetry={undefined} />
+      )}
     </MiniAppPageBody>
   );
 }

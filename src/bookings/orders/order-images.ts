@@ -50,7 +50,7 @@ export class OrderImagesState extends ScreenState {
     const [image] = await this.#app.deps.pickImages({ fromCamera: false, multiple: false });
     if (!image) return;
     await this.run(async () => {
-      await sendChange(this, () => this.#api.uploadOrderImage(id, image));
+      await sendChange(this, this.#api.client, () => this.#api.uploadOrderImage(id, image));
       const order = await this.#api.fetchOrder(id);
       if (this.isShown) this.#images.value = readImages(order);
     }, this.#recover);
@@ -58,7 +58,7 @@ export class OrderImagesState extends ScreenState {
 
   async deleteImage(image: OrderImage): Promise<void> {
     await this.run(async () => {
-      await sendChange(this, () => this.#api.deletePath(image.url));
+      await sendChange(this, this.#api.client, () => this.#api.deletePath(image.url));
       this.#images.value = this.#images.value.filter(({ id }) => id !== image.id);
     }, this.#recover);
   }

@@ -135,7 +135,7 @@ export class PresetForm extends ScreenState {
     }
     return this.run(async () => {
       const id = this.#editingId.value;
-      await sendChange(this, () =>
+      await sendChange(this, this.#api.client, () =>
         id === undefined ? this.#firstSave.send(body) : this.#change(id, fields),
       );
       this.#show();

@@ -103,7 +103,7 @@ export class TaskListState extends LedgerPageState<JsonObject> {
         ? { kind, todo_id: jsonIntOrNull(task.todo_id) }
         : { kind, booking_id: jsonIntOrNull(task.booking_id), today: this.today };
     try {
-      const reply = await sendChange(this, () => this.#api.completeTask(body));
+      const reply = await sendChange(this, this.#api.client, () => this.#api.completeTask(body));
       this.#answered.add(key);
       tellLedgerChanged(this);
       if (!this.isShown) return;

@@ -2,6 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
@@ -58,10 +59,14 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   const titleId = useLayerTitleId();
   const isNew = state.todoId === undefined;
   // The sheet stands before the orders of two months are asked for.
-  useEffect(() => void state.loadBookingChoices(), [state]);
+  useEffect(() => {
+    void state.loadBookingChoices();
+    return onNetworkBack(() => void state.loadBookingChoices());
+  }, [state]);
   useUnsavedInput(
     () => state.isChanged,
     () => close(false),
+    state.busy,
   );
 
   const pickDay = async () => {

@@ -43,6 +43,7 @@ export class TodoEditorState extends ScreenState {
   readonly #bookingOptions = signal<readonly JsonObject[]>([]);
   /** The orders that the to-do can be linked to. */
   readonly bookingOptions: ReadonlySignal<readonly JsonObject[]> = this.#bookingOptions;
+  #hasChoices = false;
   readonly #options: TodoEditorOptions;
   readonly #before: JsonObject;
   readonly #firstSave: FirstSave<JsonObject>;
@@ -96,11 +97,13 @@ export class TodoEditorState extends ScreenState {
 
   /** The orders of the month before and after; without them the link stays as it is. */
   async loadBookingChoices(): Promise<void> {
+    if (this.#hasChoices) return;
     const middle = this.#dueDay.value || this.#options.today;
     const reply = await this.newestIfAny('choices', (signal) =>
       this.#options.calendar.fetchCalendar(addDays(middle, -31), addDays(middle, 30), signal),
     );
     if (!reply) return;
+    this.#hasChoices = true;
     const choices = asJsonMapList(reply.bookings).filter((booking) => !isCancelled(booking));
     const own = this.#ownBooking;
     const isListed = choices.some((booking) => bookingIdOf(booking) === bookingIdOf(own ?? {}));
@@ -123,7 +126,7 @@ export class TodoEditorState extends ScreenState {
   #write(request: () => Promise<unknown>, news: string): Promise<boolean> {
     return this.run(
       async () => {
-        await sendChange(this, request);
+        await sendChange(this, this.#options.tasks.client, request);
         tellLedgerChanged();
         if (this.isShown) showSnackMessage(news);
       },

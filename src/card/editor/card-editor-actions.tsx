@@ -6,7 +6,7 @@ import { pushPage } from '../../ui/layers/layers.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
 import { CreatorCardPage } from '../view/card-page.tsx';
-import type { EditorSection } from './bar/card-editor-top-bar.tsx';
+import { type EditorSection, saveTexts } from './bar/card-editor-top-bar.tsx';
 import { orderWith } from './block-order.ts';
 import { signOf, uploadFilesOf } from './blocks/upload-files.ts';
 import type { CardEditorState } from './card-editor-state.ts';
@@ -205,7 +205,9 @@ export class CardEditorActions {
   }
 
   async finish(): Promise<void> {
-    if (await this.#sendAllWords('done')) this.#close();
+    if (!(await this.#sendAllWords('done'))) return;
+    if (this.#state.status.peek() === 'failed') showSnackMessage(saveTexts.failed);
+    this.#close();
   }
 
   /** False when the user has gone elsewhere meanwhile. */

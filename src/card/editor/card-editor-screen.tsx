@@ -26,6 +26,9 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
   const [actions] = useState(() => new CardEditorActions(app, state, onClose));
   useEffect(() => void openWith(state, actions, styleCode), [state, actions, styleCode]);
   useReturn(() => void state.refresh());
+  const retry = async () => {
+    if (await state.reload()) showStyle(state, actions, styleCode);
+  };
   const card = state.card.value;
   return (
     <FeaturePage title="编辑我的卡片" onBack={onClose} testId="card-editor">
@@ -42,7 +45,7 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
         </div>
       )}
       <div class={css.body} style={card && { background: cardBaseColor(cardBackgroundLayers(card)) }}>
-        <Body state={state} actions={actions} />
+        <Body state={state} actions={actions} onRetry={() => void retry()} />
       </div>
     </FeaturePage>
   );
@@ -50,11 +53,22 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
 
 async function openWith(state: CardEditorState, actions: CardEditorActions, styleCode: string) {
   await state.load();
-  if (styleCode && state.isShown) void actions.openSection('templates');
+  showStyle(state, actions, styleCode);
   await loadForms();
 }
 
-function Body({ state, actions }: { state: CardEditorState; actions: CardEditorActions }) {
+/** What the link is about. Before the card is there nothing opens. */
+function showStyle(state: CardEditorState, actions: CardEditorActions, styleCode: string): void {
+  if (styleCode && state.isShown) void actions.openSection('templates');
+}
+
+interface BodyProps {
+  readonly state: CardEditorState;
+  readonly actions: CardEditorActions;
+  readonly onRetry: () => void;
+}
+
+function Body({ state, actions, onRetry }: BodyProps) {
   if (state.data.value && state.card.value) return <CardEditorSurface state={state} actions={actions} />;
   const error = state.loadError.value;
   if (!error) {
@@ -66,7 +80,7 @@ function Body({ state, actions }: { state: CardEditorState; actions: CardEditorA
   }
   return (
     <div class={css.failed}>
-      <LoadErrorView message={error} onRetry={() => void state.reload()} />
+      <LoadErrorView message={error} onRetry={onRetry} />
     </div>
   );
 }

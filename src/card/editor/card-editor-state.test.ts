@@ -68,6 +68,20 @@ test('words typed while saves fail and the page is left all arrive, or are offer
   ]);
 });
 
+test('words that waited when the editor was left go out once there is a network', async () => {
+  const { open, config, drafts, loseNetwork, phone } = await openService();
+  const editor = await open();
+  const bringNetwork = loseNetwork({ arrives: false });
+  editor.queueBlockChange(1, { config: { title: '一' } });
+  await editor.flushSave();
+  expect([editor.status.value, config(1).title]).toEqual(['failed', '你好']);
+  editor.close();
+  bringNetwork();
+  for (const tell of phone.networkBack) tell();
+  await vi.advanceTimersByTimeAsync(700);
+  expect([config(1).title, drafts()]).toEqual(['一', []]);
+});
+
 test('who leaves the editor before it knows what was changed elsewhere has the card under it find out', async () => {
   const { open, phone } = await openService();
   const editor = await open();

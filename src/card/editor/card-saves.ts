@@ -74,13 +74,23 @@ export class CardSaves extends ChangedCard {
   /** Nothing waits, nothing is under way. */
   readonly isIdle: ReadonlySignal<boolean> = computed(() => this.state.value === 'saved');
 
-  constructor(api: CreatorApi, deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle'>, session: Session) {
+  constructor(
+    api: CreatorApi,
+    deps: Pick<AppDependencies, 'secureStorage' | 'lifecycle' | 'network'>,
+    session: Session,
+  ) {
     super();
     this.#api = api;
     this.#lifecycle = deps.lifecycle;
     this.#session = session;
     this.#draft = new MiniAppDraftStore(deps, 'creator', 'card', 'v1');
-    this.#undo = deps.lifecycle.onPaused(() => void this.flush());
+    const undo = [
+      deps.lifecycle.onPaused(() => void this.flush()),
+      deps.network.onBack(() => this.waiting.parts.peek().size > 0 && void this.#sendByItself()),
+    ];
+    this.#undo = () => {
+      for (const stop of undo) stop();
+    };
   }
 
   /** The app has left the session: what was not sent waits on the phone. */

@@ -21,7 +21,11 @@ export function CardHomeScreen({ onClose }: { onClose: () => void }) {
   return (
     <FeaturePage title="创作者卡片" onBack={onClose} testId="card-home">
       <MiniAppPageBody>
-        {isLoaded ? <CardHome state={state} /> : <LoadErrorView message={state.loadError.value} />}
+        {isLoaded ? (
+          <CardHome state={state} />
+        ) : (
+          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        )}
       </MiniAppPageBody>
     </FeaturePage>
   );

@@ -3,9 +3,9 @@ import { useAppScope } from '../../app-scope.ts';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
-import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { useIsInFront, usePageTitleId, useReturn } from '../../ui/layers/layers.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { IntroClockScope } from '../intro/intro-clock.tsx';
 import { IntroBarFade } from '../intro/intro-entrances.tsx';
 import { IntroLayer } from '../intro/intro-layer.tsx';
@@ -36,18 +36,18 @@ export function CreatorCardPage({ address, ...ways }: CreatorCardPageProps) {
 
 function NoCard({ state }: { state: CardPageState }) {
   const failure = state.failure.value;
-  const titleId = usePageTitleId();
   return (
     <div class={css.empty}>
+      <h1 class="for-readers" id={usePageTitleId()}>
+        创作者卡片
+      </h1>
       {failure ? (
-        <>
-          <h1 class={css.failure} id={titleId} data-testid="card-error">
-            {failure.message}
-          </h1>
-          {failure.canRetry && (
-            <ActionPillButton label="重试" testId="card-retry" onTap={() => void state.load()} />
-          )}
-        </>
+        <div class={css.failure} data-testid="card-error">
+          <LoadErrorView
+            message={failure.message}
+            onRetry={failure.canRetry ? () => void state.load() : undefined}
+          />
+        </div>
       ) : (
         <Spinner label="正在打开卡片" testId="card-loading" />
       )}

@@ -3,7 +3,7 @@ import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
-import { FeaturePage, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
+import { FeaturePage, ListFailed, LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import css from './card-render.module.css';
 import { CardRenderState, cardQrOf } from './card-render-state.ts';
 import { RenderedPicture } from './rendered-picture.tsx';
@@ -44,9 +44,7 @@ function Code({ state }: { state: CardRenderState }) {
   const { hosts } = useAppScope().api;
   const failure = state.loadError.value;
   if (failure) {
-    return (
-      <InfoCard title="二维码加载失败" body={failure} actionLabel="重试" onAction={() => void state.load()} />
-    );
+    return <ListFailed title="二维码加载失败" message={failure} onRetry={() => void state.load()} />;
   }
   const images = state.images.value;
   if (!images) return <LoadErrorView />;

@@ -21,11 +21,10 @@ export function RenderSavePage({ title, render, onClose }: RenderSavePageProps) 
   return (
     <FeaturePage title={title} onBack={onClose}>
       <MiniAppPageBody>
-        {!images && !message && <LoadErrorView />}
-        {!images && message && (
-          <p class={css.failure} data-testid="render-error">
-            {message}
-          </p>
+        {!images && (
+          <div data-testid={message && 'render-error'}>
+            <LoadErrorView message={message} onRetry={() => void state.load()} />
+          </div>
         )}
         {images?.map((image, index) => (
           <div key={index} class={css.item}>

@@ -1,9 +1,7 @@
-import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { RemoteImage } from '../../ui/pictures/images.tsx';
+import { useToldFailure } from '../../ui/pictures/told-failure.tsx';
 import type { RenderImage } from '../service/creator-card-api.ts';
-import css from './card-render.module.css';
 
 interface RenderedPictureProps {
   readonly image: RenderImage;
@@ -17,12 +15,8 @@ interface RenderedPictureProps {
  */
 export function RenderedPicture({ image: { url, width, height }, label, testId }: RenderedPictureProps) {
   const { hosts } = useAppScope().api;
-  const [retry, setRetry] = useState<() => void>();
   const address = hosts.parseTrustedUrl(url);
-  const tryAgain = () => {
-    setRetry(undefined);
-    retry?.();
-  };
+  const failure = useToldFailure();
   return (
     <div style={{ aspectRatio: width < 1 || height < 1 ? 1 : width / height }} data-testid={testId}>
       {address && (
@@ -33,12 +27,7 @@ export function RenderedPicture({ image: { url, width, height }, label, testId }
           fit="contain"
           label={label}
           priority
-          placeholder={
-            <div class={css.waiting}>
-              <LoadErrorView message={retry && '图片加载失败。'} onRetry={tryAgain} />
-            </div>
-          }
-          onFailure={(again) => setRetry(() => again)}
+          {...failure}
         />
       )}
     </div>

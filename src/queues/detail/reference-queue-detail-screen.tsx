@@ -37,7 +37,7 @@ export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
       {reply ? (
         <Queue reply={reply} state={state} />
       ) : (
-        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
       )}
     </MiniAppPageBody>
   );

@@ -31,7 +31,7 @@ interface QueueEditorProps {
 export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps) {
   const app = useAppScope();
   const state = useScreenState(() => new QueueEditorState(app, queue, items));
-  useUnsavedInput(() => state.isChanged, onClose);
+  useUnsavedInput(() => state.isChanged, onClose, state.busy);
   const isBusy = state.busy.value;
   const save = async () => {
     if (await state.save()) onClose();

@@ -75,6 +75,7 @@ export class QueueShareSheetState extends QueuePageState<JsonObject> {
 
   async loadFans(): Promise<void> {
     const search = this.keyword.peek().trim();
+    if (!this.#found.peek()) this.showError('');
     try {
       const fans = await this.newest('fans', (signal) =>
         this.#api.fetchQueueFans(this.queueId, search, signal),

@@ -23,19 +23,21 @@ function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => v
   const app = useAppScope();
   const state = useLoadedState(() => new QueueShareSheetState(app, queueId));
   const members = state.members.value;
+  // Then the message stands in their place.
+  const lacksFans = members?.role === 'owner' && !state.found.value;
   return (
     <div class={css.column}>
       <h2 class={css.title} id={useLayerTitleId()}>
         共享队列
       </h2>
-      {!members && <LoadErrorView message={state.loadError.value} />}
+      {!members && <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />}
       {members &&
         (members.role === 'owner' ? (
           <OwnerView state={state} members={members} />
         ) : (
           <MemberView state={state} members={members} onLeft={onLeft} />
         ))}
-      {members && <InlineMessageBox message={state.errorText.value} testId="rq-share-error" />}
+      {members && !lacksFans && <InlineMessageBox message={state.errorText.value} testId="rq-share-error" />}
     </div>
   );
 }
@@ -60,7 +62,7 @@ function OwnerView({ state, members }: ViewProps) {
       />
       <h3 class={css.heading}>{isSearch ? '搜索结果' : '我的粉丝'}</h3>
       <div class={css.people}>
-        {!found && !state.errorText.value && <LoadErrorView />}
+        {!found && <LoadErrorView message={state.errorText.value} onRetry={() => void state.loadFans()} />}
         {found?.fans.length === 0 && (
           <NoticeBanner
             message={isSearch ? '粉丝里没有找到。' : '还没有人关注你，暂时没有可以共享的对象。'}

@@ -23,7 +23,7 @@ export function SharedPlanScreen({ token }: { token: string }) {
       {reply ? (
         <SharedPlan reply={reply} colours={state.colours} />
       ) : (
-        <LoadErrorView message={state.loadError.value} />
+        <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
       )}
     </MiniAppPageBody>
   );

@@ -27,7 +27,7 @@ export function ShootPlanEditor({ queueId }: { queueId: number }) {
       {reply ? (
         <Plan reply={reply} state={state} />
       ) : (
-        <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
       )}
     </MiniAppPageBody>
   );

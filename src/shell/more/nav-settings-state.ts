@@ -15,6 +15,7 @@ export class NavSettingsState extends ScreenState {
 
   async load(): Promise<void> {
     if (this.#navLayout.layout.peek()) return;
+    this.showError('');
     await this.#navLayout.load();
     if (!this.isShown) return;
     if (!this.#navLayout.layout.peek()) this.showError('导航设置没有读到，请稍后再试。');

@@ -5,7 +5,7 @@ import { countCharacters } from '../../ui/inputs/characters.ts';
 import { useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
-import { Spinner } from '../../ui/look/spinner.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { type MiniAppsLayout, slotsOf } from './mini-apps-layout.ts';
 import type { NavLayoutState } from './nav-layout-state.ts';
 import css from './nav-settings.module.css';
@@ -23,20 +23,17 @@ export function NavSettings({ navLayout, onChanged }: NavSettingsProps) {
   const state = useLoadedState(() => new NavSettingsState(navLayout, onChanged));
   useReturn(() => void navLayout.load());
   const layout = navLayout.layout.value;
-  const error = <InlineMessageBox message={state.errorText.value} testId="nav-settings-error" />;
   return (
     <section class={css.settings} data-testid="nav-settings">
       {slotsOf(layout).length === 0 ? (
-        state.errorText.value ? (
-          error
-        ) : (
-          <Spinner size={22} label="正在加载" late />
-        )
+        <div data-testid={state.errorText.value && 'nav-settings-error'}>
+          <LoadErrorView message={state.errorText.value} onRetry={() => void state.load()} />
+        </div>
       ) : (
         <>
           <BarMock layout={layout!} state={state} bar="top" />
           <BarMock layout={layout!} state={state} bar="bottom" />
-          {error}
+          <InlineMessageBox message={state.errorText.value} testId="nav-settings-error" />
           <Pressable
             class={css.reset!}
             testId="nav-reset"

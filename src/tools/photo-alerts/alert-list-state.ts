@@ -42,7 +42,11 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   }
 
   override async load(): Promise<void> {
-    await Promise.all([this.refresh(), this.#loadOptions()]);
+    await Promise.all([this.refresh(), this.loadMissing()]);
+  }
+
+  override async comeBack(): Promise<void> {
+    await Promise.all([super.comeBack(), this.loadMissing()]);
   }
 
   refresh(): Promise<void> {
@@ -63,7 +67,9 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
     return this.#retry();
   }
 
-  async #loadOptions(): Promise<void> {
+  /** What stands beside the list, unless it is there. */
+  async loadMissing(): Promise<void> {
+    if (this.#options.peek()) return;
     const options = await this.newestIfAny('options', (signal) => this.#api.fetchOptions(signal));
     if (options) this.#options.value = options;
   }

@@ -112,7 +112,8 @@ const Section = ({ title, hint, children }: SectionProps) => (
 function Cities({ state }: { state: SubscriptionEditorState }) {
   const isSaving = state.busy.value;
   const { cities } = state.choices.value;
-  const found = state.foundCities.value;
+  const found = state.search.found.value;
+  const failure = state.search.failure.value;
   return (
     <>
       {cities.length > 0 && (
@@ -136,7 +137,8 @@ function Cities({ state }: { state: SubscriptionEditorState }) {
         hint="搜城市名或拼音首字母"
         testId="pa-city-q"
       />
-      {found && (
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
+      {!failure && found && (
         <div class={css.found}>
           {found.length === 0 && <p class={css.none}>没有找到这个城市</p>}
           {found.map((city) => (

@@ -29,19 +29,16 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly savedText: ReadonlySignal<string> = this.#savedText;
   readonly #cityName = signal('');
   readonly cityName: ReadonlySignal<string> = this.#cityName;
-  readonly #search: LiveSearch<AlertCity>;
-  readonly foundCities: ReadonlySignal<readonly AlertCity[] | undefined>;
+  readonly search: LiveSearch<AlertCity>;
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
     super(handleMiniAppApiError(app));
     this.#client = app.api;
     this.#api = new PhotoAlertsApi(app.api);
-    this.#search = new LiveSearch<AlertCity>({
+    this.search = new LiveSearch<AlertCity>({
       find: (name, signal) => this.#api.searchCities(name, signal),
-      onFailure: () => this.#search.clear(),
     });
-    this.foundCities = this.#search.found;
-    this.register(() => this.#search.close());
+    this.register(() => this.search.close());
   }
 
   protected fetch(signal: AbortSignal): Promise<AlertSubscription> {
@@ -61,7 +58,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
 
   searchCity(name: string): void {
     this.#cityName.value = name;
-    this.#search.type(name);
+    this.search.type(name);
   }
 
   #change(change: Partial<AlertChoices>): void {
@@ -78,7 +75,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
     const { cities } = this.#choices.peek();
     const { maxCities } = this.#options.peek()!;
     this.showError('');
-    if (cities.some(({ code }) => code === city.code)) this.#search.clear();
+    if (cities.some(({ code }) => code === city.code)) this.search.clear();
     else if (cities.length >= maxCities) this.showError(`最多订阅 ${maxCities} 个城市。`);
     else {
       this.searchCity('');

@@ -59,6 +59,18 @@ test('without any of them the user is asked, and whoever chooses early is not ov
   expect(asked()).toBe('city=5&date=2026-05-01');
 });
 
+test('without a network nobody is asked for a place that the service knows', async () => {
+  let isOnline = false;
+  const { state, asked } = await openCalendar('', (request) =>
+    isOnline ? defaultTo('330100')(request) : { fault: 'socket' },
+  );
+  await state.open();
+  expect([state.needsPlace.value, state.loadError.value !== '']).toEqual([false, true]);
+  isOnline = true;
+  await state.loadDay();
+  expect([asked(), state.loadError.value]).toEqual(['city=330100&date=2026-05-01', '']);
+});
+
 test('a guest, who may sign in as anybody, is not shown where the last user was', async () => {
   const { state, asked } = await openCalendar(
     '',

@@ -79,14 +79,38 @@ export class PhotoCalendarState extends ScreenState {
   async open(): Promise<void> {
     if (this.#isOpen) return;
     this.#isOpen = true;
-    if (!this.#where.peek()) {
-      const found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
-      this.#isReady.value = true;
-      // Whoever has chosen a place meanwhile sees that one.
-      if (!this.isShown || this.#where.peek()) return;
-      this.#where.value = found;
-    }
     await this.loadDay();
+  }
+
+  /** For whom neither a link nor a tap has said where. */
+  async #findPlace(): Promise<void> {
+    if (this.#isReady.peek() || this.#isLoading.peek()) return;
+    this.#begin();
+    let found: CalendarWhere | undefined;
+    let failure = '';
+    try {
+      found = (await this.#lastPlace()) ?? (await this.#defaultPlace());
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      // Where the service names none, the user does.
+      if (error.mayPass) failure = error.message;
+    }
+    // Whoever has chosen a place meanwhile sees that one.
+    if (!this.isShown || this.#where.peek()) return;
+    batch(() => {
+      this.#isLoading.value = false;
+      this.#loadError.value = failure;
+      this.#isReady.value = !failure;
+      this.#where.value = found;
+    });
+    if (found) await this.loadDay();
+  }
+
+  #begin(): void {
+    batch(() => {
+      this.#isLoading.value = true;
+      this.#loadError.value = '';
+    });
   }
 
   /** It waits for the one whose it is: a guest may sign in as somebody else. */
@@ -98,17 +122,14 @@ export class PhotoCalendarState extends ScreenState {
   }
 
   #defaultPlace(): Promise<CalendarWhere | undefined> {
-    return this.newestIfAny('default place', (signal) => this.#api.fetchDefaultLocation(signal));
+    return this.newest('default place', (signal) => this.#api.fetchDefaultLocation(signal));
   }
 
   async loadDay(): Promise<void> {
     const where = this.#where.peek();
     const date = this.#date.peek();
-    if (!where) return;
-    batch(() => {
-      this.#isLoading.value = true;
-      this.#loadError.value = '';
-    });
+    if (!where) return this.#findPlace();
+    this.#begin();
     try {
       const day = await this.newest('day', (signal) => this.#api.fetchDay(where, date, signal));
       if (day) this.#show(day, date, where);

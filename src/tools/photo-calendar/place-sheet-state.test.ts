@@ -22,15 +22,16 @@ test('cities and places are found in a pause of typing, each with what the calen
   for (const text of ['杭', ' 杭州 ']) state.type(text);
   await vi.advanceTimersByTimeAsync(300);
   expect(phone.requests.map(({ url }) => url.searchParams.get('q'))).toEqual(['杭州']);
-  expect(state.found.value?.map(({ where, isPending }) => [where, isPending])).toEqual([
+  expect(state.search.found.value?.map(({ where, isPending }) => [where, isPending])).toEqual([
     [{ city: '330100' }, false],
     [{ place: '7' }, true],
   ]);
   state.type('乌有');
   await vi.advanceTimersByTimeAsync(300);
-  expect(state.found.value).toEqual([]);
+  // Nobody knows whether there is such a place.
+  expect(state.search.failure.value).not.toBe('');
   state.type('  ');
-  expect(state.found.value).toBeUndefined();
+  expect([state.search.found.value, state.search.failure.value]).toEqual([undefined, '']);
 });
 
 test.each([

@@ -1,5 +1,4 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError } from '../../net/api-error.ts';
+import { signal } from '@preact/signals';
 import { LiveSearch } from '../../state/live-search.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { typedNumber } from '../numbers.ts';
@@ -7,30 +6,23 @@ import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calenda
 
 /** Finds the calendar's place by its name, or takes it as coordinates. */
 export class PlaceSheetState extends ScreenState {
-  readonly #search: LiveSearch<FoundSpot>;
-  /** Nothing until a name has been looked for. */
-  readonly found: ReadonlySignal<readonly FoundSpot[] | undefined>;
+  readonly search: LiveSearch<FoundSpot>;
   readonly name = signal('');
   readonly latitude = signal('');
   readonly longitude = signal('');
 
   constructor(api: PhotoCalendarApi) {
     super();
-    this.#search = new LiveSearch<FoundSpot>({
+    this.search = new LiveSearch<FoundSpot>({
       pauseMs: 220,
-      find: (text, signal) =>
-        api.searchLocations(text, signal).catch((error: unknown) => {
-          if (error instanceof ApiError) return [];
-          throw error;
-        }),
+      find: (text, signal) => api.searchLocations(text, signal),
     });
-    this.found = this.#search.found;
-    this.register(() => this.#search.close());
+    this.register(() => this.search.close());
   }
 
   type(name: string): void {
     this.name.value = name;
-    this.#search.type(name);
+    this.search.type(name);
   }
 
   /** The typed point; nothing, and an error text, where there is none such on earth. */

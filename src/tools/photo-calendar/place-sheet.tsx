@@ -6,6 +6,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { PillTag } from '../../ui/pages/cards.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calendar-api.ts';
 import css from './place-sheet.module.css';
 import { PlaceSheetState } from './place-sheet-state.ts';
@@ -21,7 +22,8 @@ export const pickCalendarPlace = (api: PhotoCalendarApi): Promise<CalendarWhere 
 export function PlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose: Choose }) {
   const state = useScreenState(() => new PlaceSheetState(api));
   const [isManual, setManual] = useState(false);
-  const found = state.found.value;
+  const found = state.search.found.value;
+  const failure = state.search.failure.value;
   return (
     <div class={css.sheet}>
       <SheetTitle text="选择城市或地点" />
@@ -34,14 +36,15 @@ export function PlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose:
         hint="输入城市或站内地点名，如 杭州、西湖"
         testId="cal-search"
       />
-      {found && found.length > 0 && (
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
+      {!failure && found && found.length > 0 && (
         <ul>
           {found.map((spot, index) => (
             <Result key={JSON.stringify(spot.where)} spot={spot} index={index} onChoose={onChoose} />
           ))}
         </ul>
       )}
-      {found?.length === 0 && (
+      {!failure && found?.length === 0 && (
         <NoticeBanner message="没有找到。目前只能搜城市和站内地点库里的地点，也可以手填经纬度。" />
       )}
       <button

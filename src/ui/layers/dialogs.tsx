@@ -1,4 +1,6 @@
+import { effect, type ReadonlySignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { TextButton, TextLinkButton } from '../inputs/buttons.tsx';
 import css from './dialogs.module.css';
 import { type LayerOptions, layers } from './layer-stack.ts';
@@ -22,6 +24,8 @@ interface ConfirmOptions {
   readonly confirmTestId?: string;
   readonly cancelTestId?: string;
   readonly testId?: string;
+  /** Takes the question back. */
+  readonly until?: AbortSignal;
 }
 
 /** Asks a question; true only when the user says yes. */
@@ -30,7 +34,7 @@ export const showConfirmDialog = async (options: ConfirmOptions): Promise<boolea
 
 /** The same where the second button is a way on as well: nothing when the user takes neither. */
 export function showTwoWayDialog(options: ConfirmOptions): Promise<boolean | undefined> {
-  const { title, message, confirmLabel, cancelLabel = '取消', danger, testId } = options;
+  const { title, message, confirmLabel, cancelLabel = '取消', danger, testId, until } = options;
   return showDialog<boolean>(
     (close) => (
       <DialogFrame
@@ -54,13 +58,14 @@ export function showTwoWayDialog(options: ConfirmOptions): Promise<boolean | und
         {message}
       </DialogFrame>
     ),
-    { testId, label: title ?? message },
+    { testId, label: title ?? message, until },
   );
 }
 
 /** True when the user gives up what was typed and not saved. */
-export const confirmDropInput = (): Promise<boolean> =>
+export const confirmDropInput = (until?: AbortSignal): Promise<boolean> =>
   showConfirmDialog({
+    until,
     message: '还没有保存，要放弃这次填写的内容吗？',
     confirmLabel: '放弃',
     cancelLabel: '继续填写',
@@ -68,11 +73,38 @@ export const confirmDropInput = (): Promise<boolean> =>
     confirmTestId: 'drop-input',
   });
 
-/** Back asks first while the view holds something typed that would be lost. */
-export function useUnsavedInput(isUnsaved: () => boolean, close: () => void): void {
+const confirmLeaveSave = (until: AbortSignal): Promise<boolean> =>
+  showConfirmDialog({
+    until,
+    message: '正在保存，要现在离开吗？',
+    confirmLabel: '离开',
+    cancelLabel: '留下',
+    confirmTestId: 'leave-save',
+  });
+
+/**
+ * Back asks first while the view holds something typed that would be lost, and says so while that is being saved.
+ * The question goes once there is nothing to ask any more: the save has ended, or the view has gone with it.
+ */
+export function useUnsavedInput(
+  isUnsaved: () => boolean,
+  close: () => void,
+  saving?: ReadonlySignal<boolean>,
+): void {
+  const settle = useRef<() => void>(undefined);
+  useLayoutEffect(() => () => settle.current?.(), []);
   useBack(() => {
     if (!isUnsaved()) return false;
-    void confirmDropInput().then((drops) => drops && close());
+    const settled = new AbortController();
+    const isSaving = saving?.peek() === true;
+    const stop = effect(() => {
+      if (!isUnsaved() || (isSaving && !saving!.value)) settled.abort();
+    });
+    settle.current = () => settled.abort();
+    const ask = isSaving ? confirmLeaveSave : confirmDropInput;
+    void ask(settled.signal)
+      .finally(stop)
+      .then((leaves) => leaves && close());
     return true;
   });
 }

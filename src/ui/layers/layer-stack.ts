@@ -14,6 +14,8 @@ export interface LayerOptions {
   readonly dismissible?: boolean | 'back';
   /** For a page that is the first thing to show: there is nothing yet to move over. */
   readonly atOnce?: boolean;
+  /** Closes it, as once what a dialog asks is settled. */
+  readonly until?: AbortSignal;
 }
 
 export interface Layer extends LayerOptions {
@@ -75,6 +77,7 @@ export class LayerStack {
         backHandlers: [],
       };
       this.#layers.value = [...this.#layers.peek(), layer];
+      options.until?.addEventListener('abort', () => close(), { once: true });
     });
   }
 

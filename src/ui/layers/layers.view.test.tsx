@@ -101,6 +101,31 @@ test('a sheet that asks before typed text is lost knows of a word that is still 
   await expect.element(page.getByTestId('input')).toHaveFocus();
 });
 
+test.each([
+  { saving: 'succeeds', isSaved: true },
+  { saving: 'fails', isSaved: false },
+])('who leaves while a form is being saved is told so, until the save $saving', async ({ isSaved }) => {
+  const busy = signal(true);
+  const Form = ({ close }: { close: () => void }) => {
+    useUnsavedInput(() => true, close, busy);
+    return <p>买胶带</p>;
+  };
+  showView(<LayerHost>.</LayerHost>);
+  let save = () => {};
+  void showStyledBottomSheet((close) => {
+    save = () => close();
+    return <Form close={save} />;
+  });
+  await expect.element(page.getByText('买胶带')).toBeVisible();
+  layers.back();
+  await expect.element(page.getByText('正在保存，要现在离开吗？')).toBeVisible();
+  if (isSaved) save();
+  busy.value = false;
+  await expect.element(page.getByTestId('leave-save')).not.toBeInTheDocument();
+  expect(page.getByText('买胶带').elements()).toHaveLength(isSaved ? 0 : 1);
+  layers.closeAll();
+});
+
 /** Types as a Chinese keyboard does: the characters stand in the input and are not text yet. */
 async function compose(testId: string, text: string): Promise<void> {
   await userEvent.click(page.getByTestId(testId));

@@ -1,6 +1,6 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { onNetworkBack } from '../../platform/phone-events.ts';
+import { isNetworkNew, onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
 import { usePageTitleId, useReturn } from '../layers/layers.tsx';
 import { liesBelow } from '../layers/lies-below.ts';
@@ -109,20 +109,27 @@ export function SectionHeading({ title, note }: { title: string; note?: string }
   );
 }
 
-interface LoadErrorViewProps {
-  readonly message?: string;
-  readonly onRetry?: () => void;
+interface LoadFailure {
+  readonly message: string | undefined;
+  /** Nothing where the page tries again by itself, and for what is gone. */
+  readonly onRetry: (() => void) | undefined;
+  readonly retryTestId?: string;
 }
 
+/** Whoever has a message says what leads on from it. */
+type LoadErrorViewProps = LoadFailure | { readonly message?: undefined; readonly onRetry?: undefined };
+
 /** In place of content: a spinner until there is a message, then the message and "重试". */
-export function LoadErrorView({ message, onRetry }: LoadErrorViewProps) {
-  if (message) return <LoadFailed message={message} onRetry={onRetry} />;
+export function LoadErrorView({ message, ...retry }: LoadErrorViewProps) {
+  if (message) return <LoadFailed onRetry={undefined} {...retry} message={message} />;
   return (
     <div class={css.loading}>
       <Spinner label="正在加载" late />
     </div>
   );
 }
+
+const secondTryMs = 2000;
 
 /** Tries again by itself once there is a network, or the user comes back from what the failure led to. */
 export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
@@ -133,28 +140,42 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
     if (!liesBelow(box.current!)) latest.current?.();
   };
   // As soon as the failure is seen: the network may be back before the next frame.
-  useLayoutEffect(() => onNetworkBack(retry), []);
+  useLayoutEffect(() => {
+    const stop = onNetworkBack(retry);
+    // What failed just now was asked too early, or before the network came.
+    const timer = isNetworkNew() ? setTimeout(retry, secondTryMs) : undefined;
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, []);
   useReturn(retry);
 }
 
-function LoadFailed({ message, onRetry }: LoadErrorViewProps & { message: string }) {
+function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: string }) {
   const box = useRef<HTMLDivElement>(null);
   useRetries(box, onRetry);
   return (
     <div ref={box} class={css.failed}>
       <InlineMessageBox message={message} />
-      {onRetry && <ActionPillButton label="重试" compact onTap={onRetry} />}
+      {onRetry && <ActionPillButton label="重试" compact testId={retryTestId} onTap={onRetry} />}
     </div>
   );
 }
 
+interface ListFailedProps {
+  readonly title?: string;
+  readonly message: string;
+  readonly onRetry: () => void;
+}
+
 /** The same in place of a whole list. */
-export function ListFailed({ message, onRetry }: { readonly message: string; readonly onRetry: () => void }) {
+export function ListFailed({ title = '加载失败', message, onRetry }: ListFailedProps) {
   const box = useRef<HTMLDivElement>(null);
   useRetries(box, onRetry);
   return (
     <div ref={box}>
-      <InfoCard title="加载失败" body={message} actionLabel="重试" onAction={onRetry} />
+      <InfoCard title={title} body={message} actionLabel="重试" onAction={onRetry} />
     </div>
   );
 }

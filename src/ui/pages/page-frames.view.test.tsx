@@ -1,5 +1,5 @@
 import type { RefObject } from 'preact';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
@@ -102,6 +102,18 @@ test.each([
   });
   void pushPage(() => <p>协议更新</p>);
   await expect.element(page.getByText('协议更新')).toBeVisible();
+  retry.mockClear();
   layers.closeAll();
-  await vi.waitFor(() => expect(retry).toHaveBeenCalledTimes(2));
+  await vi.waitFor(() => expect(retry).toHaveBeenCalled());
+});
+
+test('a network that has just come, and does not carry the first request yet, is tried once more', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const retry = vi.fn();
+  dispatchEvent(new Event('online'));
+  showView(<LoadErrorView message="网络连接失败" onRetry={retry} />);
+  expect(retry).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(2000);
+  expect(retry).toHaveBeenCalledOnce();
 });

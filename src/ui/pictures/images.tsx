@@ -46,7 +46,7 @@ export function showReplaced(link: string): void {
 export const isGuestBrowsing = (): boolean => source?.isGuest.value ?? false;
 export const isLowData = (): boolean => source?.lowDataMode.value ?? false;
 
-interface PictureProps {
+export interface PictureProps {
   readonly width?: number | string;
   readonly height?: number | string;
   readonly fit?: 'cover' | 'contain';

@@ -6,7 +6,7 @@ import css from './card-editor-top-bar.module.css';
 
 export type EditorSection = 'templates' | 'design' | 'settings';
 
-const saveTexts: Readonly<Record<CardSaveState, string>> = {
+export const saveTexts: Readonly<Record<CardSaveState, string>> = {
   saved: '已自动保存',
   saving: '保存中…',
   failed: '保存失败，已存在本机',

@@ -8,7 +8,7 @@ import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
 import { Spinner } from '../../../ui/look/spinner.tsx';
 import { MemberBadge } from '../../../ui/pages/cards.tsx';
-import { SectionHeading } from '../../../ui/pages/page-frames.tsx';
+import { LoadErrorView, SectionHeading } from '../../../ui/pages/page-frames.tsx';
 import { CardLayoutArt } from '../../layouts/card-layout-art.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
@@ -62,7 +62,8 @@ function Layouts({ state }: LooksSectionProps) {
   const options = state.reply.value;
   if (!options) {
     const error = state.loadError.value;
-    return error ? <InlineMessageBox message={error} /> : <Spinner size={20} stroke={2} />;
+    if (!error) return <Spinner size={20} stroke={2} />;
+    return <LoadErrorView message={error} onRetry={() => void state.load()} />;
   }
   return (
     <div class={css.layouts}>

@@ -1,7 +1,5 @@
 import type { ComponentChildren } from 'preact';
-import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
-import { Spinner } from '../../../ui/look/spinner.tsx';
-import { FeatureTopBar } from '../../../ui/pages/page-frames.tsx';
+import { FeatureTopBar, LoadErrorView } from '../../../ui/pages/page-frames.tsx';
 import { cardBaseColor } from '../../model/card-background.ts';
 import type { CardView } from '../../model/card-view.ts';
 import { cardBackgroundLayers } from '../../model/read-card.ts';
@@ -13,13 +11,14 @@ interface CardPreviewPageProps {
   /** Nothing while it loads. */
   readonly card?: CardView;
   readonly failure?: string;
+  readonly onRetry: () => void;
   readonly onClose: () => void;
   /** Stays below the card. */
   readonly bottom?: ComponentChildren;
 }
 
 /** A card as it would be, over the whole screen. */
-export function CardPreviewPage({ title, card, failure, onClose, bottom }: CardPreviewPageProps) {
+export function CardPreviewPage({ title, card, failure, onRetry, onClose, bottom }: CardPreviewPageProps) {
   const ground = card ? cardBaseColor(cardBackgroundLayers(card)) : '#fff';
   return (
     <div class={css.page} style={{ background: ground }} data-testid="card-preview">
@@ -32,7 +31,7 @@ export function CardPreviewPage({ title, card, failure, onClose, bottom }: CardP
         </div>
       ) : (
         <div class={css.waiting}>
-          {failure ? <InlineMessageBox message={failure} /> : <Spinner label="正在加载" />}
+          <LoadErrorView message={failure} onRetry={onRetry} />
         </div>
       )}
       {card && bottom && <div class={css.bottom}>{bottom}</div>}

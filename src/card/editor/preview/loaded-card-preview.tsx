@@ -33,5 +33,12 @@ export function LoadedCardPreview({ load, ...page }: LoadedCardPreviewProps) {
     void platformIcons.loadPlatformIconsOnce(api);
     return new LoadedCard(load);
   });
-  return <CardPreviewPage {...page} card={state.reply.value} failure={state.loadError.value} />;
+  return (
+    <CardPreviewPage
+      {...page}
+      card={state.reply.value}
+      failure={state.loadError.value}
+      onRetry={() => void state.load()}
+    />
+  );
 }

@@ -6,7 +6,7 @@ import { showConfirmDialog } from '../../../ui/layers/dialogs.tsx';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
-import { Spinner } from '../../../ui/look/spinner.tsx';
+import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { LoadedCardPreview } from '../preview/loaded-card-preview.tsx';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
@@ -26,7 +26,7 @@ export function VersionHistorySheet({ editor }: { editor: CardEditorState }) {
         title="版本历史"
         trailing={versions && <span class={css.count}>{`${versions.count} / ${versions.limit}`}</span>}
       />
-      {error && <InlineMessageBox message={error} />}
+      {versions && <InlineMessageBox message={error} />}
       <div class={css.new}>
         <FormTextInput
           value={note}
@@ -51,9 +51,7 @@ export function VersionHistorySheet({ editor }: { editor: CardEditorState }) {
             <VersionRow key={version.id} version={version} editor={editor} state={state} isBusy={isBusy} />
           ))
         ) : (
-          <div class={css.loading}>
-            <Spinner label="正在加载" />
-          </div>
+          <LoadErrorView message={error} onRetry={() => void state.load()} />
         )}
       </SheetScroller>
     </>

@@ -6,6 +6,7 @@ import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { pushPage } from '../../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../../ui/layers/messages.tsx';
 import { SheetHeader } from '../../../ui/layers/sheets.tsx';
+import { LoadErrorView } from '../../../ui/pages/page-frames.tsx';
 import type { CardEditorState } from '../card-editor-state.ts';
 import { SheetScroller } from '../sheets/editor-sheet.tsx';
 import { ExportTab } from './export-tab.tsx';
@@ -26,6 +27,7 @@ export function StyleShareSheet({ state: editor, close }: StyleShareSheetProps) 
   const state = useLoadedState(() => new StyleShareState(editor, app, close));
   const tab = state.tab.value;
   const notice = state.notice.value;
+  const failure = state.reply.value ? '' : state.loadError.value;
   return (
     <>
       <SheetHeader title="模板" />
@@ -42,7 +44,11 @@ export function StyleShareSheet({ state: editor, close }: StyleShareSheetProps) 
       />
       {notice && (
         <div class={css.notice}>
-          <InlineMessageBox neutral message={notice} />
+          {failure ? (
+            <LoadErrorView message={failure} onRetry={() => void state.load()} />
+          ) : (
+            <InlineMessageBox neutral message={notice} />
+          )}
         </div>
       )}
       <SheetScroller>

@@ -9,12 +9,14 @@ import {
   type AppRelease,
   type Area,
   type Call,
+  type Caller,
   RawReply,
   Refusal,
   type Route,
   type ServiceContext,
 } from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
+import { mostPictureBytes } from './core/picture-files.ts';
 import { type Body, readBody } from './core/read-call.ts';
 import { isDiskFull, notSaved, Store } from './core/store.ts';
 
@@ -68,7 +70,12 @@ export function createService(options: ServiceOptions): LocalService {
   running.store.clearUnfinished();
 
   const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
-    const content = await readBody(request, folder);
+    // Without an account nobody sends more than one picture, to the storage. The rest could fill the disk.
+    const content = await readBody(
+      request,
+      folder,
+      isSignedIn(running, request) ? Infinity : mostPictureBytes,
+    );
     // What a lost store holds is in the memory of its areas too: all of them begin anew.
     if (running.store.isLost) running = open();
     const { store } = running;
@@ -112,17 +119,30 @@ async function send(response: ServerResponse, { status, headers, body }: RawRepl
   });
 }
 
+const headersOf = (request: IncomingMessage): Call['headers'] =>
+  Object.fromEntries(Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]));
+
+const callerOf = ({ areas }: Running, headers: Call['headers']): Caller | undefined =>
+  areas.find((area) => area.authenticate)?.authenticate?.(headers);
+
+function isSignedIn(running: Running, request: IncomingMessage): boolean {
+  try {
+    return callerOf(running, headersOf(request)) !== undefined;
+  } catch {
+    // Why not is told once the body has arrived.
+    return false;
+  }
+}
+
 async function answer(running: Running, request: IncomingMessage, { body, files }: Body): Promise<RawReply> {
   const url = new URL(`http://service${request.url}`);
   const path = url.pathname;
   const made = running.areas;
   const found = findRoute(made, request.method ?? 'GET', path);
   if (!found) throw new Refusal(404, 'not_found', '页面不存在。');
-  const headers = Object.fromEntries(
-    Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]),
-  );
+  const headers = headersOf(request);
   catchUp(running);
-  const caller = made.find((area) => area.authenticate)?.authenticate?.(headers);
+  const caller = callerOf(running, headers);
   if (!caller && !found.route.open) throw new Refusal(401, 'login_required', '请先登录。');
   const call: Call = {
     method: request.method ?? 'GET',

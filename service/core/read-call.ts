@@ -19,11 +19,17 @@ export interface Body {
 const mostBytes = 10 * 1024 * 1024;
 const tooLarge = () => new Refusal(413, 'body_too_large', '请求内容太大，不能超过 10 MB。');
 
+/** How many bytes of a request's files may still be written down. */
+interface Room {
+  left: number;
+}
+
 /**
  * Reads a request's body: a JSON object, a form, or a form with files. Files of any size are written into
- * `folder` as they arrive; it is made when there are some.
+ * `folder` as they arrive; it is made when there are some. Beyond `mostKept` bytes they are counted only.
  */
-export async function readBody(request: IncomingMessage, folder: string): Promise<Body> {
+export async function readBody(request: IncomingMessage, folder: string, mostKept = Infinity): Promise<Body> {
+  const room = { left: mostKept };
   const {
     'content-type': type = '',
     'content-length': length,
@@ -36,8 +42,8 @@ export async function readBody(request: IncomingMessage, folder: string): Promis
       const fields = new URLSearchParams((await readAll(request)).toString());
       return { body: Object.fromEntries(fields), files: [] };
     }
-    if (type.startsWith('multipart/form-data')) return await readForm(request, type, folder);
-    const file = await saveFile(request, join(folder, '0'));
+    if (type.startsWith('multipart/form-data')) return await readForm(request, type, folder, room);
+    const file = await saveFile(request, join(folder, '0'), room);
     return { body: {}, files: file.size > 0 ? [{ field: '', name: '', type, ...file }] : [] };
   } catch (error) {
     const isCutOff = request.destroyed && !request.complete;
@@ -78,7 +84,7 @@ function readJson(bytes: Buffer): Json {
 /** For errors that somebody else is told of too. */
 const ignore = () => {};
 
-async function readForm(request: IncomingMessage, type: string, folder: string): Promise<Body> {
+async function readForm(request: IncomingMessage, type: string, folder: string, room: Room): Promise<Body> {
   const body: Json = {};
   const contents: Readable[] = [];
   const saving: Promise<UploadedFile>[] = [];
@@ -96,7 +102,7 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
       contents.push(content);
       // In a file's name a form escapes quotation marks and line breaks, and nothing else.
       const head = { field, name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type };
-      const saved = saveFile(content, join(folder, String(saving.length))).then((file) => ({
+      const saved = saveFile(content, join(folder, String(saving.length)), room).then((file) => ({
         ...head,
         ...file,
       }));
@@ -117,7 +123,7 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
 }
 
 /** Writes a file down as it arrives. When that fails the rest is read all the same, or the form never ends. */
-async function saveFile(content: Readable, path: string) {
+async function saveFile(content: Readable, path: string, room: Room) {
   const hash = createHash('sha256');
   let size = 0;
   const measured = async function* () {
@@ -125,7 +131,8 @@ async function saveFile(content: Readable, path: string) {
       for await (const chunk of content.iterator({ destroyOnReturn: false })) {
         hash.update(chunk);
         size += chunk.length;
-        yield chunk;
+        room.left -= chunk.length;
+        if (room.left >= 0) yield chunk;
       }
     } finally {
       // Until a moment after its last chunk was read by hand, nothing else makes it flow.

@@ -17,7 +17,7 @@ import {
 } from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
 import { mostPictureBytes } from './core/picture-files.ts';
-import { type Body, readBody } from './core/read-call.ts';
+import { type Body, type BodyLimits, readBody } from './core/read-call.ts';
 import { isDiskFull, notSaved, Store } from './core/store.ts';
 
 export interface ServiceOptions {
@@ -70,12 +70,7 @@ export function createService(options: ServiceOptions): LocalService {
   running.store.clearUnfinished();
 
   const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
-    // Without an account nobody sends more than one picture, to the storage. The rest could fill the disk.
-    const content = await readBody(
-      request,
-      folder,
-      isSignedIn(running, request) ? Infinity : mostPictureBytes,
-    );
+    const content = await readContent(running, request, folder);
     // What a lost store holds is in the memory of its areas too: all of them begin anew.
     if (running.store.isLost) running = open();
     const { store } = running;
@@ -125,13 +120,17 @@ const headersOf = (request: IncomingMessage): Call['headers'] =>
 const callerOf = ({ areas }: Running, headers: Call['headers']): Caller | undefined =>
   areas.find((area) => area.authenticate)?.authenticate?.(headers);
 
-function isSignedIn(running: Running, request: IncomingMessage): boolean {
-  try {
-    return callerOf(running, headersOf(request)) !== undefined;
-  } catch {
-    // Why not is told once the body has arrived.
-    return false;
-  }
+/** Without an account nobody sends more than a form, or one picture to the storage. */
+const strangersLimits: BodyLimits = { text: 1024 * 1024, files: mostPictureBytes };
+
+/** Strangers can't fill the memory or the disk. Who has only to renew a session hears so, whatever was sent. */
+async function readContent(running: Running, request: IncomingMessage, folder: string): Promise<Body> {
+  const findCaller = async () => callerOf(running, headersOf(request));
+  if (await findCaller().catch(() => undefined)) return readBody(request, folder);
+  return readBody(request, folder, strangersLimits).catch(async (error: unknown) => {
+    await findCaller();
+    throw error;
+  });
 }
 
 async function answer(running: Running, request: IncomingMessage, { body, files }: Body): Promise<RawReply> {

@@ -96,3 +96,12 @@ test('files of strangers do not fill the disk, and those of users arrive whole',
   const user = await keptFor({ authorization: `Bearer ${token}` });
   expect(user.size).toBeGreaterThan(50_000_000);
 });
+
+test('long texts of strangers do not fill the memory, and whose session has run out is told to renew it', async () => {
+  const send = (given?: string) =>
+    service.call('POST', '/api/bookings/orders', { token: given, body: { note: 'a'.repeat(2_000_000) } });
+  expect((await send()).status).toBe(413);
+  expect((await send(token)).json.message).toBe('备注最多 1000 个字。');
+  service.pass(61);
+  expect((await send(token)).json.code).toBe('app_token_expired');
+});

@@ -216,6 +216,20 @@ test('data and sessions outlive a restart, also one without a proper end', async
   await second.close({ keepData: true });
 });
 
+test('requests of any length that an earlier version has stored go, and those of people stay', async () => {
+  const { dataFolder } = service;
+  await service.close({ keepData: true });
+  const file = join(dataFolder, 'service.json');
+  const data = JSON.parse(readFileSync(file, 'utf8'));
+  const request = { phone: '+86 13800138000', email: '', contact: 'QQ 10001', at: 0 };
+  const kept = { ...request, note: '长'.repeat(5000) };
+  data.recoveryRequests = [{ ...request, note: 'x'.repeat(5_000_000) }, kept];
+  writeFileSync(file, JSON.stringify(data));
+  service = await startService({ dataFolder });
+  await service.signIn();
+  expect(JSON.parse(readFileSync(file, 'utf8')).recoveryRequests).toEqual([kept]);
+});
+
 test('a damaged data file is put aside, and the service starts', async () => {
   await service.signIn();
   const file = join(service.dataFolder, 'service.json');

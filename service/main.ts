@@ -9,13 +9,15 @@ import {
   type AppRelease,
   type Area,
   type Call,
+  type Caller,
   RawReply,
   Refusal,
   type Route,
   type ServiceContext,
 } from './core/area.ts';
 import { applyFault, type Fault } from './core/faults.ts';
-import { type Body, readBody } from './core/read-call.ts';
+import { mostPictureBytes } from './core/picture-files.ts';
+import { type Body, type BodyLimits, readBody } from './core/read-call.ts';
 import { isDiskFull, notSaved, Store } from './core/store.ts';
 
 export interface ServiceOptions {
@@ -68,7 +70,7 @@ export function createService(options: ServiceOptions): LocalService {
   running.store.clearUnfinished();
 
   const carryOut = async (request: IncomingMessage, folder: string): Promise<RawReply> => {
-    const content = await readBody(request, folder);
+    const content = await readContent(running, request, folder);
     // What a lost store holds is in the memory of its areas too: all of them begin anew.
     if (running.store.isLost) running = open();
     const { store } = running;
@@ -112,17 +114,34 @@ async function send(response: ServerResponse, { status, headers, body }: RawRepl
   });
 }
 
+const headersOf = (request: IncomingMessage): Call['headers'] =>
+  Object.fromEntries(Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]));
+
+const callerOf = ({ areas }: Running, headers: Call['headers']): Caller | undefined =>
+  areas.find((area) => area.authenticate)?.authenticate?.(headers);
+
+/** Without an account nobody sends more than a form, or one picture to the storage. */
+const strangersLimits: BodyLimits = { text: 1024 * 1024, files: mostPictureBytes };
+
+/** Strangers can't fill the memory or the disk. Who has only to renew a session hears so, whatever was sent. */
+async function readContent(running: Running, request: IncomingMessage, folder: string): Promise<Body> {
+  const findCaller = async () => callerOf(running, headersOf(request));
+  if (await findCaller().catch(() => undefined)) return readBody(request, folder);
+  return readBody(request, folder, strangersLimits).catch(async (error: unknown) => {
+    await findCaller();
+    throw error;
+  });
+}
+
 async function answer(running: Running, request: IncomingMessage, { body, files }: Body): Promise<RawReply> {
   const url = new URL(`http://service${request.url}`);
   const path = url.pathname;
   const made = running.areas;
   const found = findRoute(made, request.method ?? 'GET', path);
   if (!found) throw new Refusal(404, 'not_found', '页面不存在。');
-  const headers = Object.fromEntries(
-    Object.entries(request.headers).map(([name, value]) => [name, String(value ?? '')]),
-  );
+  const headers = headersOf(request);
   catchUp(running);
-  const caller = made.find((area) => area.authenticate)?.authenticate?.(headers);
+  const caller = callerOf(running, headers);
   if (!caller && !found.route.open) throw new Refusal(401, 'login_required', '请先登录。');
   const call: Call = {
     method: request.method ?? 'GET',

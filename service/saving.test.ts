@@ -1,5 +1,7 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { readdirSync, readFileSync, statSync } from 'node:fs';
 import type * as promises from 'node:fs/promises';
+import http from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startService } from './test-service.ts';
@@ -71,4 +73,35 @@ test('what a full disk did not take is told, is nowhere, and can be sent again',
   await service.close({ keepData: true });
   service = await startService({ dataFolder: service.dataFolder });
   expect(await clients()).toEqual(['guest b', 'guest a']);
+});
+
+test('files of strangers do not fill the disk, and those of users arrive whole', async () => {
+  /** How much of a large file lies on the disk once nearly all of it has arrived. */
+  const keptFor = async (headers: Record<string, string>) => {
+    const options = { method: 'POST', headers: { 'content-type': 'image/jpeg', ...headers } };
+    const request = http.request(`${service.base}/api/upload-drafts`, options);
+    const answered = once(request, 'response');
+    await new Promise((sent) => request.write(Buffer.alloc(80_000_000), sent));
+    const incoming = join(service.dataFolder, 'incoming');
+    const [folder = ''] = readdirSync(incoming);
+    const { size } = statSync(join(incoming, folder, '0'));
+    request.end();
+    const [response] = await answered;
+    response.resume();
+    return { size, status: response.statusCode };
+  };
+  const stranger = await keptFor({});
+  expect(stranger.status).toBe(401);
+  expect(stranger.size).toBeLessThan(32_000_000);
+  const user = await keptFor({ authorization: `Bearer ${token}` });
+  expect(user.size).toBeGreaterThan(50_000_000);
+});
+
+test('long texts of strangers do not fill the memory, and whose session has run out is told to renew it', async () => {
+  const send = (given?: string) =>
+    service.call('POST', '/api/bookings/orders', { token: given, body: { note: 'a'.repeat(2_000_000) } });
+  expect((await send()).status).toBe(413);
+  expect((await send(token)).json.message).toBe('备注最多 1000 个字。');
+  service.pass(61);
+  expect((await send(token)).json.code).toBe('app_token_expired');
 });

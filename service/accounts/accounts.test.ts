@@ -143,6 +143,26 @@ test('a new phone number is bound by the code it got, and signs in', async () =>
   expect(await service.signIn('13900002222')).toMatchObject({ user: { display_name: '小满' } });
 });
 
+test('who leaves takes nothing along that belongs to an address of somebody else', async () => {
+  const { access_token: token } = await service.signIn('xiaoman@example.com');
+  const number = { dial_code: '86', phone: '13900002222' };
+  await service.call('POST', '/api/app/v1/settings/phone/code', { token, body: number });
+  const body = { password: 'tavlo-demo-2026', confirm: true };
+  await service.call('POST', '/api/app/v1/settings/deletion', { token, body });
+  service.pass(15 * 24 * 60 - 5);
+  // The number was never confirmed: its owner signs up.
+  const { flow_token } = (await startSignUp(number.phone)).json;
+  await auth('register/verify', { flow_token, code: service.lastCode() });
+  const complete = { flow_token, password, confirm: password, age_confirm: true };
+  expect((await auth('register/complete', complete)).status).toBe(200);
+  await auth('recover/manual', { ...number, contact: 'QQ 10001' });
+  service.pass(10);
+  await service.signIn();
+  const data = JSON.parse(readFileSync(join(service.dataFolder, 'service.json'), 'utf8'));
+  expect(data.accounts.accounts.some(({ email }: Json) => email === 'xiaoman@example.com')).toBe(false);
+  expect(data.recoveryRequests).toMatchObject([{ contact: 'QQ 10001' }]);
+});
+
 test('a deletion can be taken back for fifteen days', async () => {
   const first = await service.signIn();
   const body = { password: 'tavlo-demo-2026', confirm: true };
@@ -194,6 +214,20 @@ test('data and sessions outlive a restart, also one without a proper end', async
   expect(user).toMatchObject({ display_name: '林夏工作室' });
   expect((await second.call('GET', '/api/user/handle', { token })).status).toBe(200);
   await second.close({ keepData: true });
+});
+
+test('requests of any length that an earlier version has stored go, and those of people stay', async () => {
+  const { dataFolder } = service;
+  await service.close({ keepData: true });
+  const file = join(dataFolder, 'service.json');
+  const data = JSON.parse(readFileSync(file, 'utf8'));
+  const request = { phone: '+86 13800138000', email: '', contact: 'QQ 10001', at: 0 };
+  const kept = { ...request, note: '长'.repeat(5000) };
+  data.recoveryRequests = [{ ...request, note: 'x'.repeat(5_000_000) }, kept];
+  writeFileSync(file, JSON.stringify(data));
+  service = await startService({ dataFolder });
+  await service.signIn();
+  expect(JSON.parse(readFileSync(file, 'utf8')).recoveryRequests).toEqual([kept]);
 });
 
 test('a damaged data file is put aside, and the service starts', async () => {

@@ -7,7 +7,7 @@ import { AccountDesk } from './desk.ts';
 import { checkGates } from './gates.ts';
 import { createLeaverSearch } from './leaver-search.ts';
 import { profileRoutes } from './profile.ts';
-import { recoveryRoutes } from './recovery.ts';
+import { dropFloods, recoveryRoutes } from './recovery.ts';
 import { forgetReports, reportRoutes } from './reports.ts';
 import { securityRoutes } from './security.ts';
 import { settingsRoutes } from './settings.ts';
@@ -33,6 +33,7 @@ const parts = [
 /** Accounts, sessions and all that the settings show. */
 export const createAccounts: CreateArea = (context) => {
   const desk = new AccountDesk(context);
+  dropFloods(context.store);
   return {
     switches: {
       login: true,

@@ -19,7 +19,8 @@ export function createLeaverSearch({ book, codes, context }: AccountDesk): () =>
       ...[phone, pendingPhone].flatMap((one) => (one ? [{ phone: one }] : [])),
       ...[email, pendingEmail].flatMap((one) => (one ? [{ email: one }] : [])),
     ]);
-    const addresses = new Set(targets.map(addressOf));
+    // What they had not confirmed may be somebody else's.
+    const addresses = new Set(targets.filter((one) => !book.byTarget(one)).map(addressOf));
     codes.forget(addresses);
     forgetRequests(context.store, addresses);
     for (const { avatarUrl } of leavers) withdrawFile(context.store, avatarUrl);

@@ -22,6 +22,13 @@ interface Request {
 const mostRequests = 100;
 const requestsOf = (store: Store) => store.section<Request[]>('recoveryRequests', () => []);
 
+/** Earlier versions took texts of any length: one such request makes each saving slow. No hand has typed it. */
+const longestOfHand = 100_000;
+export const dropFloods = (store: Store): void =>
+  dropFrom(requestsOf(store), (request) =>
+    Object.values(request).some((value) => textOf(value).length > longestOfHand),
+  );
+
 export const forgetRequests = (store: Store, addresses: ReadonlySet<string>): void =>
   dropFrom(requestsOf(store), ({ phone, email }) => addresses.has(phone) || addresses.has(email));
 

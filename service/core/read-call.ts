@@ -15,15 +15,32 @@ export interface Body {
   readonly files: readonly UploadedFile[];
 }
 
-/** Files go to the disk. Everything else stands in memory, also that of someone who has not signed in. */
-const mostBytes = 10 * 1024 * 1024;
-const tooLarge = () => new Refusal(413, 'body_too_large', '请求内容太大，不能超过 10 MB。');
+/** How many bytes a request may bring. */
+export interface BodyLimits {
+  /** Whatever is no file stands in memory. */
+  readonly text: number;
+  /** Files go to the disk. What is beyond this is counted only. */
+  readonly files: number;
+}
+
+const usualLimits: BodyLimits = { text: 10 * 1024 * 1024, files: Infinity };
+const tooLarge = (most: number) =>
+  new Refusal(413, 'body_too_large', `请求内容太大，不能超过 ${most / 1024 / 1024} MB。`);
+
+/** How many bytes of a request's files may still be written down. */
+interface Room {
+  left: number;
+}
 
 /**
  * Reads a request's body: a JSON object, a form, or a form with files. Files of any size are written into
  * `folder` as they arrive; it is made when there are some.
  */
-export async function readBody(request: IncomingMessage, folder: string): Promise<Body> {
+export async function readBody(
+  request: IncomingMessage,
+  folder: string,
+  limits: BodyLimits = usualLimits,
+): Promise<Body> {
   const {
     'content-type': type = '',
     'content-length': length,
@@ -31,13 +48,14 @@ export async function readBody(request: IncomingMessage, folder: string): Promis
   } = request.headers;
   if (!Number(length) && coding === undefined) return { body: {}, files: [] };
   try {
-    if (type.startsWith('application/json')) return { body: readJson(await readAll(request)), files: [] };
+    if (type.startsWith('application/json'))
+      return { body: readJson(await readAll(request, limits.text)), files: [] };
     if (type.startsWith('application/x-www-form-urlencoded')) {
-      const fields = new URLSearchParams((await readAll(request)).toString());
+      const fields = new URLSearchParams((await readAll(request, limits.text)).toString());
       return { body: Object.fromEntries(fields), files: [] };
     }
-    if (type.startsWith('multipart/form-data')) return await readForm(request, type, folder);
-    const file = await saveFile(request, join(folder, '0'));
+    if (type.startsWith('multipart/form-data')) return await readForm(request, type, folder, limits);
+    const file = await saveFile(request, join(folder, '0'), { left: limits.files });
     return { body: {}, files: file.size > 0 ? [{ field: '', name: '', type, ...file }] : [] };
   } catch (error) {
     const isCutOff = request.destroyed && !request.complete;
@@ -45,18 +63,24 @@ export async function readBody(request: IncomingMessage, folder: string): Promis
   }
 }
 
+/** The rest of a body has to go somewhere before an answer can reach the sender, and before he can ask again. */
+const dropRest = (body: Readable): void => {
+  // Until a moment after its last chunk was read by hand, nothing else makes it flow.
+  process.nextTick(() => body.resume());
+};
+
 /** Counted as it arrives, for a body sent in chunks names no length. */
-async function readAll(request: IncomingMessage): Promise<Buffer> {
+async function readAll(request: IncomingMessage, most: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    size += chunk.length;
-    if (size > mostBytes) {
-      // The rest has to go somewhere before an answer can reach the sender.
-      request.resume();
-      throw tooLarge();
+  try {
+    for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+      size += chunk.length;
+      if (size > most) throw tooLarge(most);
+      chunks.push(chunk);
     }
-    chunks.push(chunk);
+  } finally {
+    dropRest(request);
   }
   return Buffer.concat(chunks);
 }
@@ -78,17 +102,23 @@ function readJson(bytes: Buffer): Json {
 /** For errors that somebody else is told of too. */
 const ignore = () => {};
 
-async function readForm(request: IncomingMessage, type: string, folder: string): Promise<Body> {
+async function readForm(
+  request: IncomingMessage,
+  type: string,
+  folder: string,
+  limits: BodyLimits,
+): Promise<Body> {
+  const room = { left: limits.files };
   const body: Json = {};
   const contents: Readable[] = [];
   const saving: Promise<UploadedFile>[] = [];
   let size = 0;
   try {
-    const form = new Busboy({ headers: { 'content-type': type }, limits: { fieldSize: mostBytes } });
+    const form = new Busboy({ headers: { 'content-type': type }, limits: { fieldSize: limits.text } });
     form.on('error', ignore);
     form.on('field', (name, value, _isNameCut, isCut) => {
       size += Buffer.byteLength(name) + Buffer.byteLength(value);
-      if (isCut || size > mostBytes) form.emit('error', tooLarge());
+      if (isCut || size > limits.text) form.emit('error', tooLarge(limits.text));
       else body[name] = value;
     });
     form.on('file', (field, content, name, _coding, type) => {
@@ -96,7 +126,7 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
       contents.push(content);
       // In a file's name a form escapes quotation marks and line breaks, and nothing else.
       const head = { field, name: name.replace(/%(22|0D|0A)/g, decodeURIComponent), type };
-      const saved = saveFile(content, join(folder, String(saving.length))).then((file) => ({
+      const saved = saveFile(content, join(folder, String(saving.length)), room).then((file) => ({
         ...head,
         ...file,
       }));
@@ -117,7 +147,7 @@ async function readForm(request: IncomingMessage, type: string, folder: string):
 }
 
 /** Writes a file down as it arrives. When that fails the rest is read all the same, or the form never ends. */
-async function saveFile(content: Readable, path: string) {
+async function saveFile(content: Readable, path: string, room: Room) {
   const hash = createHash('sha256');
   let size = 0;
   const measured = async function* () {
@@ -125,11 +155,11 @@ async function saveFile(content: Readable, path: string) {
       for await (const chunk of content.iterator({ destroyOnReturn: false })) {
         hash.update(chunk);
         size += chunk.length;
-        yield chunk;
+        room.left -= chunk.length;
+        if (room.left >= 0) yield chunk;
       }
     } finally {
-      // Until a moment after its last chunk was read by hand, nothing else makes it flow.
-      process.nextTick(() => content.resume());
+      dropRest(content);
     }
   };
   try {

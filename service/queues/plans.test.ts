@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { demoAccount } from '../accounts/samples.ts';
 import type { Json } from '../core/area.ts';
 import { startService } from '../test-service.ts';
 
@@ -49,6 +50,17 @@ test('a partner keeps a place that only its proposer can choose', async () => {
   expect((await save(0, member)).status).toBe(200);
   expect((await save(1, demo)).status).toBe(200);
   expect((await read()).plan).toMatchObject({ fields: { place: { name: '没人知道的院子', pending: true } } });
+});
+
+test('the place of a plan stays when the partner who has proposed it leaves for good', async () => {
+  const proposed = { city_code: '330100', name: '没人知道的院子' };
+  const { place } = (await service.call('POST', '/api/places', { token: demo, body: proposed })).json;
+  expect((await plan('PUT', '', { fields: { ...fields, place }, revision: 0 })).status).toBe(200);
+  const body = { password: demoAccount.password, confirm: true };
+  await service.call('POST', '/api/app/v1/settings/deletion', { token: demo, body });
+  service.pass(15 * 24 * 60 + 1);
+  const { access_token: token } = await service.signIn('13800138009');
+  expect((await read(token)).plan).toMatchObject({ fields: { place } });
 });
 
 test('a link shows the plan as it is to everybody, without hidden pictures, until it ends', async () => {

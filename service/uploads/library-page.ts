@@ -88,8 +88,8 @@ export const libraryPage = (desk: UploadDesk): Route[] => {
       storing.add(work, context.store.keepFile(file, ending));
     }
     await storing.settled;
-    const stored = made.filter((id) => works.find(id)).length;
-    const failed = made.length - stored;
+    const failed = made.filter((id) => storing.statusOf(id, call.userId)?.status === 'failed').length;
+    const stored = made.length - failed;
     const body = html`<h1>已上传 ${stored} 张</h1><p class="lead">${failed > 0 && `${failed} 张没有保存成功，请重新上传。`}</p>
 ${refusals.map((refusal) => html`<p>${refusal}</p>`)}
 ${!isInApp(call) && html`<a class="button" href="/library">去私人图库</a>`}`;

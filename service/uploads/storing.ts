@@ -3,6 +3,7 @@ import { failsToStore } from '../core/faults.ts';
 import type { HasLeft } from '../core/leavers.ts';
 import { dropFrom } from '../core/lists.ts';
 import { withdrawFile } from '../core/picture-files.ts';
+import { isDiskFull } from '../core/store.ts';
 import { drawSizes } from '../works/uploaded-picture.ts';
 import type { Work } from '../works/work.ts';
 import type { WorkBook } from '../works/work-book.ts';
@@ -15,7 +16,10 @@ interface Waiting {
   error: string;
 }
 
-/** Makes works of accepted uploads, one at a time. What a restart interrupts begins again. */
+/** How long a full disk is left alone. */
+const pauseMs = 60_000;
+
+/** Makes works of accepted uploads, one at a time. What a restart or a full disk interrupts begins again. */
 export class Storing {
   readonly #context: ServiceContext;
   readonly #works: WorkBook;
@@ -61,15 +65,20 @@ export class Storing {
   #start(one: Waiting): void {
     this.#last = this.#last
       .then(() => this.#store(one))
-      .catch((error: unknown) => this.#context.log(`An upload could not be stored: ${error}`));
+      .catch((error: unknown) => {
+        this.#context.log(`An upload could not be stored: ${error}`);
+        if (isDiskFull(error)) setTimeout(() => this.#start(one), pauseMs).unref();
+      });
   }
 
   async #store(one: Waiting): Promise<void> {
     const { store, faults } = this.#context;
     const { work, file } = one;
     const found = store.findFile(file);
-    const files =
-      found && !failsToStore(faults) ? await drawSizes(store, found, work.picture).catch(() => null) : null;
+    const drawn = found && !failsToStore(faults) ? drawSizes(store, found, work.picture) : undefined;
+    const files = await drawn?.catch((error: unknown) => {
+      if (isDiskFull(error)) throw error;
+    });
     if (!this.#waiting.includes(one)) {
       // Its maker has left meanwhile.
       for (const name of Object.values(files ?? {})) store.removeFile(name);

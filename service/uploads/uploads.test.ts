@@ -2,8 +2,9 @@ import { readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from '
 import { join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Json } from '../core/area.ts';
+import { Store } from '../core/store.ts';
 import { idsOf, type ListedWork } from '../works/test-works.ts';
 import { formWith, openUploads, takePhoto } from './test-uploads.ts';
 
@@ -275,6 +276,21 @@ test('what can not be stored is told, and appears nowhere', async () => {
   expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'failed', error_code: 'image_unreadable' });
   expect((await tavlo.call('demo', 'GET', `/api/image/${id}/detail`)).status).toBe(404);
   await expect.poll(storedFiles).toEqual([]);
+});
+
+test('an accepted picture waits while the disk is full', async () => {
+  const { draft_id } = await tavlo.stage('demo', await takePhoto());
+  const timers = vi.spyOn(globalThis, 'setTimeout');
+  const disk = vi.spyOn(Store.prototype, 'keepBytes');
+  onTestFinished(() => void vi.restoreAllMocks());
+  disk.mockReturnValueOnce('first.jpg').mockImplementationOnce(() => {
+    throw Object.assign(new Error('No space left on device'), { code: 'ENOSPC' });
+  });
+  const [id] = (await tavlo.publish('demo', draft_id)).json.image_ids as string[];
+  const again = await vi.waitFor(() => timers.mock.calls.find(([, ms]) => ms === 60_000)![0]);
+  expect(await tavlo.get('demo', `/api/image/${id}/storage-status`)).toMatchObject({ status: 'processing' });
+  again();
+  expect(await tavlo.settled('demo', id)).toMatchObject({ status: 'ready' });
 });
 
 test('what can not be written down is refused, and others go on', async () => {

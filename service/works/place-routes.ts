@@ -6,8 +6,8 @@ import type { WorkDesk } from './desk.ts';
 import { outsidePlaces } from './outside-places.ts';
 import { describePlace, type Place, placeFor, placesFor, placesOf } from './places.ts';
 
-/** Of one user, while nobody has reviewed them. */
-const mostProposals = 200;
+/** Of one user: each place that a photographer of many years was the first to name is one. */
+const mostProposals = 5000;
 
 /** The library of places, proposals for it, and where each work was made. */
 export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => {
@@ -31,7 +31,7 @@ export const placeRoutes = ({ works, accounts, context }: WorkDesk): Route[] => 
     }
     const all = placesOf(store);
     const isOwn = ({ pending, proposedBy }: Place) => pending && proposedBy === userId;
-    if (all.filter(isOwn).length >= mostProposals) throw badRequest('你新增的地点还在审核，请过几天再添加。');
+    if (all.filter(isOwn).length >= mostProposals) throw badRequest('你新增的地点太多了，请使用已有的地点。');
     const place_id = Math.max(...all.map((place) => place.place_id)) + 1;
     const { code: city_code, short: city_name } = city;
     const place = { place_id, name, city_name, city_code, pending: true, proposedBy: userId, ref };

@@ -51,3 +51,10 @@ test('a place like one in the library is another one only when somebody says so'
   expect((await search('demo', '曲院风荷')).library).toHaveLength(2);
   expect((await propose('demo', { ...first!, city_code: '000000' })).status).toBe(400);
 });
+
+test('whoever has named the places of many years can name further ones', async () => {
+  for (let index = 0; index < 300; index++) {
+    const place = { name: `第 ${index} 个院子`, city_code: '330100', confirm_distinct: true };
+    expect((await propose('demo', place)).status).toBe(200);
+  }
+});

@@ -11,7 +11,7 @@ export interface Place {
   readonly city_code: string;
   /** It waits for review; until then only who has proposed it sees it. */
   readonly pending: boolean;
-  readonly proposedBy?: number;
+  proposedBy?: number;
   /** Its name on the map that it was taken from. */
   readonly ref?: string;
 }
@@ -48,9 +48,12 @@ export const placesOf = (store: Store): Place[] =>
     })),
   );
 
-/** Places that only they have seen; what was reviewed belongs to everybody. */
-export const forgetPlaces = (store: Store, hasLeft: HasLeft): void =>
-  dropFrom(placesOf(store), ({ pending, proposedBy = 0 }) => pending && hasLeft(proposedBy));
+/** Places that only they have seen. What was reviewed, or stands in somebody else's plan, stays without their id. */
+export function forgetPlaces(store: Store, hasLeft: HasLeft, isPlanned: (placeId: number) => boolean): void {
+  const isLeft = ({ proposedBy = 0 }: Place) => hasLeft(proposedBy);
+  dropFrom(placesOf(store), (place) => place.pending && isLeft(place) && !isPlanned(place.place_id));
+  for (const place of placesOf(store).filter(isLeft)) delete place.proposedBy;
+}
 
 const isShownTo = ({ pending, proposedBy }: Place, userId: number) => !pending || proposedBy === userId;
 

@@ -27,11 +27,17 @@ export async function drawSizes(
   const draw = (size: keyof typeof edges) =>
     sharp(data, { raw: { width, height, channels } }).resize(sizeOf(size)).jpeg({ quality: 82 }).toBuffer();
   const [thumb, standard, high] = await Promise.all([draw('thumb'), draw('standard'), draw('high')]);
-  return {
-    thumb: store.keepBytes(thumb, 'jpg'),
-    standard: store.keepBytes(standard, 'jpg'),
-    high: store.keepBytes(high, 'jpg'),
+  const kept: string[] = [];
+  const keep = (bytes: Uint8Array) => {
+    kept.push(store.keepBytes(bytes, 'jpg'));
+    return kept.at(-1)!;
   };
+  try {
+    return { thumb: keep(thumb), standard: keep(standard), high: keep(high) };
+  } catch (error) {
+    for (const name of kept) store.removeFile(name);
+    throw error;
+  }
 }
 
 const sources = {

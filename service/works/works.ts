@@ -1,4 +1,5 @@
 import type { CreateArea } from '../core/area.ts';
+import { QueueBook } from '../queues/queue-book.ts';
 import { WorkDesk } from './desk.ts';
 import { detailRoutes } from './details.ts';
 import { diagramRoutes } from './diagrams.ts';
@@ -17,6 +18,7 @@ import { tagRoutes } from './tag-routes.ts';
 export const createWorks: CreateArea = (context) => {
   const desk = new WorkDesk(context);
   const library = new Library(desk);
+  const queues = new QueueBook(context);
   return {
     // While a switch is off, clients show the service's web page in that place.
     switches: {
@@ -27,8 +29,9 @@ export const createWorks: CreateArea = (context) => {
     },
     sweep: () => library.sweep(),
     forget: (hasLeft) => {
-      for (const kept of [desk.works, desk.follows, library]) kept.forget(hasLeft);
-      forgetPlaces(context.store, hasLeft);
+      for (const one of [desk.works, desk.follows, library]) one.forget(hasLeft);
+      const kept = queues.all.filter(({ ownerId }) => !hasLeft(ownerId));
+      forgetPlaces(context.store, hasLeft, (id) => kept.some(({ plan }) => plan?.fields.placeId === id));
     },
     routes: [
       ...diagramRoutes,

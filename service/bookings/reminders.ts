@@ -47,8 +47,8 @@ function noteReminders(data: LedgerData, now: number): void {
   const today = chinaDay(new Date(now));
   const first = addDays(today, -keptDays);
   const { reminders: noted } = data;
-  // Those that have come stay: an order that was ticked by mistake needs no second one, nor does a later hour
-  // that has passed as well.
+  // Those that have come stay: there is no second one for an order that was ticked by mistake, nor for a later
+  // hour that has passed as well.
   const reminders = Object.fromEntries(
     Object.entries(noted ?? {}).filter(([, { day, at }]) => at <= now && day >= first),
   );

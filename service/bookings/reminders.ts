@@ -47,7 +47,8 @@ function noteReminders(data: LedgerData, now: number): void {
   const today = chinaDay(new Date(now));
   const first = addDays(today, -keptDays);
   const { reminders: noted } = data;
-  // Those that have come stay: an order that was ticked by mistake needs no second one.
+  // Those that have come stay: there is no second one for an order that was ticked by mistake, nor for a later
+  // hour that has passed as well.
   const reminders = Object.fromEntries(
     Object.entries(noted ?? {}).filter(([, { day, at }]) => at <= now && day >= first),
   );
@@ -55,7 +56,7 @@ function noteReminders(data: LedgerData, now: number): void {
     const known = reminders[key]?.day === day ? reminders[key].at : undefined;
     // Nobody is called to a shoot that is over; and where nothing was noted yet, all came at their hours.
     const isLate = noted !== undefined && !(kind === 'shoot' && day < today);
-    reminders[key] = { day, at: Math.max(hour, known ?? (isLate ? now : 0)) };
+    reminders[key] = { day, at: hour > now ? hour : (known ?? (isLate ? now : hour)) };
   }
   data.reminders = reminders;
 }

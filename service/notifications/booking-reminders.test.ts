@@ -75,6 +75,17 @@ test('orders of a day ring together, one that joins later by itself, and one tha
   ]);
 });
 
+test('what has come and was read stays so when deliveries are called for later', async () => {
+  await remind(14);
+  await order('阿狸', { ...shot, deliver_days: 18 });
+  await ledger.pass(24 * 60);
+  await readAll();
+  // By then also the later reminder would have come.
+  await ledger.pass(14 * 24 * 60);
+  await remind(3);
+  expect([await unread(), await events()]).toEqual([0, [['11月28日前交 1 单：阿狸', 15 * 24 * 60]]]);
+});
+
 test('in the data of an earlier version each reminder keeps its time', async () => {
   for (const day of ['10-20', '10-30', '11-13', '11-14', '11-15'])
     await order(day, { date: `2026-${day}`, deliver_days: 5 });

@@ -93,7 +93,7 @@ function EventActions({ state, event }: PartProps & { event: JsonObject }) {
         label="自动排时"
         compact
         testId="bk-auto-schedule"
-        onTap={() => void openAutoScheduleSheet(app, event, state.orders.value, state.dayFilter.value)}
+        onTap={() => void openAutoScheduleSheet(app, event, state.orders, state.dayFilter.value)}
       />
       <ActionPillButton
         label="＋ 新建单"

@@ -1,3 +1,4 @@
+import type { ReadonlySignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
@@ -34,7 +35,7 @@ function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: 
 export async function openAutoScheduleSheet(
   app: Pick<AppScope, 'api' | 'session'>,
   event: JsonObject,
-  bookings: readonly JsonObject[],
+  bookings: ReadonlySignal<readonly JsonObject[]>,
   initialDay: string,
 ): Promise<boolean> {
   const api = new ScheduleApi(app.api);

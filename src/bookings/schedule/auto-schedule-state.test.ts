@@ -1,3 +1,4 @@
+import { signal } from '@preact/signals';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
@@ -26,7 +27,7 @@ const slots = [
   { start: '10:00', end: '10:20' },
   { start: '10:20', end: '10:40' },
 ];
-const bookings = [
+const orders: readonly JsonObject[] = [
   { booking_id: 1, status: 1, date: days[0], client_cn: '小白' },
   { booking_id: 2, status: 1, date: '' },
   { booking_id: 3, status: 8, date: days[0] },
@@ -48,6 +49,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
   });
   const api = new ScheduleApi(app.api);
   const drafts = new ScheduleDrafts(api, 9, () => true);
+  const bookings = signal(orders);
   const open = async () => {
     const event = { event_id: 9, dates: days };
     const state = new AutoScheduleState({ api, drafts, event, bookings, initialDay: 'all' });
@@ -58,7 +60,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
     phone.requests
       .filter(({ url, method }) => method !== 'GET' && url.pathname.endsWith(action))
       .map(({ json }) => json as JsonObject);
-  return { state: await open(), open, sent, stored };
+  return { state: await open(), open, sent, stored, bookings };
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -270,4 +272,10 @@ test('a template whose answer was lost is kept once, also beside one that looks 
   await state.saveTemplate();
   expect([sent('slot-templates').length, state.templateName.value]).toEqual([1, '']);
   expect(state.templates.value).toEqual([template(2)]);
+});
+
+test('an order that another phone adds while the sheet is open has its name too', async () => {
+  const { state, bookings } = await openSheet();
+  bookings.value = [...orders, { booking_id: 5, status: 1, date: days[0], client_cn: '阿狸' }];
+  expect([1, 2, 5].map((id) => state.clientNameForBooking(id))).toEqual(['小白', '（未填 CN）', '阿狸']);
 });

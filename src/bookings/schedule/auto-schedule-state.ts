@@ -19,7 +19,8 @@ interface AutoScheduleOptions {
   readonly api: ScheduleApi;
   readonly drafts: ScheduleDrafts;
   readonly event: JsonObject;
-  readonly bookings: readonly JsonObject[];
+  /** The event's orders as they are now: other phones add to them while the sheet is open. */
+  readonly bookings: ReadonlySignal<readonly JsonObject[]>;
   /** The day to begin with; any other text takes the first. */
   readonly initialDay: string;
 }
@@ -79,7 +80,7 @@ export class AutoScheduleState extends ScreenState {
 
   /** Orders that take place on the day, or on no day yet. */
   get ordersForDay(): readonly JsonObject[] {
-    return this.#options.bookings.filter((order) => {
+    return this.#options.bookings.value.filter((order) => {
       const date = textOrEmpty(order.date);
       return jsonIntOrNull(order.status) !== 8 && (date === '' || date === this.#selectedDay.value);
     });
@@ -288,7 +289,9 @@ export class AutoScheduleState extends ScreenState {
   /** How a conflict calls the guest of an order, of whichever day. */
   clientNameForBooking(id: unknown): string {
     const wanted = jsonIntOrNull(id);
-    const order = this.#options.bookings.find((booking) => jsonIntOrNull(booking.booking_id) === wanted);
+    const order = this.#options.bookings.value.find(
+      (booking) => jsonIntOrNull(booking.booking_id) === wanted,
+    );
     return order ? textOrEmpty(order.client_cn) || '（未填 CN）' : textOrEmpty(id);
   }
 

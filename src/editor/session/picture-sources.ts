@@ -36,9 +36,9 @@ class LoadedOnce<Value> {
 }
 
 /**
- * The files behind the pictures. A work has two: the one that is shown, and the original, which is saved. Whatever
- * is done to a work is done to the one that will be saved, and that very file stays until the end: were a mark drawn
- * on the one and put on the other, it might lie beside the face.
+ * The files behind the pictures. A work has two: the one that is shown, and a larger one, which is saved if there is one.
+ * Whatever is done to a work is done to the one that will be saved, and that very file stays until the end: were a mark
+ * drawn on the one and put on the other, it might lie beside the face.
  */
 export class PictureSources {
   readonly #access: WorkAccess;

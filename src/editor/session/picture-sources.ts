@@ -101,15 +101,14 @@ export class PictureSources {
   }
 
   async #openSaved(source: ImageSource): Promise<PictureFile> {
-    const shown = await this.#shownFile(source);
-    if (source.kind !== 'work') return shown;
+    let best = await this.#shownFile(source);
+    if (source.kind !== 'work') return best;
     const { original, high } = await this.#linksOf(source);
-    // What is usually shown of a long picture is too narrow to be read.
-    for (const link of isLong(shown) ? [original, high] : [original]) {
-      const file = link && (await this.#openLarger(link, shown));
-      if (file) return file;
+    // What is usually shown of a long picture is too narrow to be read, or to tell that the original shows more.
+    for (const link of isLong(best) ? [high, original] : [original]) {
+      if (link) best = (await this.#openLarger(link, best)) ?? best;
     }
-    return shown;
+    return best;
   }
 
   /** Nothing when it can't be had, or isn't the same picture. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { cornersOf, uprightPhoto } from '../../images/pixels/test-photo.ts';
 import { readEditorConfig } from '../session/editor-config.ts';
 import { type MaskMark, maskMarkOf } from './mask-mark.ts';
-import { startPictureWork } from './picture-work.ts';
+import { startPictureWork, UnreadablePicture } from './picture-work.ts';
 import type { ScreenPicture } from './screen-picture.ts';
 
 const work = startPictureWork();
@@ -121,12 +121,29 @@ test('so many large marks that not all of them can be kept in memory are taken b
   expect(await cornersOn(await work.mark(1, []))).toEqual([3, 0, 3, 1]);
 });
 
+/** A phone hands out no byte of it any more. */
+async function changedSincePicked(photo: Blob): Promise<File> {
+  const folder = await navigator.storage.getDirectory();
+  const place = await folder.getFileHandle('changed.jpg', { create: true });
+  const write = async (content: Blob | string) => {
+    const stream = await place.createWritable();
+    await stream.write(content);
+    await stream.close();
+  };
+  await write(photo);
+  const picked = await place.getFile();
+  await write('other');
+  return picked;
+}
+
 test('a photo without its end is read all the same; what is no picture is refused', async () => {
   const photo = await uprightPhoto(400, 300);
   const { file } = await work.open(photo.slice(0, photo.size - 2), 4096, 300);
   expect((await cornersOf(await work.encode(file, 'image/png', 1))).corners).toEqual([2, 0, 3, 1]);
   const text = new File(['no picture'], 'photo.jpg', { type: 'image/jpeg' });
-  await expect(work.open(text, 4096, 300)).rejects.toThrow();
+  for (const file of [text, new Blob(), await changedSincePicked(photo)]) {
+    await expect(work.open(file, 4096, 300)).rejects.toThrow(UnreadablePicture);
+  }
   // The others can still be opened.
   await expect(work.open(photo, 4096, 300)).resolves.toBeDefined();
 });

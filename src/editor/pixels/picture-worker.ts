@@ -22,7 +22,8 @@ const endOfJpeg = new Uint8Array([0xff, 0xd9]);
 /** Nothing for what can't be read here. */
 async function open(file: Blob, maxSide: number, previewSide: number): Promise<OpenedPicture | undefined> {
   let readable = file;
-  const jpeg = await jpegSize(file);
+  // Of a photo that was changed since it was picked nothing can be read.
+  const jpeg = await jpegSize(file).catch(() => undefined);
   const longerSide = jpeg ? longerSideOf(limitSize(jpeg, previewSide)) : previewSide;
   const picture = await decodeFile(file, longerSide)
     .catch(() => {

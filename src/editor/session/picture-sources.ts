@@ -1,6 +1,7 @@
 import type { PictureSize } from '../../images/pixels/draw-part.ts';
+import { isLong } from '../../images/pixels/size-limit.ts';
 import { fateOf, type JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import type { PictureFile, PicturePlan } from '../pixels/picture-plan.ts';
 import { type PictureWork, UnreadablePicture } from '../pixels/picture-work.ts';
 import type { ScreenPicture } from '../pixels/screen-picture.ts';
@@ -35,9 +36,9 @@ class LoadedOnce<Value> {
 }
 
 /**
- * The files behind the pictures. A work has two: the one that is shown, and the original, which is saved. Whatever
- * is done to a work is done to the one that will be saved, and that very file stays until the end: were a mark drawn
- * on the one and put on the other, it might lie beside the face.
+ * The files behind the pictures. A work has two: the one that is shown, and a larger one, which is saved if there is one.
+ * Whatever is done to a work is done to the one that will be saved, and that very file stays until the end: were a mark
+ * drawn on the one and put on the other, it might lie beside the face.
  */
 export class PictureSources {
   readonly #access: WorkAccess;
@@ -100,17 +101,26 @@ export class PictureSources {
   }
 
   async #openSaved(source: ImageSource): Promise<PictureFile> {
-    const shown = await this.#shownFile(source);
-    const original = source.kind === 'work' && (await this.#linksOf(source)).original;
-    if (!original) return shown;
+    let best = await this.#shownFile(source);
+    if (source.kind !== 'work') return best;
+    const { original, high } = await this.#linksOf(source);
+    // What is usually shown of a long picture is too narrow to be read, or to tell that the original shows more.
+    for (const link of isLong(best) ? [high, original] : [original]) {
+      if (link) best = (await this.#openLarger(link, best)) ?? best;
+    }
+    return best;
+  }
+
+  /** Nothing when it can't be had, or isn't the same picture. */
+  async #openLarger(link: string, shown: PictureFile): Promise<PictureFile | undefined> {
     try {
-      const bytes = await this.#access.fetchBytes(original);
+      const bytes = await this.#access.fetchBytes(link);
       const { file, preview } = await this.#work.open(new Blob([bytes]), this.#maxSide, smallestSide);
       preview.close();
       // What was cut away before it was published is nobody's business.
-      return hasSameShape(file, shown) ? file : shown;
+      return hasSameShape(file, shown) ? file : undefined;
     } catch (error) {
-      if (fateOf(error) === 'refused' || error instanceof UnreadablePicture) return shown;
+      if (fateOf(error) === 'refused' || error instanceof UnreadablePicture) return undefined;
       // It may come at the next try.
       throw error;
     }
@@ -122,7 +132,7 @@ export class PictureSources {
     const original = isOriginalOpen ? textOrEmpty(detail.original_url) : '';
     const shown = textOrEmpty(detail.image_url) || original;
     if (!shown) throw new UnreadablePicture();
-    return { shown, original };
+    return { shown, original, high: textOrEmpty(asJsonMap(detail.media_sources).high) };
   }
 }
 

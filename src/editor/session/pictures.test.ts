@@ -28,6 +28,18 @@ test.each<[string, JsonObject, string | number, string]>([
   expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
 });
 
+test.each([
+  ['large enough to be read', '69x960', '686x9540', 404, '686x9540'],
+  ['as the original', '69x960', '686x9540', '1080x15000', '1080x15000'],
+  ['without what the original shows above it', '70x960', '691x9476', '1080x15000', '691x9476'],
+])('a long work is saved %s', async (_, shown, high, original, saved) => {
+  const detail = { ...work, media_sources: { high: '/high' } };
+  const files = { '/small': shown, '/high': high, '/large': original };
+  const { session } = testSession({ details: { a: detail }, files });
+  const snapshot = { pictureId: 'w:a', source: pickedWork('a').source, recipe: undefined };
+  expect(await textOf(await session.sources.plan(snapshot))).toBe(saved);
+});
+
 test.each([429, 503])(
   'the file on which something was drawn stays, whatever the service has after a %i',
   async (status) => {

@@ -83,7 +83,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
       ))}
       <button
         type="button"
-        class={css.archived}
+        class={css.more}
         data-testid="bk-archived-link"
         onClick={() => app.openRoute('/mini-apps/bookings/archived')}
       >
@@ -119,7 +119,7 @@ function EarlierYear({ year, count }: { year: string; count: number }) {
     <>
       <button
         type="button"
-        class={css.archived}
+        class={css.more}
         aria-expanded={isOpen}
         data-testid={`bk-year-${year}`}
         onClick={() => setOpen(!isOpen)}

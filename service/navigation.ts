@@ -47,7 +47,10 @@ function change(layout: Layout, body: Json, isMember: boolean): void {
   if (body.slots !== undefined) {
     const slots = knownOf(body.slots);
     if (slots.length !== 3) throw badRequest('导航栏需要三个不同的入口。');
-    if (!isMember && miniApps.some((app) => app.memberOnly && slots.includes(app.key))) {
+    const held = layout.slots ?? defaultSlots;
+    const added = slots.filter((key) => !held.includes(key));
+    // What a former member has there may stay while the other places change.
+    if (!isMember && miniApps.some((app) => app.memberOnly && added.includes(app.key))) {
       throw new Refusal(403, 'membership_required', '这个入口是高级会员功能。');
     }
     layout.slots = slots;

@@ -34,6 +34,19 @@ test('the navigation bar and the page "更多" stay as they were arranged', asyn
   expect(reset.customized).toEqual({ slots: false, layout: true });
 });
 
+test('a former member keeps the library in the bar while changing the other places', async () => {
+  const path = '/api/app/v1/nav';
+  const arrange = async (...slots: string[]) => {
+    const { access_token: token } = await service.signIn('13800138009');
+    return (await service.call('POST', path, { token, body: { slots } })).json;
+  };
+  await arrange('search', 'library', 'ranking');
+  service.pass(365 * 24 * 60);
+  expect((await arrange('bookings', 'library', 'ranking')).ok).toBe(true);
+  await arrange('bookings', 'search', 'ranking');
+  expect((await arrange('bookings', 'library', 'ranking')).code).toBe('membership_required');
+});
+
 const avatarPath = '/api/app/v1/settings/avatar';
 const avatarForm = (bytes: Uint8Array) => {
   const data = new FormData();

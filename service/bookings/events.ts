@@ -1,4 +1,4 @@
-import { addDays, daysBetween, formatMonthDayWeekday } from '../../src/state/days.ts';
+import { addDays, addMonths, daysBetween, formatMonthDayWeekday } from '../../src/state/days.ts';
 import { badRequest, get, type Json, post, put, type Route, remove } from '../core/area.ts';
 import { idOf, readCode, readDay, readFlag, readText, todayOf } from '../core/read-fields.ts';
 import type { Ledger, Ledgers } from './ledger.ts';
@@ -26,6 +26,24 @@ export const daysOfEvent = (event: BookingEvent): string[] =>
   Array.from({ length: daysBetween(event.start_date, event.end_date) + 1 }, (_, index) =>
     addDays(event.start_date, index),
   );
+
+/** Single orders by the list that sends them: what lies more than a year back stands under its year. */
+function singleOrders({ data }: Ledger, today: string) {
+  const yearAgo = addMonths(today, -12).slice(0, 7) + today.slice(7);
+  const orders = data.orders.filter((order) => order.event_id === null).sort(compareOrders);
+  const isPast = ({ date }: Order) => date !== null && date < today;
+  const isEarlier = ({ date }: Order) => date !== null && date < yearAgo;
+  const newestFirst = orders.filter(isPast).reverse();
+  return {
+    recent: [
+      ...orders.filter((order) => !isPast(order)),
+      ...newestFirst.filter((order) => !isEarlier(order)),
+    ],
+    earlier: newestFirst.filter(isEarlier),
+  };
+}
+
+const yearOf = ({ date }: Order): string => date?.slice(0, 4) ?? '';
 
 function phaseOf(event: BookingEvent, today: string): string {
   if (today < event.start_date) return 'upcoming';
@@ -102,17 +120,26 @@ export const eventRoutes = (ledgers: Ledgers): Route[] => [
     const events = ledger.data.events.filter((event) => event.archived_at === null);
     const ended = events.filter((event) => event.end_date < today);
     const current = events.filter((event) => event.end_date >= today);
-    const alone = ledger.data.orders.filter((order) => order.event_id === null).sort(compareOrders);
-    const isPast = (order: Order) => order.date !== null && order.date < today;
+    const { recent, earlier } = singleOrders(ledger, today);
+    const years = [...new Set(earlier.map(yearOf))];
     return {
       events: [...current.sort(byStart), ...ended.sort(byStart).reverse()].map((event) =>
         describeEvent(ledger, event, today),
       ),
-      standalone: [...alone.filter((order) => !isPast(order)), ...alone.filter(isPast).reverse()].map(
-        (order) => ledger.describeOrder(order),
-      ),
+      standalone: recent.map((order) => ledger.describeOrder(order)),
+      earlier_years: years.map((year) => ({
+        year,
+        count: earlier.filter((order) => yearOf(order) === year).length,
+      })),
       archived_count: ledger.data.events.length - events.length,
     };
+  }),
+
+  get('/api/bookings/home/:year', (call) => {
+    const ledger = ledgers.of(call.userId);
+    const { earlier } = singleOrders(ledger, todayOf(call, ledgers.context.now()));
+    const orders = earlier.filter((order) => yearOf(order) === call.params.year);
+    return { standalone: orders.map((order) => ledger.describeOrder(order)) };
   }),
 
   get('/api/bookings/archived', (call) => {

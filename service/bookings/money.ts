@@ -36,21 +36,32 @@ function amountsOf(orders: readonly Order[], expenses: readonly Expense[]): Amou
 
 const monthOf = (date: string | null) => date?.slice(0, 7) ?? 'none';
 
-/** The newest month first, records without a day last. */
-export function moneyByMonth({
-  data,
-}: Ledger): ({ month: string; bookings: number; expenses: number } & Amounts)[] {
-  const months = new Map<string, { orders: Order[]; expenses: Expense[] }>();
-  const at = (month: string) => {
-    const found = months.get(month) ?? { orders: [], expenses: [] };
-    months.set(month, found);
+interface MoneyRecords {
+  readonly orders: Order[];
+  readonly expenses: Expense[];
+}
+
+/** What has the same key stands together; a key that nothing has gives empty lists. */
+function groupRecords<Key>({ data }: Ledger, keyOf: (record: Order | Expense) => Key) {
+  const groups = new Map<Key, MoneyRecords>();
+  const at = (key: Key): MoneyRecords => {
+    const found = groups.get(key) ?? { orders: [], expenses: [] };
+    groups.set(key, found);
     return found;
   };
-  for (const order of data.orders) at(monthOf(order.date)).orders.push(order);
-  for (const expense of data.expenses) at(monthOf(expense.date)).expenses.push(expense);
-  const keys = [...months.keys()].filter((month) => month !== 'none').sort();
-  return [...keys.reverse(), ...(months.has('none') ? ['none'] : [])].map((month) => {
-    const { orders, expenses } = at(month);
+  for (const order of data.orders) at(keyOf(order)).orders.push(order);
+  for (const expense of data.expenses) at(keyOf(expense)).expenses.push(expense);
+  return { keys: [...groups.keys()], at };
+}
+
+/** The newest month first, records without a day last. */
+export function moneyByMonth(
+  ledger: Ledger,
+): ({ month: string; bookings: number; expenses: number } & Amounts)[] {
+  const months = groupRecords(ledger, ({ date }) => monthOf(date));
+  const known = months.keys.filter((month) => month !== 'none').sort();
+  return [...known.reverse(), ...months.keys.filter((month) => month === 'none')].map((month) => {
+    const { orders, expenses } = months.at(month);
     return {
       month,
       bookings: orders.filter(isLive).length,
@@ -62,21 +73,16 @@ export function moneyByMonth({
 
 function describeMoney(ledger: Ledger): Json {
   const { events, orders, expenses } = ledger.data;
+  const ofEvents = groupRecords(ledger, ({ event_id }) => event_id);
   const newest = [...events].sort((a, b) => (a.start_date < b.start_date ? 1 : -1));
   return {
     total: amountsOf(orders, expenses),
     months: moneyByMonth(ledger),
-    events: newest.map(({ event_id, title, start_date, end_date, archived_at }) => ({
-      event_id,
-      title,
-      start_date,
-      end_date,
-      archived: archived_at !== null,
-      ...amountsOf(
-        orders.filter((order) => order.event_id === event_id),
-        expenses.filter((expense) => expense.event_id === event_id),
-      ),
-    })),
+    events: newest.map(({ event_id, title, start_date, end_date, archived_at }) => {
+      const own = ofEvents.at(event_id);
+      const archived = archived_at !== null;
+      return { event_id, title, start_date, end_date, archived, ...amountsOf(own.orders, own.expenses) };
+    }),
     expenses: newestExpenses(ledger).map((expense) => ({
       ...expense,
       category_label: expenseCategories[expense.category],

@@ -1,5 +1,6 @@
 import sharp from 'sharp';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Json } from '../core/area.ts';
 import { newcomer, type OpenLedger, openLedger } from './test-ledger.ts';
 
 let ledger: OpenLedger;
@@ -47,6 +48,19 @@ test('a save that arrives twice adds one order', async () => {
     service.call('POST', '/api/bookings/orders', { token, headers, body: { client_cn: '阿狸' } });
   expect((await send()).json).toEqual((await send()).json);
   expect((await ledger.get('home')).standalone).toHaveLength(3);
+});
+
+test('the home list goes a year back, and names the years in which earlier orders stand', async () => {
+  const dates = ['2026-12-01', null, '2025-11-14', '2025-11-13', '2025-02-01', '2022-02-07'];
+  for (const date of dates) await ledger.addOrder({ date });
+  const datesOf = ({ standalone }: { standalone: Json[] }) => standalone.map(({ date }) => date);
+  const home = await ledger.get('home?today=2026-11-14');
+  expect(datesOf(home)).toEqual(dates.slice(0, 3));
+  expect(home.earlier_years).toEqual([
+    { year: '2025', count: 2 },
+    { year: '2022', count: 1 },
+  ]);
+  expect(datesOf(await ledger.get('home/2025?today=2026-11-14'))).toEqual(dates.slice(3, 5));
 });
 
 test('two phones: each change makes a new version, and what is gone stays gone', async () => {

@@ -12,6 +12,9 @@ import type { Deed, DeedKind, Work } from './work.ts';
 const usual = 156;
 const large = 1000;
 
+/** Where each work stands in its list, as of the last time that one had moved. */
+const places = new WeakMap<readonly Work[], ReadonlyMap<string, number>>();
+
 /** All works of the service, for every area that shows or names one. */
 export class WorkBook {
   readonly #context: ServiceContext;
@@ -47,8 +50,14 @@ export class WorkBook {
     return this.all.filter((work) => work.state === 'public' && owners.has(work.ownerId));
   }
 
+  /** Lists of queues ask for thousands. */
   find(id: string): Work | undefined {
-    return this.all.find((work) => work.id === id);
+    const { all } = this;
+    const known = all[places.get(all)?.get(id) ?? -1];
+    if (known?.id === id) return known;
+    const found = all.find((work) => work.id === id);
+    if (found) places.set(all, new Map(all.map((work, place) => [work.id, place])));
+    return found;
   }
 
   /** What the user may open: public works, and the own ones. */

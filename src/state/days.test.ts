@@ -5,6 +5,7 @@ import {
   dayKeyYmd,
   daysBetween,
   formatDayRange,
+  formatListedDay,
   isDay,
   weekStartMonday,
 } from './days.ts';
@@ -28,4 +29,11 @@ test('a range of one day shows it once', () => {
   expect(formatDayRange('2026-05-01', '')).toBe('5.1 周五');
   expect(formatDayRange('2026-05-01', '2026-05-03')).toBe('5.1 周五 – 5.3 周日');
   expect(formatDayRange('soon', '2026-05-03')).toBe(' – 5.3 周日');
+});
+
+test('in a list the days of other years name theirs', () => {
+  const now = new Date(2023, 0, 1, 0, 30);
+  const days = ['2023-02-06', '2022-02-07', 'soon'].map((day) => formatListedDay(day, now));
+  expect(days).toEqual(['2.6 周一', '2022.2.7 周一', '']);
+  expect(formatDayRange('2022-12-31', '2023-01-01', now)).toBe('2022.12.31 周六 – 1.1 周日');
 });

@@ -54,8 +54,17 @@ export function formatMonthDayWeekday(day: string): string {
   return `${month}.${date} 周${'一二三四五六日'[weekday(day) - 1]}`;
 }
 
-/** One day, or from the first to the last. */
-export function formatDayRange(start: string, end: string): string {
-  const first = formatMonthDayWeekday(start);
-  return end === '' || end === start ? first : `${first} – ${formatMonthDayWeekday(end)}`;
+/** For lists that go over years: "2022.2.7 周一" where the day lies in another year than that moment. */
+export function formatListedDay(day: string, now: Date | number): string {
+  const isOfThisYear = day.slice(0, 4) === dayKeyYmd(now).slice(0, 4);
+  return isOfThisYear || !isDay(day)
+    ? formatMonthDayWeekday(day)
+    : `${Number(day.slice(0, 4))}.${formatMonthDayWeekday(day)}`;
+}
+
+/** One day, or from the first to the last; in a list over years `now` tells which of them need no year. */
+export function formatDayRange(start: string, end: string, now?: Date | number): string {
+  const format = (day: string) =>
+    now === undefined ? formatMonthDayWeekday(day) : formatListedDay(day, now);
+  return end === '' || end === start ? format(start) : `${format(start)} – ${format(end)}`;
 }

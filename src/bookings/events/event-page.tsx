@@ -114,6 +114,7 @@ const figures = [
 ] as const;
 
 function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
+  const { clock } = useAppScope().deps;
   const kind = eventKinds.get(jsonIntOrNull(event.kind) ?? 0) ?? '';
   const stats = asJsonMap(event.stats);
   const city = textOrEmpty(event.city);
@@ -121,7 +122,7 @@ function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
   const day = state.dayFilter.value;
   return (
     <>
-      <p class={css.subtitle}>{describeEventPlace(event, kind)}</p>
+      <p class={css.subtitle}>{describeEventPlace(event, clock.now(), kind)}</p>
       <div class={css.figuresBox}>
         <dl class={css.figures}>
           {figures.map(([key, label]) => (

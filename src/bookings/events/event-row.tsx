@@ -51,7 +51,7 @@ export function BookingEventRow({ event, archived = false, onToggleArchive, busy
           )}
         </div>
         <h3 class={css.title}>{textOrEmpty(event.title)}</h3>
-        <p class={css.when}>{describeEventPlace(event)}</p>
+        <p class={css.when}>{describeEventPlace(event, app.deps.clock.now())}</p>
         <p class={css.counts}>
           <b>{count('count')}</b> 单 · <b>{count('photos')}</b> 张
         </p>
@@ -68,7 +68,7 @@ export function BookingEventRow({ event, archived = false, onToggleArchive, busy
 }
 
 /** Its days, city and venue, as far as they are known. */
-export function describeEventPlace(event: JsonObject, ...before: string[]): string {
-  const days = formatDayRange(textOrEmpty(event.start_date), textOrEmpty(event.end_date));
+export function describeEventPlace(event: JsonObject, now: number, ...before: string[]): string {
+  const days = formatDayRange(textOrEmpty(event.start_date), textOrEmpty(event.end_date), now);
   return [...before, days, textOrEmpty(event.city), textOrEmpty(event.venue)].filter(Boolean).join(' · ');
 }

@@ -19,6 +19,12 @@ export class EventsApi {
     return this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
   }
 
+  /** The single orders of one of the `earlier_years` that the home reply names. */
+  async fetchEarlierOrders(year: string, today: string, signal?: AbortSignal): Promise<JsonObject[]> {
+    const options = { query: { today }, signal };
+    return asJsonMapList((await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone);
+  }
+
   fetchArchivedEvents(signal?: AbortSignal): Promise<JsonObject> {
     return this.#client.requestJson('GET', `${root}/archived`, { signal });
   }

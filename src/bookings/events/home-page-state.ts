@@ -24,6 +24,22 @@ export class BookingsHomePageState extends LedgerPageState<JsonObject> {
   }
 }
 
+/** The single orders of a year that the home page does not show by itself. */
+export class EarlierOrdersState extends LedgerPageState<readonly JsonObject[]> {
+  readonly #api: EventsApi;
+  readonly #year: string;
+
+  constructor(app: LedgerScope, year: string) {
+    super(app);
+    this.#api = new EventsApi(app.api);
+    this.#year = year;
+  }
+
+  protected fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {
+    return this.#api.fetchEarlierOrders(this.#year, this.today, signal);
+  }
+}
+
 export class ArchivedEventsPageState extends LedgerPageState<readonly JsonObject[]> {
   readonly #api: EventsApi;
 

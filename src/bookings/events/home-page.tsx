@@ -1,4 +1,4 @@
-import { useEffect } from 'preact/hooks';
+import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
@@ -15,7 +15,7 @@ import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
 import { BookingEventRow, eventHeight } from './event-row.tsx';
 import css from './home-page.module.css';
-import { BookingsHomePageState } from './home-page-state.ts';
+import { BookingsHomePageState, EarlierOrdersState } from './home-page-state.ts';
 import { BookingOrderRow, orderHeight } from './order-row.tsx';
 
 /** The section "漫展". */
@@ -43,6 +43,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
   const current = events.filter((event) => textOrEmpty(event.phase) !== 'ended');
   const ended = events.filter((event) => textOrEmpty(event.phase) === 'ended');
   const standalone = asJsonMapList(reply.standalone);
+  const earlierYears = asJsonMapList(reply.earlier_years);
   // The second tap on "归档" would archive the event that has moved up.
   useChangeUnderFinger(ended.map((event) => event.event_id).join());
   return (
@@ -75,13 +76,14 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
         )}
       </RowBlocks>
       <SectionHeading title="正片" />
-      {standalone.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
-      <RowBlocks rows={standalone} rowHeight={orderHeight}>
-        {(order) => <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} withDay />}
-      </RowBlocks>
+      {standalone.length + earlierYears.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
+      <SingleOrders orders={standalone} />
+      {earlierYears.map(({ year, count }) => (
+        <EarlierYear key={year} year={textOrEmpty(year)} count={jsonIntOrNull(count) ?? 0} />
+      ))}
       <button
         type="button"
-        class={css.archived}
+        class={css.more}
         data-testid="bk-archived-link"
         onClick={() => app.openRoute('/mini-apps/bookings/archived')}
       >
@@ -102,4 +104,38 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
       </div>
     </>
   );
+}
+
+const SingleOrders = ({ orders }: { orders: readonly JsonObject[] }) => (
+  <RowBlocks rows={orders} rowHeight={orderHeight}>
+    {(order) => <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} withDay />}
+  </RowBlocks>
+);
+
+/** A row that loads its orders once it is opened. */
+function EarlierYear({ year, count }: { year: string; count: number }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      <button
+        type="button"
+        class={css.more}
+        aria-expanded={isOpen}
+        data-testid={`bk-year-${year}`}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {year} 年（{count}）
+        <PathIcon commands={isOpen ? icons.chevronUp : icons.chevronDown} size={18} strokeWidth={2} />
+      </button>
+      {isOpen && <EarlierOrders year={year} />}
+    </>
+  );
+}
+
+function EarlierOrders({ year }: { year: string }) {
+  const app = useAppScope();
+  const state = useFollowingState(() => new EarlierOrdersState(app, year));
+  const orders = state.reply.value;
+  if (orders) return <SingleOrders orders={orders} />;
+  return <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />;
 }

@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatMonthDayWeekday } from '../../state/days.ts';
+import { formatListedDay } from '../../state/days.ts';
 import { PathIcon } from '../../ui/look/icons.tsx';
 import { BookingStatusTag } from '../common/status-tag.tsx';
 import { openCalendarEntry } from '../frame/entry-routes.ts';
@@ -39,7 +39,9 @@ export function BookingOrderRow({ order, withDay, onSelect, selected = false }: 
       {onSelect && <PathIcon commands={selected ? checked : unchecked} size={22} />}
       <span class={css.when}>
         {withDay && (
-          <span class={css.day}>{formatMonthDayWeekday(textOrEmpty(order.date)) || '未定日期'}</span>
+          <span class={css.day}>
+            {formatListedDay(textOrEmpty(order.date), app.deps.clock.now()) || '未定日期'}
+          </span>
         )}
         <span class={css.time}>{timeText(order)}</span>
       </span>

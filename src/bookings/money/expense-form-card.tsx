@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatMonthDayWeekday } from '../../state/days.ts';
+import { formatListedDay } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
@@ -43,7 +43,7 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
       <div inert={busy}>
         <FieldGroup label="漫展 / 月份">
           <DropDownField
-            options={eventChoices(events, eventId)}
+            options={eventChoices(events, eventId, deps.clock.now())}
             value={eventId}
             testId={`bk-expense-event-${editedId ?? 'null'}-${eventId ?? 'null'}`}
             onSelect={(id) => form.setEvent(id)}
@@ -104,10 +104,10 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
 }
 
 /** An event that is held but no longer offered keeps an entry: the list must not show another one. */
-function eventChoices(events: readonly JsonObject[], held: number | undefined) {
+function eventChoices(events: readonly JsonObject[], held: number | undefined, now: number) {
   const choices: [number | undefined, string][] = events.map((event) => [
     jsonIntOrNull(event.event_id),
-    `${textOrEmpty(event.title)}（${formatMonthDayWeekday(textOrEmpty(event.start_date))}）${event.archived === true ? ' · 已归档' : ''}`,
+    `${textOrEmpty(event.title)}（${formatListedDay(textOrEmpty(event.start_date), now)}）${event.archived === true ? ' · 已归档' : ''}`,
   ]);
   if (held !== undefined && !choices.some(([id]) => id === held)) choices.push([held, '（已不可用）']);
   return [[undefined, '不挂漫展（按日期归到月份）'] as const, ...choices];

@@ -2,7 +2,7 @@ import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatDayRange, formatMonthDayWeekday } from '../../state/days.ts';
+import { formatDayRange, formatListedDay } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -102,13 +102,14 @@ function Statistics({ state, reply }: { state: ExpenseEditorState; reply: JsonOb
 
 interface SumRowsProps {
   readonly rows: readonly JsonObject[];
-  readonly describe: (row: JsonObject) => { readonly title: string; readonly note: string };
+  readonly describe: (row: JsonObject, now: number) => { readonly title: string; readonly note: string };
 }
 
 function SumRows({ rows, describe }: SumRowsProps) {
+  const { clock } = useAppScope().deps;
   if (rows.length === 0) return <p class={css.none}>还没有可以统计的记录。</p>;
   return rows.map((row, index) => {
-    const { title, note } = describe(row);
+    const { title, note } = describe(row, clock.now());
     return (
       <section key={index}>
         <h3 class={css.rowTitle}>
@@ -120,8 +121,8 @@ function SumRows({ rows, describe }: SumRowsProps) {
   });
 }
 
-function describeEventSum(row: JsonObject) {
-  const days = formatDayRange(textOrEmpty(row.start_date), textOrEmpty(row.end_date));
+function describeEventSum(row: JsonObject, now: number) {
+  const days = formatDayRange(textOrEmpty(row.start_date), textOrEmpty(row.end_date), now);
   return { title: textOrEmpty(row.title), note: `${days}${row.archived === true ? ' · 已归档' : ''}` };
 }
 
@@ -143,6 +144,7 @@ interface ExpensesProps {
 }
 
 function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
+  const { clock } = useAppScope().deps;
   const busy = state.busy.value;
   const confirmAndDeleteExpense = async (expense: JsonObject) => {
     const isMeant = await showConfirmDialog({
@@ -170,7 +172,7 @@ function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
                   <h3 class={css.amount}>
                     {textOrEmpty(expense.category_label)} ¥{formatCentsAsYuan(expense.amount)}
                   </h3>
-                  <p class={css.detail}>{describeExpense(expense)}</p>
+                  <p class={css.detail}>{describeExpense(expense, clock.now())}</p>
                 </div>
                 <ActionPillButton
                   label="编辑"
@@ -194,9 +196,9 @@ function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
   );
 }
 
-const describeExpense = (expense: JsonObject) =>
+const describeExpense = (expense: JsonObject, now: number) =>
   [
-    formatMonthDayWeekday(textOrEmpty(expense.date)),
+    formatListedDay(textOrEmpty(expense.date), now),
     textOrEmpty(expense.event_title) || '不挂漫展',
     textOrEmpty(expense.note),
   ]

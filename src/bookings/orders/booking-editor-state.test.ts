@@ -38,7 +38,14 @@ async function openLedger(orders: JsonObject[] = []) {
     const path = url.pathname.replace('/api/bookings/', '');
     const id = Number(/^orders\/(\d+)$/.exec(path)?.[1] ?? 0);
     if (path === 'form-options') return { json: { ok: true, events: ledger.events } };
-    if (path === 'home') return { json: { ok: true, standalone: [...book.values()] } };
+    const isOfEarlierYear = ({ date }: JsonObject) => String(date).startsWith('2022');
+    if (path === 'home') {
+      const standalone = [...book.values()].filter((order) => !isOfEarlierYear(order));
+      const count = book.size - standalone.length;
+      return { json: { ok: true, standalone, earlier_years: count ? [{ year: '2022', count }] : [] } };
+    }
+    if (path === 'home/2022')
+      return { json: { ok: true, standalone: [...book.values()].filter(isOfEarlierYear) } };
     if (path === 'events/12') return { json: { ok: true, event, bookings: [...book.values()] } };
     if (!path.startsWith('orders')) return { json: { ok: true } };
     if (method === 'GET') return { json: { ok: true, booking: book.get(id) } };
@@ -182,6 +189,18 @@ test.each(['at once', 'after the app was closed'])(
     expect(drafts(phone)).toEqual([]);
   },
 );
+
+test('a single order of an earlier year whose answer was lost is not entered twice', async () => {
+  const { open, ledger } = await openLedger();
+  const editor = await open({ date: '2022-02-07' });
+  editor.form.change('client_cn', '甘雨');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await editor.save();
+  ledger.answerSave = undefined;
+  editor.form.change('photo_count', '4');
+  await editor.save();
+  expect([...ledger.book.values()]).toEqual([expect.objectContaining({ client_cn: '甘雨', photo_count: 4 })]);
+});
 
 test.each([
   ['is this one', false, 2, { client_cn: '甘雨', costume: '礼服', photo_count: 4 }],

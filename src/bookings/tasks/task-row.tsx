@@ -2,7 +2,7 @@ import { useComputed } from '@preact/signals';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatMonthDayWeekday } from '../../state/days.ts';
+import { formatListedDay } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
@@ -29,13 +29,14 @@ const dotColours: Readonly<Record<string, string>> = {
 /** One thing to do: the circle ticks it off, the rest of the row opens it. */
 export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
   const app = useAppScope();
+  const now = app.deps.clock.now();
   const key = textOrEmpty(task.key);
   const isPending = useComputed(() => state.pendingKeys.value.has(key)).value;
   const isTodo = task.kind === 'todo';
   const label = textOrEmpty(task.label);
   const booking = 'booking' in task && task.booking ? asJsonMap(task.booking) : undefined;
   const title = isTodo ? textOrEmpty(task.title) : bookingClientLabel(booking ?? {});
-  const detail = isTodo ? todoDetail(task, booking) : orderDetail(textOrEmpty(task.kind), booking ?? {});
+  const detail = isTodo ? todoDetail(task, booking) : orderDetail(textOrEmpty(task.kind), booking ?? {}, now);
   const open = () => {
     if (isTodo) void openTodoEditorSheet(app, todoForEditor(task));
     else app.openRoute(`/mini-apps/bookings/${jsonIntOrNull(task.booking_id) ?? 0}`);
@@ -66,7 +67,7 @@ export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
             {label}
           </span>
           <span class={`${css.due} ${isOverdue ? css.overdue : ''}`} data-testid={`tk-due-${key}`}>
-            {dueText(task)}
+            {dueText(task, now)}
           </span>
           {!isTodo && booking && <BookingStatusTag status={jsonIntOrNull(booking.status) ?? 1} />}
         </span>
@@ -79,8 +80,8 @@ function todoDetail(task: JsonObject, booking: JsonObject | undefined): string {
   return joinParts(textOrEmpty(task.note), booking ? `关联：${bookingClientLabel(booking)}` : '');
 }
 
-function orderDetail(kind: string, booking: JsonObject): string {
-  const day = formatMonthDayWeekday(textOrEmpty(booking.date));
+function orderDetail(kind: string, booking: JsonObject, now: number): string {
+  const day = formatListedDay(textOrEmpty(booking.date), now);
   return joinParts(
     textOrEmpty(booking.event_title) || '正片',
     day && `拍摄 ${withTime(day, booking.start_time)}`,
@@ -90,11 +91,11 @@ function orderDetail(kind: string, booking: JsonObject): string {
 
 const duePrefixes: Readonly<Record<string, string>> = { shoot: '拍摄', todo: '截止' };
 
-function dueText(task: JsonObject): string {
+function dueText(task: JsonObject, now: number): string {
   const day = textOrEmpty(task.due_date);
   if (!day) return '无截止';
   const prefix = duePrefixes[textOrEmpty(task.kind)] ?? '交片截止';
-  return `${prefix} ${withTime(formatMonthDayWeekday(day), task.due_time)}`;
+  return `${prefix} ${withTime(formatListedDay(day, now), task.due_time)}`;
 }
 
 const withTime = (day: string, time: unknown) => [day, textOrEmpty(time)].filter(Boolean).join(' ');

@@ -1,6 +1,7 @@
 import type { ReadonlySignal, Signal } from '@preact/signals';
 import type { TargetedKeyboardEvent } from 'preact';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { showSnackMessage } from '../layers/messages.tsx';
 import { limitEdit } from './characters.ts';
 import { useInputName } from './field-name.ts';
 
@@ -118,12 +119,16 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
     shown.current = text;
   });
 
-  const settle = () => {
+  const settle = (isPasted = false) => {
     const element = ref.current!;
     if (clean) replaceText(element, clean(element.value));
     if (maxLength !== undefined) {
       const caret = element.selectionEnd ?? element.value.length;
-      replaceText(element, limitEdit(shown.current ?? '', element.value, caret, maxLength));
+      const allowed = limitEdit(shown.current ?? '', element.value, caret, maxLength);
+      // At each key it would only disturb.
+      if (isPasted && allowed !== element.value)
+        showSnackMessage(`最多 ${maxLength} 个字，粘贴的文字末尾被截掉了。`);
+      replaceText(element, allowed);
     }
     const settled = element.value;
     if (settled === shown.current) return;
@@ -137,7 +142,7 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
   return {
     ref: ref as never,
     onInput: (event: InputEvent) => {
-      if (!composing.current && !event.isComposing) settle();
+      if (!composing.current && !event.isComposing) settle(event.inputType === 'insertFromPaste');
     },
     onCompositionStart: () => {
       composing.current = true;

@@ -2,6 +2,7 @@ import { type Signal, signal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
+import { MessageHost } from '../layers/messages.tsx';
 import { showView } from '../layers/show-view.ts';
 import { AppTextInput, PasswordInput, VerificationCodeInput } from './text-inputs.tsx';
 
@@ -36,6 +37,26 @@ test('text being composed is neither reported nor cut, and what the owner sets w
   await compose('bu yao');
   await commit('不要');
   expect([input().value, text.value]).toEqual(['小白🎉', '小白🎉']);
+});
+
+test('pasted text that does not fit is cut, and the user hears of it; typing beyond the limit says nothing', async () => {
+  showView(
+    <>
+      <AppTextInput value={text} maxLength={4} testId="input" />
+      <MessageHost />
+    </>,
+  );
+  await userEvent.click(input());
+  const say = page.getByText('最多 4 个字');
+  await userEvent.keyboard('abcde');
+  expect([text.value, say.query()]).toEqual(['abcd', null]);
+  input().select();
+  await userEvent.cut();
+  await userEvent.paste();
+  expect([text.value, say.query()]).toEqual(['abcd', null]);
+  await userEvent.paste();
+  expect(text.value).toBe('abcd');
+  await expect.element(say).toBeVisible();
 });
 
 test('the caret stays where the user types, also when the owner keeps another text', async () => {

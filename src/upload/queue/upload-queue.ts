@@ -252,6 +252,16 @@ export class UploadQueue {
     return [];
   }
 
+  /** Keeping untouched files is for members: all that still waits goes out without, and what was refused once more. */
+  retryWithoutOriginals(): void {
+    this.messages.clearGateError();
+    for (const item of this.items.peek()) {
+      if (!item.now.originalArchive || isFinishedItem(item.now)) continue;
+      this.editItem(item, { originalArchive: false });
+      if (item.now.errorCode === gateCode) this.retryItem(item);
+    }
+  }
+
   /** The user has done what the refusal asked for. */
   retryGateFailures(): void {
     this.messages.clearGateError();

@@ -6,13 +6,15 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { bindPhone } from '../gates/bind-phone.tsx';
 import { ItemActions } from '../item/item-actions.ts';
 import { skippedText } from '../queue/stage-item.ts';
+import { gateCode } from '../queue/upload-failures.ts';
 import { isFinishedItem, isOpenItem, isSubmittableItem, type UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
+import { UploadConfig } from '../upload-config.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { PageSetup } from './page-setup.ts';
 import { PictureAdding } from './picture-adding.ts';
 import { SelectedItem } from './selected-item.ts';
-import { confirmSecondWork, showMissingTagsDialog } from './upload-dialogs.tsx';
+import { askAboutOriginals, confirmSecondWork, showMissingTagsDialog } from './upload-dialogs.tsx';
 
 /** What the page shows. `waiting`: something lies over it, or is about to. */
 export type UploadMode =
@@ -177,12 +179,27 @@ export class BatchUploadState extends ScreenState {
     this.#isHandlingGate = true;
     try {
       if (error.code === 'phone_verification_required') await this.bindPhone(error.message);
+      else if (error.code === 'membership_required' && this.#wantsOriginals)
+        await this.#offerWithoutOriginals(error.message);
       else await this.app.handleApiErrorWithRecovery(error, { returnTo: '/upload' });
     } finally {
       // Asked once: what is refused again comes as a new error.
       this.queue.messages.clearGateError();
       this.#isHandlingGate = false;
     }
+  }
+
+  get #wantsOriginals(): boolean {
+    return this.queue.items.peek().some(({ now }) => now.errorCode === gateCode && now.originalArchive);
+  }
+
+  /** The membership has ended since they were chosen. */
+  async #offerWithoutOriginals(message: string): Promise<void> {
+    const goesWithout = await askAboutOriginals(message);
+    if (!this.isShown || goesWithout === undefined) return;
+    const config = this.queue.batch.config.peek() ?? new UploadConfig();
+    if (goesWithout) this.queue.retryWithoutOriginals();
+    else this.app.openRoute(config.originalArchiveVipPath);
   }
 
   /** True unless the service still asks for a phone number. */

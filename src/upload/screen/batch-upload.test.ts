@@ -347,6 +347,27 @@ test('a picture is not published before it is known whether its original is kept
   expect([...service.works.values()].map(({ form }) => form.original_archive)).toEqual(['1']);
 });
 
+test('after a membership has ended, its untouched files can stay behind and the pictures go out', async () => {
+  const { open, page, queue, service } = await openPage({ picked: [photo('a.jpg'), photo('b.jpg')] });
+  await settled('list', page);
+  const { items } = queue;
+  for (const item of items.value) queue.editItem(item, { originalArchive: true });
+  const refusal = { status: 403, json: { ok: false, code: 'membership_required', message: '会员功能' } };
+  const wantsOriginals = () => items.value.some(({ now }) => now.originalArchive);
+  service.trouble = (what) => (what === 'POST /api/upload' && wantsOriginals() ? refusal : undefined);
+  open.mockClear();
+  await page.submit(items.value[0]!);
+  await vi.waitFor(() => expect(open).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(queue.messages.gateError.value).toBeUndefined());
+  expect([items.value[0]!.now.stage, wantsOriginals()]).toEqual(['failed', true]);
+  open.mockResolvedValue(true);
+  await page.retry(items.value[0]!);
+  await vi.waitFor(() => expect(service.works.size).toBe(1));
+  await page.submit(items.value[1]!);
+  await vi.waitFor(() => expect(service.works.size).toBe(2));
+  expect(open).toHaveBeenCalledTimes(2);
+});
+
 test('a picture whose draft went from another phone becomes a work here only when the user wants a second one', async () => {
   const { open, page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
   await settled('list', page);

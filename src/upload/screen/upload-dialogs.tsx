@@ -1,5 +1,5 @@
 import { TextButton } from '../../ui/inputs/buttons.tsx';
-import { DialogFrame, showConfirmDialog, showDialog } from '../../ui/layers/dialogs.tsx';
+import { DialogFrame, showConfirmDialog, showDialog, showTwoWayDialog } from '../../ui/layers/dialogs.tsx';
 import type { UploadItemFields } from '../queue/upload-item.ts';
 
 interface Notice {
@@ -35,6 +35,16 @@ export const confirmSecondWork = (): Promise<boolean> =>
     message: '这张图可能已在其他设备上发布或移出，仍要重新上传吗？',
     confirmLabel: '重新上传',
     confirmTestId: 'upload-again',
+  });
+
+/** True to publish without the untouched files, false to become a member; nothing when the user takes neither. */
+export const askAboutOriginals = (message: string): Promise<boolean | undefined> =>
+  showTwoWayDialog({
+    message,
+    cancelLabel: '开通会员',
+    cancelTestId: 'upload-originals-vip',
+    confirmLabel: '不带无损原图上传',
+    confirmTestId: 'upload-without-originals',
   });
 
 /** Only without an answer of the service may the network be blamed. */

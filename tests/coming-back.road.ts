@@ -15,11 +15,11 @@ test('what was saved in the app stands on the web page beneath it, and back lead
   await web.getByText('（未收）').last().waitFor();
   const place = () => web.locator('html').evaluate((root) => root.scrollTop);
   await page.setViewportSize({ width: 412, height: 300 });
-  // Not to its end: behind a screen without the lower bar the page is taller, and has less to scroll.
-  await web.locator('html').evaluate((root) => root.scrollTo(0, 50));
+  await web.locator('html').evaluate((root) => root.scrollTo(0, 999));
+  await web.getByText('打开单子').tap();
+  // The tap itself may have moved it.
   const before = await place();
   expect(before).toBeGreaterThan(0);
-  await web.getByText('打开单子').tap();
   await tapAll(page, 'bk-received-balance', 'bk-order-save');
   await page.getByText('已保存').waitFor();
   await page.keyboard.press('Escape');

@@ -41,9 +41,9 @@ const phones = [];
 
 /**
  * A phone of its own at the app's start address, its processor slowed that many times. Only one that follows requests
- * tells of them, or lets them be answered here.
+ * tells of them, or lets them be answered here; `answers` does so from the first one on, by address.
  */
-async function openPage({ slowdown = 4, followsRequests = false, args, userAgent, permissions } = {}) {
+async function openPage({ slowdown = 4, followsRequests, answers = {}, args, userAgent, permissions } = {}) {
   // In a private window the browser would keep no compiled code from one visit to the next.
   const context = await chromium.launchPersistentContext(mkdtempSync(join(dataFolder, 'phone-')), {
     executablePath: findChromium(),
@@ -63,6 +63,7 @@ async function openPage({ slowdown = 4, followsRequests = false, args, userAgent
   const page = await context.newPage();
   const session = await context.newCDPSession(page);
   await session.send('Emulation.setCPUThrottlingRate', { rate: slowdown });
+  for (const [address, answer] of Object.entries(answers)) await page.route(address, answer);
   await page.goto(host.address);
   if (!followsRequests) await forgetRequests(page);
   return page;

@@ -7,8 +7,9 @@ const noise = 1.1;
 
 /** Paging through the large pictures of a full queue, held up against the scene: what memory it takes. */
 export async function measure({ openSignedIn, report }) {
-  const page = await openSignedIn({ slowdown: 1, followsRequests: true });
-  await page.route('**/standard', await giveLargePictures());
+  // The app keeps what the start page has shown.
+  const answers = { '**/standard': await giveLargePictures() };
+  const page = await openSignedIn({ slowdown: 1, followsRequests: true, answers });
   const seen = (testId) => page.getByTestId(testId).filter({ visible: true }).first();
   for (const id of ['tab-miniApps', 'more-tile-reference_queues', 'rq-queue-306', 'rq-compare'])
     await seen(id).tap();

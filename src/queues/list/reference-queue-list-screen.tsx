@@ -8,6 +8,7 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox, InfoCard } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
+import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { followTileDrag } from '../../ui/touch/tile-drag.ts';
 import { queueIdOf } from '../queue-items.ts';
 import { QueueNameField } from '../queue-name-field.tsx';
@@ -16,6 +17,9 @@ import { QueueListState } from './queue-list-state.ts';
 import type { QueueQuota } from './queue-quota.ts';
 import { ReferenceQueueCard } from './reference-queue-card.tsx';
 import css from './reference-queue-list-screen.module.css';
+
+/** Of a card beside another one, in rem: half of what both take. */
+const cardHeight = 8;
 
 /** The home of reference queues: the user's own in his order, and those that others share with him. */
 export function ReferenceQueueListScreen() {
@@ -32,11 +36,9 @@ export function ReferenceQueueListScreen() {
       {shared.length > 0 && (
         <>
           <SectionHeading title="共享给我的队列" />
-          <div class={css.grid}>
-            {shared.map((queue) => (
-              <ReferenceQueueCard key={queueIdOf(queue)} queue={queue} />
-            ))}
-          </div>
+          <RowBlocks rows={shared} rowHeight={cardHeight} class={css.grid!}>
+            {(queue) => <ReferenceQueueCard key={queueIdOf(queue)} queue={queue} />}
+          </RowBlocks>
         </>
       )}
     </MiniAppPageBody>
@@ -150,17 +152,19 @@ function SortableQueues({ queues, state }: { queues: readonly JsonObject[]; stat
     state.moveQueue(moved.current, queueIdOf(target));
   };
   return (
-    <div ref={grid} class={css.grid}>
-      {queues.map((queue, index) => (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the keys are pressed on the card's own button.
-        <div
-          key={queueIdOf(queue)}
-          data-tile={queueIdOf(queue)}
-          onKeyDown={(event) => moveWithKey(event, index)}
-        >
-          <ReferenceQueueCard queue={queue} />
-        </div>
-      ))}
+    <div ref={grid}>
+      <RowBlocks rows={queues} rowHeight={cardHeight} class={css.grid!}>
+        {(queue) => (
+          // biome-ignore lint/a11y/noStaticElementInteractions: the keys are pressed on the card's own button.
+          <div
+            key={queueIdOf(queue)}
+            data-tile={queueIdOf(queue)}
+            onKeyDown={(event) => moveWithKey(event, queues.indexOf(queue))}
+          >
+            <ReferenceQueueCard queue={queue} />
+          </div>
+        )}
+      </RowBlocks>
     </div>
   );
 }

@@ -176,6 +176,7 @@ export function LayerHost({ children }: { children: ComponentChildren }) {
   const topId = layers.top?.id;
   useEffect(() => keepAboveKeyboard(frame.current!), []);
   useEffect(closeWithEscape, []);
+  useEffect(dropLeftCaret, []);
   useEffect(keepSlidersWhileScrolling, []);
   useEffect(() => {
     layers.endTyping = leaveField;
@@ -250,6 +251,19 @@ function keepAboveKeyboard(frame: HTMLElement): () => void {
 function leaveField(): void {
   const focused = document.activeElement;
   if (focused?.matches('input, textarea')) (focused as HTMLElement).blur();
+}
+
+/**
+ * A field that is left keeps the page's caret. Once it is gone the browser would look for another place for it, in each
+ * frame and through the whole page, where no text can be selected.
+ */
+function dropLeftCaret(): () => void {
+  const onFocusOut = ({ target }: FocusEvent) => {
+    // While another window is in front the field keeps the focus, and needs its caret afterwards.
+    if (document.activeElement !== target) getSelection()?.removeAllRanges();
+  };
+  document.addEventListener('focusout', onFocusOut);
+  return () => document.removeEventListener('focusout', onFocusOut);
 }
 
 function closeWithEscape(): () => void {

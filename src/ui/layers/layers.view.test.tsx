@@ -199,6 +199,22 @@ test('a double tap opens one dialog and leaves it open', async () => {
   expect(answer).not.toHaveBeenCalled();
 });
 
+test('a field that is left leaves no caret in the page, and has its own again when the focus returns', async () => {
+  const view = showView(
+    <LayerHost>
+      <input aria-label="名称" />
+      <FilledButton label="保存" onTap={() => {}} />
+    </LayerHost>,
+  );
+  const field = view.querySelector('input')!;
+  field.focus();
+  await userEvent.keyboard('abc{ArrowLeft}{Tab}');
+  expect(getSelection()!.type).toBe('None');
+  field.focus();
+  await userEvent.keyboard('d');
+  expect(field.value).toBe('abdc');
+});
+
 test('the focus moves into a layer and back to the button that opened it', async () => {
   const open = () =>
     void showStyledBottomSheet((close) => (

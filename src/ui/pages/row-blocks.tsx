@@ -7,6 +7,8 @@ interface RowBlocksProps<Row> {
   readonly rows: readonly Row[];
   /** About how high a row is with what keeps it apart, in rem: the room of those not drawn yet. */
   readonly rowHeight: number;
+  /** How the rows of a block lie, when not one below the other. */
+  readonly class?: string;
   readonly children: (row: Row) => ComponentChildren;
 }
 
@@ -21,7 +23,7 @@ const spare = 1.25;
  * A list that may be very long: rows are drawn when they come near the screen, and cost nothing before. The first frame
  * waits only for those that the screen can hold.
  */
-export function RowBlocks<Row>({ rows, rowHeight, children }: RowBlocksProps<Row>) {
+export function RowBlocks<Row>({ rows, rowHeight, children, ...look }: RowBlocksProps<Row>) {
   const isFirstFrame = useFirstFrame();
   const filling = Math.ceil((spare * innerHeight) / (rowHeight * leastRem));
   const end = isFirstFrame ? Math.min(rowsInBlock, rows.length) : rows.length;
@@ -29,6 +31,7 @@ export function RowBlocks<Row>({ rows, rowHeight, children }: RowBlocksProps<Row
   for (let first = 0; first < end; first += rowsInBlock) {
     blocks.push(
       <Block
+        {...look}
         key={first}
         rows={rows.slice(first, first + rowsInBlock)}
         rowHeight={rowHeight}
@@ -53,7 +56,7 @@ interface BlockProps<Row> extends RowBlocksProps<Row> {
   readonly most: number;
 }
 
-function Block<Row>({ rows, rowHeight, beginsNear, most, children }: BlockProps<Row>) {
+function Block<Row>({ rows, rowHeight, beginsNear, most, children, ...look }: BlockProps<Row>) {
   const block = useRef<HTMLDivElement>(null);
   const [isDrawn, setDrawn] = useState(beginsNear);
   // Before the first frame, which already tells of the blocks that are near.
@@ -68,7 +71,11 @@ function Block<Row>({ rows, rowHeight, beginsNear, most, children }: BlockProps<
   const room = `${rows.length * rowHeight}rem`;
   const isWhole = isDrawn && most >= rows.length;
   return (
-    <div ref={block} class={css.block} style={{ '--room': room, minHeight: isWhole ? undefined : room }}>
+    <div
+      ref={block}
+      class={`${css.block} ${look.class ?? ''}`}
+      style={{ '--room': room, minHeight: isWhole ? undefined : room }}
+    >
       {isDrawn && (isWhole ? rows : rows.slice(0, most)).map(children)}
     </div>
   );

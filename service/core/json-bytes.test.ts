@@ -14,3 +14,14 @@ test('writes what JSON.stringify writes, however much there is', () => {
     expect(jsonBytes(value).toString()).toBe(JSON.stringify(value));
   }
 });
+
+test('takes the place of earlier bytes, and of nothing that lies beside them in memory', () => {
+  const others = Buffer.from('somebody else');
+  let bytes: Buffer = Buffer.from('{}');
+  for (const length of [1, 40_000, 3, 80_000]) {
+    const value = { list: Array.from({ length }, (_, id) => ({ id })) };
+    bytes = jsonBytes(value, bytes);
+    expect(bytes.toString()).toBe(JSON.stringify(value));
+  }
+  expect(others.toString()).toBe('somebody else');
+});

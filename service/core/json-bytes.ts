@@ -1,9 +1,10 @@
 /**
  * The same bytes as those of `JSON.stringify`, in half the time or less when there are millions: each entry of a list
- * becomes a text of its own, since long texts are copied again and again. `room` is how many there may be.
+ * becomes a text of its own, since long texts are copied again and again. They take the place of earlier ones that
+ * nobody needs any more: for new room of that size Node would look through all of its memory each time.
  */
-export function jsonBytes(data: object, room = 0): Buffer {
-  let bytes = Buffer.allocUnsafe(room + 65_536);
+export function jsonBytes(data: object, earlier?: Buffer): Buffer {
+  let bytes = roomOf(earlier) ?? Buffer.allocUnsafe(65_536);
   let length = 0;
   const add = (text: string) => {
     // No letter takes more than three bytes for each code unit.
@@ -36,3 +37,7 @@ export function jsonBytes(data: object, room = 0): Buffer {
   addValue(data);
   return bytes.subarray(0, length);
 }
+
+/** Small buffers share their memory with others. */
+const roomOf = (earlier: Buffer | undefined): Buffer | undefined =>
+  earlier && earlier.buffer.byteLength > Buffer.poolSize ? Buffer.from(earlier.buffer) : undefined;

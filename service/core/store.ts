@@ -44,6 +44,8 @@ export class Store {
   readonly #sections: Record<string, object>;
   /** What stands in the file. */
   #saved: Buffer = Buffer.alloc(0);
+  /** What stood there before: the next writing takes its place in memory. */
+  #outdated: Buffer | undefined;
   #state: 'open' | 'closed' | 'lost' = 'open';
   /** The writing that has yet to begin, for all who have changed something since the last one began. */
   #next: Promise<void> | undefined;
@@ -147,6 +149,7 @@ export class Store {
         await writeFile(file, bytes);
         if (this.#state === 'open') renameSync(file, this.#file);
       }
+      this.#outdated = this.#saved;
       this.#saved = bytes;
     } catch (error) {
       rmSync(file, { force: true });
@@ -164,7 +167,9 @@ export class Store {
   }
 
   #bytes(): Buffer {
-    const bytes = jsonBytes(this.#sections, Math.ceil(this.#saved.length * 1.1));
+    const room = this.#outdated;
+    this.#outdated = undefined;
+    const bytes = jsonBytes(this.#sections, room);
     if (bytes.length > constants.MAX_STRING_LENGTH) throw new Error('More than can be read again.');
     return bytes;
   }

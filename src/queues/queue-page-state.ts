@@ -10,12 +10,13 @@ import { tellQueueChanged } from './queue-news.ts';
 export abstract class QueuePageState<Reply> extends PageState<Reply> {
   readonly queueId: number;
 
-  constructor(app: Pick<AppScope, 'handleApiErrorWithRecovery'>, queueId: number) {
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, queueId: number) {
     const recover = handleMiniAppApiError(app);
     super((error) => {
       if (error.status === 404) tellQueueChanged(queueId, this);
       return recover(error);
     });
     this.queueId = queueId;
+    this.tellsBehind(app.api);
   }
 }

@@ -1,22 +1,12 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { ApiError } from '../../net/api-error.ts';
-import type { Session } from '../../net/session.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 export type SettingsFormApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
-/** A page whose "保存" changes the account. Who has left it by then hears that nothing was changed. */
+/** A page whose "保存" changes the account. */
 export abstract class SettingsFormState extends ScreenState {
-  readonly #session: Session;
-
   constructor({ api }: SettingsFormApp) {
     super();
-    this.#session = api.tokens.session;
-  }
-
-  protected override failedBehind({ message }: ApiError): void {
-    // Who has signed in since did not ask for it.
-    if (!this.#session.over.aborted) showSnackMessage(message);
+    this.tellsBehind(api);
   }
 }

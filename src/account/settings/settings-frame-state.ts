@@ -72,12 +72,12 @@ export class SettingsFrameState extends ScreenState {
   }
 
   /** Runs one of several requests that may be under way at once; true when it ended well. */
-  async runGuarded(action: () => Promise<void>): Promise<boolean> {
+  async runGuarded(action: () => Promise<void>, isSave = false): Promise<boolean> {
     try {
       await action();
       return true;
     } catch (error) {
-      if (error instanceof ApiError) await this.#tell(error);
+      if (error instanceof ApiError) await this.#tell(error, isSave);
       else {
         this.#showProblem('操作失败，请稍后重试');
         throw error;
@@ -86,13 +86,15 @@ export class SettingsFrameState extends ScreenState {
     }
   }
 
-  async #tell(error: ApiError): Promise<void> {
+  async #tell(error: ApiError, isSave: boolean): Promise<void> {
     if (this.#isSessionOver) return;
     if (error.isSessionEnded) {
       this.#isSessionOver = true;
       await this.#app.endSessionWithMessage(error.message);
+    } else if (!this.isShown) {
+      if (isSave) this.failedBehind(error);
     } else if (recoveryAction(error).kind === 'notice') this.#showProblem(error.message);
-    else if (this.isShown) {
+    else {
       this.showError(error.message);
       if (this.#wasPrompted) return;
       this.#wasPrompted = true;
@@ -111,7 +113,7 @@ export class SettingsFrameState extends ScreenState {
     if (this.#running.value.has(key)) return false;
     this.#running.value = new Map(this.#running.value).set(key, wanted);
     try {
-      return (await this.runGuarded(action)) && this.isShown;
+      return (await this.runGuarded(action, true)) && this.isShown;
     } finally {
       this.#running.value = new Map([...this.#running.value].filter(([other]) => other !== key));
     }

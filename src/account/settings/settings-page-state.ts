@@ -38,6 +38,9 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
   readonly #asked = new Set<string>();
+  readonly #isIncomplete = signal(false);
+  /** Something could not be read. */
+  readonly isIncomplete: ReadonlySignal<boolean> = this.#isIncomplete;
   /** The loads that have ended well. */
   readonly #known = new Map<string, () => Promise<void>>();
   #lastSave: Promise<unknown> = Promise.resolve();
@@ -79,6 +82,7 @@ export class SettingsPageState extends SettingsFrameState {
 
   constructor(app: SettingsApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
     super(app, onClose, first);
+    this.tellsBehind(app.api);
     this.#api = new SettingsApi(app.api);
     this.#tokens = app.api.tokens;
     this.#account = app.account;
@@ -101,7 +105,10 @@ export class SettingsPageState extends SettingsFrameState {
       isThere = await this.runGuarded(load);
     } finally {
       if (isThere) this.#known.set(name, load);
-      else this.#asked.delete(name);
+      else {
+        this.#asked.delete(name);
+        this.#isIncomplete.value = true;
+      }
     }
   }
 
@@ -113,6 +120,7 @@ export class SettingsPageState extends SettingsFrameState {
   /** What could not be read before, and what only the shown view needs. */
   loadMissing(): void {
     this.showError('');
+    this.#isIncomplete.value = false;
     void this.loadAll();
     if (this.currentView.value !== 'account') return;
     void this.#loadOnce('devices', () => this.#fetchDevices());

@@ -12,7 +12,8 @@ import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { showConfirmDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
-import { useLayerTitleId } from '../../ui/layers/layers.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
+import { useLayerTitleId, useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons } from '../../ui/look/icons.tsx';
@@ -63,6 +64,7 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
     void state.loadBookingChoices();
     return onNetworkBack(() => void state.loadBookingChoices());
   }, [state]);
+  useReturn(() => void state.loadBookingChoices());
   useUnsavedInput(
     () => state.isChanged,
     () => close(false),
@@ -153,7 +155,12 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
             onTap={busy ? undefined : () => void remove()}
           />
         )}
-        <ActionPillButton label="取消" testId="bk-todo-cancel" onTap={() => close(false)} />
+        <ActionPillButton
+          label="取消"
+          testId="bk-todo-cancel"
+          // What is being saved can't be called back.
+          onTap={() => (busy ? void layers.back() : close(false))}
+        />
         <ActionPillButton label="保存" primary busy={busy} testId="bk-todo-save" onTap={() => void save()} />
       </ChipWrap>
       <div class={css.notice}>

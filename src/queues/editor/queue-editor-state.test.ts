@@ -1,7 +1,11 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
 
 const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
 const [a, b, c, d] = [item('A'), item('B'), item('C'), item('D')];
@@ -88,4 +92,22 @@ test('a name that is too long or empty is not sent', async () => {
     expect([await editor.save(), editor.errorText.value]).toEqual([false, fault]);
   }
   expect(sent).toEqual([]);
+});
+
+test.each([
+  ['is saved all the same', { json: { ok: true } }, []],
+  ['fails, and they hear of it', { fault: 'socket' } as const, ['刚才的修改可能没有保存，请核对。']],
+])('what somebody was saving as they left %s', async (_, answer, told) => {
+  said.length = 0;
+  const read = deferred<TestAnswer>();
+  const { app, phone } = await testApp(({ method }) => (method === 'GET' ? read.promise : answer));
+  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a]);
+  editor.name.value = '新名';
+  const saving = editor.save();
+  await vi.waitFor(() => expect(phone.requests).toHaveLength(1));
+  editor.close();
+  read.resolve({ json: { ok: true, queue: { queue_id: 3, name: '旧名' }, items: [a] } });
+  await saving;
+  expect(phone.requests.at(-1)).toMatchObject({ method: 'PATCH', json: { name: '新名' } });
+  expect(said).toEqual(told);
 });

@@ -53,6 +53,7 @@ export class QueueEditorState extends ScreenState {
   constructor(app: QueueEditorScope, queue: JsonObject, items: readonly JsonObject[]) {
     super();
     this.#app = app;
+    this.tellsBehind(app.api);
     this.#api = new QueuesApi(app.api);
     this.queueId = queueIdOf(queue);
     this.#name = textOrEmpty(queue.name);
@@ -96,9 +97,8 @@ export class QueueEditorState extends ScreenState {
     }
     const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
     return this.run(async () => {
-      const { queue, items } = await this.#api
-        .fetchReferenceQueue(this.queueId, this.closed)
-        .catch(this.#tellDoubt);
+      // Also for somebody who has left the editor: what it sends comes after this.
+      const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId).catch(this.#tellDoubt);
       const now = readVersion(textOrEmpty(queue.name), items);
       const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
       const change = mergeQueueEdit({ name, types }, before, now);

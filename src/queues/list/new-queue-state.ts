@@ -22,6 +22,7 @@ export class NewQueueState extends ScreenState {
   constructor(app: NewQueueScope) {
     super();
     this.#app = app;
+    this.tellsBehind(app.api);
     const api = new QueuesApi(app.api);
     this.#firstSave = new FirstSave({
       client: app.api,

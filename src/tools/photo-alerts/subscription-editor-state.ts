@@ -34,6 +34,7 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
     super(handleMiniAppApiError(app));
     this.#client = app.api;
+    this.tellsBehind(app.api);
     this.#api = new PhotoAlertsApi(app.api);
     this.search = new LiveSearch<AlertCity>({
       find: (name, signal) => this.#api.searchCities(name, signal),

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { ContentApi } from '../../feed/content-api.ts';
+import { SearchFailure } from '../../state/search-failure.tsx';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { EditPageFrame } from '../../ui/inputs/form-rows.tsx';
@@ -130,6 +131,7 @@ function RegionSearch({ state }: { state: RegionEditorState }) {
         disabled={isBusy}
         testId="region-search"
       />
+      <SearchFailure search={state.search} />
       {results?.map((region) => (
         <button
           key={region.code}

@@ -1,6 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { ImagePlace } from '../../images/image-place.ts';
 import type { Work } from '../../images/work.ts';
+import { SearchFailure } from '../../state/search-failure.tsx';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
@@ -66,6 +67,7 @@ function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => v
         maxLength={40}
         testId="edit-place-input"
       />
+      <SearchFailure search={state.search} />
       {state.found.value?.map((place) => (
         <SearchHit
           key={place.placeId}

@@ -1,5 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
 import type { ImagePlace } from '../../images/image-place.ts';
+import { SearchFailure } from '../../state/search-failure.tsx';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
@@ -63,6 +64,7 @@ function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<Place
         hint="输入地点关键字，如 会展中心"
         testId="sp-place-input"
       />
+      <SearchFailure search={state.search} />
       <div class={css.hits}>
         {state.found.value?.map((place, index) => (
           <PlaceHit

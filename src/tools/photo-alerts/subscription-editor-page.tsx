@@ -1,14 +1,14 @@
 import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { SearchFailure } from '../../state/search-failure.tsx';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { pushPage } from '../../ui/layers/layers.tsx';
-import { ErrorSlot, InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { LoadErrorView, useRetries } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import news from './news-parts.module.css';
 import { PhotoNewsButton, PhotoNewsChips, PhotoNewsPage } from './news-parts.tsx';
 import type { AlertCity, AlertOptions } from './photo-alert.ts';
@@ -23,23 +23,16 @@ export function SubscriptionEditorPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useFollowingState(() => new SubscriptionEditorState(app));
   const options = state.options.value;
-  const problem = state.loadError.value;
   return (
     <PhotoNewsPage testId="photo-alert-subscriptions" onClose={onClose}>
-      {options && <Editor state={state} options={options} />}
-      {!options && !problem && <LoadErrorView />}
-      {!options && problem && <LoadFailed text={problem} onRetry={() => void state.load()} />}
+      {options ? (
+        <Editor state={state} options={options} />
+      ) : (
+        <div data-testid={state.loadError.value && 'pa-error'}>
+          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+        </div>
+      )}
     </PhotoNewsPage>
-  );
-}
-
-function LoadFailed({ text, onRetry }: { text: string; onRetry: () => void }) {
-  const box = useRef<HTMLDivElement>(null);
-  useRetries(box, onRetry);
-  return (
-    <div ref={box}>
-      <InlineMessageBox message={text} testId="pa-error" />
-    </div>
   );
 }
 
@@ -137,7 +130,7 @@ function Cities({ state }: { state: SubscriptionEditorState }) {
         hint="搜城市名或拼音首字母"
         testId="pa-city-q"
       />
-      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
+      <SearchFailure search={state.search} />
       {!failure && found && (
         <div class={css.found}>
           {found.length === 0 && <p class={css.none}>没有找到这个城市</p>}

@@ -166,7 +166,8 @@ function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: 
 interface ListFailedProps {
   readonly title?: string;
   readonly message: string;
-  readonly onRetry: () => void;
+  /** Nothing for what is gone. */
+  readonly onRetry: (() => void) | undefined;
 }
 
 /** The same in place of a whole list. */
@@ -187,7 +188,7 @@ interface LoadState {
   readonly errorText: string | undefined;
   readonly content: ComponentChildren;
   readonly loading: boolean;
-  readonly onRetry: () => void;
+  readonly onRetry: ListFailedProps['onRetry'];
 }
 
 /** What a list screen shows in its list's place. Items once shown stay, whatever a later load does. */

@@ -1,7 +1,8 @@
 import type { ComponentChildren, RefObject } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { isNetworkNew, onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
+import { layers } from '../layers/layer-stack.ts';
 import { usePageTitleId, useReturn } from '../layers/layers.tsx';
 import { liesBelow } from '../layers/lies-below.ts';
 import { InlineMessageBox } from '../layers/messages.tsx';
@@ -135,9 +136,11 @@ const secondTryMs = 2000;
 export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
   const latest = useRef(onRetry);
   latest.current = onRetry;
-  // A screen that lies behind another one must not raise its questions there.
+  const waits = useRef(false);
+  // A screen that lies behind something else must not raise its questions there.
   const retry = () => {
-    if (!liesBelow(box.current!)) latest.current?.();
+    waits.current = liesBelow(box.current!);
+    if (!waits.current) latest.current?.();
   };
   // As soon as the failure is seen: the network may be back before the next frame.
   useLayoutEffect(() => {
@@ -150,6 +153,11 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
     };
   }, []);
   useReturn(retry);
+  const topId = layers.top?.id;
+  // Coming back from a sheet or a dialog is no return.
+  useEffect(() => {
+    if (waits.current) retry();
+  }, [topId]);
 }
 
 function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: string }) {

@@ -23,7 +23,7 @@ export class ArticlePageState extends PageState<JsonObject> {
     try {
       return await this.#content.fetchArticle(this.#id, signal);
     } catch (error) {
-      const isGone = error instanceof ApiError && error.status === 404;
+      const isGone = error instanceof ApiError && error.isGone;
       throw isGone ? new ApiError(404, error.code, goneText) : error;
     }
   }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
+import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { queuesPath } from '../queue-items.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
 
 const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
@@ -88,4 +90,17 @@ test('a name that is too long or empty is not sent', async () => {
     expect([await editor.save(), editor.errorText.value]).toEqual([false, fault]);
   }
   expect(sent).toEqual([]);
+});
+
+test.each<[string, TestAnswer, string[]]>([
+  [
+    'was deleted by an earlier try',
+    { status: 404, json: { ok: false, message: '没有这个队列。' } },
+    [queuesPath],
+  ],
+  ["stands behind a hotel's login page", { status: 404, text: '<html>' }, []],
+])('deleting a queue that %s', async (_, answer, left) => {
+  const { app, opened } = await testApp(() => answer);
+  await new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a]).delete();
+  expect(opened).toEqual(left);
 });

@@ -122,7 +122,7 @@ export class QueueEditorState extends ScreenState {
         await this.#api.deleteReferenceQueue(this.queueId);
       } catch (error) {
         // An earlier try whose answer was lost may have done it.
-        if (!(error instanceof ApiError && error.status === 404)) this.#tellDoubt(error);
+        if (!(error instanceof ApiError && error.isGone)) this.#tellDoubt(error);
       }
       if (!this.isShown) tellQueueChanged(this.queueId);
     });

@@ -1,4 +1,6 @@
+import { useEffect } from 'preact/hooks';
 import type { Work } from '../../images/work.ts';
+import { onNetworkBack } from '../../platform/phone-events.ts';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
@@ -24,6 +26,7 @@ interface TagEditPageProps {
 /** "编辑 Tag": what the owner of a work may change of it later. */
 export function TagEditPage({ app, work, onClose }: TagEditPageProps) {
   const state = useLoadedState(() => new TagEditState(app, work));
+  useEffect(() => onNetworkBack(() => void state.loadPolicy()), [state]);
   const tree = state.tree.value;
   const isSaving = state.busy.value;
   const save = async () => {

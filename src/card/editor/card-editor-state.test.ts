@@ -76,9 +76,11 @@ test('words that waited when the editor was left go out once there is a network'
   await editor.flushSave();
   expect([editor.status.value, config(1).title]).toEqual(['failed', '你好']);
   editor.close();
-  bringNetwork();
+  // At first it may not carry a request yet.
   for (const tell of phone.networkBack) tell();
-  await vi.advanceTimersByTimeAsync(700);
+  await vi.advanceTimersByTimeAsync(100);
+  bringNetwork();
+  await vi.advanceTimersByTimeAsync(3000);
   expect([config(1).title, drafts()]).toEqual(['一', []]);
 });
 

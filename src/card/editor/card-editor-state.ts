@@ -96,6 +96,10 @@ export class CardEditorState extends ScreenState {
     await Promise.all([this.saves.open(), this.reload()]);
   }
 
+  get hasStyleCode(): boolean {
+    return this.#styleCode !== '';
+  }
+
   /** The style code that the page was opened with: handed out once. */
   takeStyleCode(): string {
     const code = this.#styleCode;

@@ -174,7 +174,8 @@ function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: 
 interface ListFailedProps {
   readonly title?: string;
   readonly message: string;
-  readonly onRetry: () => void;
+  /** Nothing for what is gone. */
+  readonly onRetry: (() => void) | undefined;
 }
 
 /** The same in place of a whole list. */
@@ -195,7 +196,7 @@ interface LoadState {
   readonly errorText: string | undefined;
   readonly content: ComponentChildren;
   readonly loading: boolean;
-  readonly onRetry: () => void;
+  readonly onRetry: (() => void) | undefined;
 }
 
 /** What a list screen shows in its list's place. Items once shown stay, whatever a later load does. */

@@ -1,9 +1,16 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { queuesPath } from '../queue-items.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', async (load) => ({
+  ...(await load<object>()),
+  showSnackMessage: (text: string) => void said.push(text),
+}));
+beforeEach(() => void said.splice(0));
 
 const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
 const [a, b, c, d] = [item('A'), item('B'), item('C'), item('D')];
@@ -78,6 +85,27 @@ test('what was saved without an answer can be taken back, and a partner’s pict
   editor.setType('A', 'pose');
   expect([await editor.save(), service.name]).toEqual([true, '旧名']);
   expect(service.items).toEqual(expect.arrayContaining([a, b, item('X')]));
+});
+
+test.each<[string, TestAnswer, string[]]>([
+  ['arrives', { json: { ok: true } }, []],
+  ['fails, and the user hears of it', { fault: 'socket' }, ['刚才的修改可能没有保存，请核对。']],
+])('a save whose editor is left meanwhile %s', async (_, answer, hears) => {
+  const sent: unknown[] = [];
+  const reading = deferred<TestAnswer>();
+  const { app } = await testApp(({ method, json }) => {
+    if (method === 'GET') return reading.promise;
+    sent.push(json);
+    return answer;
+  });
+  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a]);
+  editor.name.value = '新名';
+  const saving = editor.save();
+  await new Promise((done) => setTimeout(done));
+  editor.close();
+  reading.resolve({ json: { ok: true, queue: { queue_id: 3, name: '旧名' }, items: [a] } });
+  await saving;
+  expect([sent.length, said]).toEqual([1, hears]);
 });
 
 test('a name that is too long or empty is not sent', async () => {

@@ -1,11 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import * as messages from '../../ui/layers/messages.tsx';
 import { AppealState } from './appeal-state.ts';
 import { appealText, reportText, restrictionText } from './appeal-texts.ts';
 import { ReportState } from './report-state.ts';
 
-afterEach(() => void vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 async function openAs(signedIn: boolean, ...answers: TestAnswer[]) {
   const { client, phone } = await testClient(() => answers.shift() ?? { json: { ok: true } }, { signedIn });
@@ -191,3 +195,26 @@ test('when a report needs something settled first, the dialog goes before the qu
   expect(onDone).toHaveBeenCalledWith(false);
   expect(app.handleApiErrorWithRecovery).toHaveBeenCalledOnce();
 });
+
+test.each(['report', 'appeal'])(
+  'who leaves while their %s goes out hears that it did not arrive',
+  async (what) => {
+    const say = vi.spyOn(messages, 'showSnackMessage').mockReturnValue();
+    const late = deferred<TestAnswer>();
+    const { app, phone } = await openAs(true);
+    phone.service = () => (what === 'report' ? reasons : status({ kinds: [{ value: 'ban' }] }));
+    const report = new ReportState(app, 'image', '1', () => {});
+    const appeal = new AppealState(app);
+    const form = what === 'report' ? report : appeal;
+    await form.load();
+    report.reason.value = 'spam';
+    appeal.statement.value = '我没有违规';
+    phone.service = () => late.promise;
+    const sending = form.submit();
+    await new Promise((done) => setTimeout(done));
+    form.close();
+    late.resolve({ status: 503, json: { ok: false, message: '服务器忙。' } });
+    await sending;
+    expect(say.mock.calls).toEqual([['服务器忙。']]);
+  },
+);

@@ -6,11 +6,11 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 export type SettingsFormApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
-/** A page whose "保存" changes the account. Who has left it by then hears that nothing was changed. */
+/** A form about the account. Who has left it by the time it fails hears that nothing was changed or sent. */
 export abstract class SettingsFormState extends ScreenState {
   readonly #session: Session;
 
-  constructor({ api }: SettingsFormApp) {
+  constructor({ api }: Pick<SettingsFormApp, 'api'>) {
     super();
     this.#session = api.tokens.session;
   }

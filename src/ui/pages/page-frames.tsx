@@ -136,15 +136,19 @@ const secondTryMs = 2000;
 export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
   const latest = useRef(onRetry);
   latest.current = onRetry;
-  const waits = useRef(false);
+  const hasNetworkCome = useRef(false);
   // A screen that lies behind something else must not raise its questions there.
   const retry = () => {
-    waits.current = liesBelow(box.current!);
-    if (!waits.current) latest.current?.();
+    if (liesBelow(box.current!)) return;
+    hasNetworkCome.current = false;
+    latest.current?.();
   };
   // As soon as the failure is seen: the network may be back before the next frame.
   useLayoutEffect(() => {
-    const stop = onNetworkBack(retry);
+    const stop = onNetworkBack(() => {
+      hasNetworkCome.current = true;
+      retry();
+    });
     // What failed just now was asked too early, or before the network came.
     const timer = isNetworkNew() ? setTimeout(retry, secondTryMs) : undefined;
     return () => {
@@ -156,7 +160,7 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
   const topId = layers.top?.id;
   // Coming back from a sheet or a dialog is no return.
   useEffect(() => {
-    if (waits.current) retry();
+    if (hasNetworkCome.current) retry();
   }, [topId]);
 }
 

@@ -1,8 +1,7 @@
-import { useEffect, useState } from 'preact/hooks';
+import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { Work } from '../../images/work.ts';
-import { onNetworkBack } from '../../platform/phone-events.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useLoadedState, useMissing } from '../../state/use-screen-state.ts';
 import { TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -17,8 +16,7 @@ export function ShootingParamsPublicRow({ work }: { work: Work }) {
   const state = useLoadedState(() => new ShootingParamsPublicState(api, work));
   const [isInfoOpen, setInfoOpen] = useState(false);
   const isPublic = state.isPublic.value;
-  const isKnown = isPublic !== undefined;
-  useEffect(() => (isKnown ? undefined : onNetworkBack(() => void state.load())), [state, isKnown]);
+  useMissing(() => isPublic === undefined && void state.load());
   if (isPublic === undefined) return null;
   return (
     <div data-testid="edit-shooting-public-row">

@@ -1,8 +1,6 @@
-import { useEffect } from 'preact/hooks';
 import type { Work } from '../../images/work.ts';
-import { onNetworkBack } from '../../platform/phone-events.ts';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useLoadedState, useMissing } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -26,7 +24,7 @@ interface TagEditPageProps {
 /** "编辑 Tag": what the owner of a work may change of it later. */
 export function TagEditPage({ app, work, onClose }: TagEditPageProps) {
   const state = useLoadedState(() => new TagEditState(app, work));
-  useEffect(() => onNetworkBack(() => void state.loadPolicy()), [state]);
+  useMissing(() => void state.loadPolicy());
   const tree = state.tree.value;
   const isSaving = state.busy.value;
   const save = async () => {

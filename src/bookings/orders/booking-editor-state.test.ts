@@ -269,7 +269,10 @@ test('an order that could not load goes on by itself once there is a network', a
 test('an order that could not load before the user had agreed to something loads on the way back', async () => {
   const { open, phone } = await openLedger([furina]);
   const { service } = phone;
-  phone.service = () => ({ status: 403, json: { ok: false, code: 'consent_required', message: '请先同意。' } });
+  phone.service = () => ({
+    status: 403,
+    json: { ok: false, code: 'consent_required', message: '请先同意。' },
+  });
   const editor = await open({ bookingId: 7 });
   expect([editor.loadError.value, editor.isReady.value]).toEqual(['请先同意。', false]);
   phone.service = service;

@@ -17,18 +17,6 @@ const showLedger = (app: AppScope) =>
     </AppScopeContext.Provider>,
   );
 
-test('the orders to be linked come once there is a network', async () => {
-  const order = { booking_id: 7, client_cn: '小白', date: '2026-05-01', status: 1 };
-  const { app, phone } = await testApp(() => ({ fault: 'socket' }));
-  showLedger(app);
-  void openTodoEditorSheet(app);
-  await expect.poll(() => phone.requests.length).toBeGreaterThan(0);
-  phone.service = () => ({ json: { ok: true, bookings: [order] } });
-  dispatchEvent(new Event('online'));
-  await expect.element(page.getByTestId('bk-todo-booking')).toHaveTextContent('小白');
-  layers.closeAll();
-});
-
 test('no word is taken while a to-do is being saved: it would go with the sheet', async () => {
   const answer = deferred<TestAnswer>();
   const { app, phone } = await testApp(({ method }) =>
@@ -47,4 +35,16 @@ test('no word is taken while a to-do is being saved: it would go with the sheet'
   expect(input.value).toBe('买胶带');
   answer.resolve({ json: { ok: true } });
   expect(await isSaved).toBe(true);
+});
+
+test('the orders to be linked come once there is a network', async () => {
+  const order = { booking_id: 7, client_cn: '小白', date: '2026-05-01', status: 1 };
+  const { app, phone } = await testApp(() => ({ fault: 'socket' }));
+  showLedger(app);
+  void openTodoEditorSheet(app);
+  await expect.poll(() => phone.requests.length).toBeGreaterThan(0);
+  phone.service = () => ({ json: { ok: true, bookings: [order] } });
+  dispatchEvent(new Event('online'));
+  await expect.element(page.getByTestId('bk-todo-booking')).toHaveTextContent('小白');
+  layers.closeAll();
 });

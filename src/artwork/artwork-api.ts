@@ -1,9 +1,9 @@
-import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
-import type { Work } from '../images/work.ts';
 import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { uploadMultipart } from '../net/multipart-upload.ts';
+import { type ImagePlace, readImagePlace } from './places/image-place.ts';
+import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 
 /** How the user stands to another one. */

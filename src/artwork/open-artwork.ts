@@ -1,8 +1,8 @@
 import { createElement } from 'preact';
 import type { AppScope } from '../app-scope.ts';
-import type { Work } from '../images/work.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
+import type { Work } from './work.ts';
 
 /** Where a list of works comes from: a work's page finds the neighbours by it. */
 export type WorkSource =

@@ -1,11 +1,11 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import type { WorkSource } from '../open-artwork.ts';
 import { setFavorite } from '../reactions.ts';
+import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 import { PictureRow } from './picture-row.ts';
 import type { Step } from './row-swipe.ts';

@@ -1,4 +1,3 @@
-import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -11,6 +10,7 @@ import { deleteWork } from '../delete-work.ts';
 import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
 import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
+import { openReportDialog } from '../report/report-dialog.tsx';
 import { shareLink } from '../share-link.ts';
 import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';

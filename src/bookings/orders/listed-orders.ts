@@ -1,6 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { readOrder, writeOrder } from './order-record.ts';
@@ -11,14 +11,6 @@ export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
   return body;
 }
 
-/** Those without an event; the ones of an earlier year only for a day in that year. */
-async function fetchSingleOrders(api: EventsApi, date: string, today: string): Promise<JsonObject[]> {
-  const { standalone, earlier_years } = await api.fetchBookingsHome(today);
-  const year = asJsonMapList(earlier_years).find((one) => one.year === date.slice(0, 4));
-  const earlier = year ? await api.fetchEarlierOrders(date.slice(0, 4), today) : [];
-  return [...asJsonMapList(standalone), ...earlier];
-}
-
 /** The orders of the event for which one is sent, or those without an event. */
 export async function listOrders(
   client: ApiClient,
@@ -26,11 +18,7 @@ export async function listOrders(
   today: string,
 ): Promise<ListedRecord[]> {
   const api = new EventsApi(client);
-  const eventId = jsonIntOrNull(event_id);
-  const orders =
-    eventId === undefined
-      ? await fetchSingleOrders(api, textOrEmpty(date), today)
-      : asJsonMapList((await api.fetchEvent(eventId, today)).bookings);
+  const orders = await api.fetchOrderRecords(jsonIntOrNull(event_id), textOrEmpty(date), today);
   return orders.map((order) => ({
     id: jsonIntOrNull(order.booking_id) ?? 0,
     body: bodyOf(writeOrder(readOrder(order))),

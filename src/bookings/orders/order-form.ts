@@ -4,15 +4,9 @@ import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../state/days.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
+import { orderStatus } from '../common/order-labels.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import {
-  isOwnBalance,
-  isUnpaid,
-  type OrderFields,
-  openBalance,
-  orderStatus,
-  readOrder,
-} from './order-record.ts';
+import { isOwnBalance, isUnpaid, type OrderFields, openBalance, readOrder } from './order-record.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
 
 type Amounts = Pick<OrderFields, 'price_total' | 'deposit' | 'balance'>;

@@ -3,6 +3,7 @@ import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } fr
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
+import { orderStatus } from '../common/order-labels.ts';
 
 /** One tag on the way from below the root "角色" to the chosen character. */
 export interface CharacterStep {
@@ -40,7 +41,6 @@ export interface OrderFields {
   readonly balance_received_on: string;
 }
 
-export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
 export const coop = { paid: 1, mutual: 2, support: 3, ownWords: 9 } as const;
 /** Terms on which nothing is to be paid. */
 export const isUnpaid = (terms: number): boolean => terms === coop.mutual || terms === coop.support;

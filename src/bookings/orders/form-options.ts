@@ -1,14 +1,7 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
 import { type PricePreset, readPreset } from './price-preset.ts';
-
-export interface EventOption {
-  readonly id: number | undefined;
-  readonly title: string;
-  readonly startDate: string;
-  readonly endDate: string;
-  readonly city: string;
-}
 
 export interface QueueOption {
   readonly id: number | undefined;
@@ -18,7 +11,7 @@ export interface QueueOption {
 
 /** What an order can be joined to, and the limits that the service sets. */
 export interface FormOptions {
-  readonly events: readonly EventOption[];
+  readonly events: readonly LedgerEvent[];
   readonly queues: readonly QueueOption[];
   readonly presets: readonly PricePreset[];
   /** How many reference images an order may have. */
@@ -27,18 +20,10 @@ export interface FormOptions {
   readonly quickDurations: readonly number[];
 }
 
-export const readEvent = (json: JsonObject): EventOption => ({
-  id: jsonIntOrNull(json.event_id),
-  title: textOrEmpty(json.title),
-  startDate: textOrEmpty(json.start_date),
-  endDate: textOrEmpty(json.end_date),
-  city: textOrEmpty(json.city),
-});
-
 export function readFormOptions(reply: JsonObject): FormOptions {
   const durations = reply.quick_durations;
   return {
-    events: asJsonMapList(reply.events).map(readEvent),
+    events: asJsonMapList(reply.events).map(readLedgerEvent),
     queues: asJsonMapList(reply.queues).map((queue) => ({
       id: jsonIntOrNull(queue.queue_id),
       name: textOrEmpty(queue.name),

@@ -1,12 +1,12 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { jsonIntOrNull } from '../../net/json.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { EventsApi } from '../events/events-api.ts';
-import { readOrder, writeOrder } from './order-record.ts';
+import { type BookingOrderRecord, readOrder, writeOrder } from './order-record.ts';
 
 /** What the service takes of an order: everything but the way to its character. */
-export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
+export function bodyOf(record: BookingOrderRecord): JsonObject {
   const { character_path: _, ...body } = record;
   return body;
 }
@@ -14,11 +14,11 @@ export function bodyOf(record: ReturnType<typeof writeOrder>): JsonObject {
 /** The orders of the event for which one is sent, or those without an event. */
 export async function listOrders(
   client: ApiClient,
-  { event_id, date }: JsonObject,
+  sent: JsonObject,
   today: string,
 ): Promise<ListedRecord[]> {
-  const api = new EventsApi(client);
-  const orders = await api.fetchOrderRecords(jsonIntOrNull(event_id), textOrEmpty(date), today);
+  const { event_id, date } = readOrder(sent);
+  const orders = await new EventsApi(client).fetchOrderRecords(event_id, date, today);
   return orders.map((order) => ({
     id: jsonIntOrNull(order.booking_id) ?? 0,
     body: bodyOf(writeOrder(readOrder(order))),

@@ -1,5 +1,12 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  isJsonTruthy,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../net/json.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
@@ -83,6 +90,25 @@ export function readOrder(json: JsonObject): OrderFields {
     deposit_received_on: text('deposit_received_on'),
     balance_received: isJsonTruthy(json.balance_received),
     balance_received_on: text('balance_received_on'),
+  };
+}
+
+/** What the service found in the message in which an order was agreed. */
+export interface OrderMessage {
+  readonly fields: Partial<OrderFields>;
+  readonly missing: readonly (keyof OrderFields)[];
+  readonly notes: readonly string[];
+}
+
+export function readMessage(reply: JsonObject): OrderMessage {
+  const told = Object.entries(asJsonMap(reply.fields)).filter(([, value]) => value !== null && value !== '');
+  const named = Object.fromEntries(told);
+  const fields = Object.entries(readOrder(named)).filter(([key]) => key in named);
+  const missing = asStringList(reply.missing).map((name) => (name === 'character' ? 'character_text' : name));
+  return {
+    fields: Object.fromEntries(fields),
+    missing: missing as (keyof OrderFields)[],
+    notes: asStringList(reply.notes),
   };
 }
 

@@ -31,7 +31,7 @@ export function ProgressSection({ state }: { state: BookingEditorState }) {
         />
       </FieldGroup>
       <QueueLinks state={state} />
-      <OrderTextField form={form} field="note" label="备注" lines={3} maxLength={1000} />
+      <OrderTextField state={state} field="note" label="备注" lines={3} maxLength={1000} />
       <FieldGroup label="备注参考图">
         <NoteImages state={state.images} isNew={state.isNew} />
       </FieldGroup>

@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
-import { type ClockSlot, readSlots } from './clock-slots.ts';
+import type { ClockSlot } from './clock-slots.ts';
 
 /** The slots of one day, and for each guest who takes part the slots that suit. */
 export interface ScheduleDraft {
@@ -17,6 +17,9 @@ export interface KeptDraft extends ScheduleDraft {
 
 export const allSlots = (count: number): readonly number[] =>
   Array.from({ length: count }, (_, index) => index);
+
+const readSlots = (value: unknown): ClockSlot[] =>
+  asJsonMapList(value).map((slot) => ({ start: textOrEmpty(slot.start), end: textOrEmpty(slot.end) }));
 
 const readPlaces = (value: unknown): readonly number[] =>
   Array.isArray(value) ? value.map((place) => jsonIntOrNull(place) ?? -1) : [];

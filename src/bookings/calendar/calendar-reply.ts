@@ -12,46 +12,47 @@ import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 import { type ListedTodo, readListedTodo } from '../common/listed-todo.ts';
 
 /** The orders that are to be delivered by a day, those of an event together. */
-export interface DeliveryDue {
-  readonly date: string;
-  readonly group: string;
-  readonly count: number;
-  readonly eventId: number | undefined;
-  readonly eventTitle: string;
-  readonly orderIds: readonly string[];
-  readonly characters: readonly string[];
-}
+const readDue = (json: JsonObject) => ({
+  date: textOrEmpty(json.date),
+  group: textOrEmpty(json.group),
+  count: jsonIntOrNull(json.count) ?? 0,
+  eventId: jsonIntOrNull(json.event_id),
+  eventTitle: textOrEmpty(json.event_title),
+  orderIds: asStringList(json.booking_ids),
+  characters: asStringList(json.characters),
+});
+export type DeliveryDue = ReturnType<typeof readDue>;
 
 /** Something that the user's card says of a day. */
-export interface Appearance {
-  readonly id: string;
-  readonly date: string;
-  readonly endDate: string;
-  readonly time: string;
-  readonly title: string;
-  readonly isLive: boolean;
-  readonly venue: string;
-  readonly role: string;
-}
+const readAppearance = (json: JsonObject) => ({
+  id: textOrEmpty(json.id),
+  date: textOrEmpty(json.date),
+  endDate: textOrEmpty(json.end_date) || textOrEmpty(json.date),
+  time: textOrEmpty(json.time),
+  title: textOrEmpty(json.title),
+  isLive: json.live === true,
+  venue: textOrEmpty(json.venue),
+  role: textOrEmpty(json.role),
+});
+export type Appearance = ReturnType<typeof readAppearance>;
 
 /** A shoot that is planned without an order. */
-export interface PlannedShoot {
-  readonly id: number;
-  readonly date: string;
-  readonly startTime: string;
-  readonly endTime: string;
-  readonly title: string;
-  readonly scene: string;
-  readonly characters: readonly string[];
-  readonly queueName: string;
-  readonly path: string;
-}
+const readPlan = (json: JsonObject) => ({
+  id: jsonIntOrNull(json.plan_id) ?? 0,
+  date: textOrEmpty(json.date),
+  startTime: textOrEmpty(json.start),
+  endTime: textOrEmpty(json.end),
+  title: textOrEmpty(json.title),
+  scene: textOrEmpty(json.scene),
+  characters: asStringList(json.characters),
+  queueName: textOrEmpty(json.queue_name),
+  path: textOrEmpty(json.url),
+});
+export type PlannedShoot = ReturnType<typeof readPlan>;
 
-export interface Holiday {
-  /** Else it is worked to make up for a day off. */
-  readonly isOff: boolean;
-  readonly name: string;
-}
+/** A day that is not off is worked to make up for one. */
+const readHoliday = (json: JsonObject) => ({ isOff: json.kind === 'off', name: textOrEmpty(json.name) });
+export type Holiday = ReturnType<typeof readHoliday>;
 
 /** What the calendar holds, by kind. */
 interface EntryKinds {
@@ -73,39 +74,6 @@ export interface CalendarReply extends EntryLists {
   readonly holidays: ReadonlyMap<string, Holiday>;
 }
 
-const readDue = (json: JsonObject): DeliveryDue => ({
-  date: textOrEmpty(json.date),
-  group: textOrEmpty(json.group),
-  count: jsonIntOrNull(json.count) ?? 0,
-  eventId: jsonIntOrNull(json.event_id),
-  eventTitle: textOrEmpty(json.event_title),
-  orderIds: asStringList(json.booking_ids),
-  characters: asStringList(json.characters),
-});
-
-const readAppearance = (json: JsonObject): Appearance => ({
-  id: textOrEmpty(json.id),
-  date: textOrEmpty(json.date),
-  endDate: textOrEmpty(json.end_date) || textOrEmpty(json.date),
-  time: textOrEmpty(json.time),
-  title: textOrEmpty(json.title),
-  isLive: json.live === true,
-  venue: textOrEmpty(json.venue),
-  role: textOrEmpty(json.role),
-});
-
-const readPlan = (json: JsonObject): PlannedShoot => ({
-  id: jsonIntOrNull(json.plan_id) ?? 0,
-  date: textOrEmpty(json.date),
-  startTime: textOrEmpty(json.start),
-  endTime: textOrEmpty(json.end),
-  title: textOrEmpty(json.title),
-  scene: textOrEmpty(json.scene),
-  characters: asStringList(json.characters),
-  queueName: textOrEmpty(json.queue_name),
-  path: textOrEmpty(json.url),
-});
-
 export const readCalendar = (reply: JsonObject): CalendarReply => ({
   bookings: asJsonMapList(reply.bookings).map(readListedOrder),
   dues: asJsonMapList(reply.dues).map(readDue),
@@ -115,7 +83,7 @@ export const readCalendar = (reply: JsonObject): CalendarReply => ({
   plans: asJsonMapList(reply.plans).map(readPlan),
   holidays: new Map(
     Object.entries(asJsonMap(reply.holidays)).flatMap(([day, json]) =>
-      isJsonObject(json) ? [[day, { isOff: json.kind === 'off', name: textOrEmpty(json.name) }]] : [],
+      isJsonObject(json) ? [[day, readHoliday(json)]] : [],
     ),
   ),
 });

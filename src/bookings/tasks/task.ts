@@ -1,40 +1,14 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
-import { type ListedTodo, readListedTodo } from '../common/listed-todo.ts';
+import { readListedOrder } from '../common/listed-order.ts';
+import { readListedTodo } from '../common/listed-todo.ts';
 
 /** Something to do now: the next step of an order, or a to-do of the user's own. */
-export interface Task {
-  readonly key: string;
-  /** "shoot", "retouch", "deliver", "balance" or "todo". */
-  readonly kind: string;
-  readonly label: string;
-  readonly dueDate: string;
-  readonly dueTime: string;
-  readonly orderId: number;
-  readonly order: ListedOrder | undefined;
-  /** Nothing for the step of an order. */
-  readonly todo: ListedTodo | undefined;
-}
-
-export interface TaskGroup {
-  readonly key: string;
-  readonly label: string;
-  readonly tasks: readonly Task[];
-}
-
-export interface TaskList {
-  readonly groups: readonly TaskGroup[];
-  /** With the number of tasks of each kind, whatever is shown. */
-  readonly kinds: readonly { readonly key: string; readonly label: string; readonly count: number }[];
-  /** Whose orders can be chosen; the ids as texts. */
-  readonly events: readonly { readonly id: string; readonly title: string }[];
-}
-
-export function readTask(json: JsonObject): Task {
+export function readTask(json: JsonObject) {
   const kind = textOrEmpty(json.kind);
   return {
     key: textOrEmpty(json.key),
+    /** "shoot", "retouch", "deliver", "balance" or "todo". */
     kind,
     label: textOrEmpty(json.label),
     dueDate: textOrEmpty(json.due_date),
@@ -44,8 +18,9 @@ export function readTask(json: JsonObject): Task {
     todo: kind === 'todo' ? readListedTodo(json) : undefined,
   };
 }
+export type Task = ReturnType<typeof readTask>;
 
-export function readTaskList(reply: JsonObject): TaskList {
+export function readTaskList(reply: JsonObject) {
   const counts = asJsonMap(reply.counts);
   return {
     groups: asJsonMapList(reply.groups).map(({ key, label, items }) => ({
@@ -53,14 +28,17 @@ export function readTaskList(reply: JsonObject): TaskList {
       label: textOrEmpty(label),
       tasks: asJsonMapList(items).map(readTask),
     })),
+    /** With the number of tasks of each, whichever are shown. */
     kinds: asJsonMapList(reply.kinds).map(({ key, label }) => ({
       key: textOrEmpty(key),
       label: textOrEmpty(label),
       count: jsonIntOrNull(counts[textOrEmpty(key)]) ?? 0,
     })),
+    /** Whose tasks can be chosen. */
     events: asJsonMapList(reply.events).map(({ event_id, title }) => ({
       id: textOrEmpty(event_id),
       title: textOrEmpty(title),
     })),
   };
 }
+export type TaskList = ReturnType<typeof readTaskList>;

@@ -1,33 +1,8 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 
-/** How far the orders of an event are. */
-export interface EventFigures {
-  readonly count: number;
-  readonly photos: number;
-  readonly shot: number;
-  readonly delivered: number;
-}
-
 /** An event as lists, its page and the calendar show it. Texts are empty where nothing is known. */
-export interface LedgerEvent {
-  readonly id: number;
-  readonly kind: number;
-  readonly title: string;
-  readonly city: string;
-  readonly venue: string;
-  readonly note: string;
-  readonly startDate: string;
-  readonly endDate: string;
-  /** All its days. */
-  readonly dates: readonly string[];
-  /** "upcoming", "ongoing" or "ended". */
-  readonly phase: string;
-  readonly isArchived: boolean;
-  readonly figures: EventFigures;
-}
-
-export function readLedgerEvent(json: JsonObject): LedgerEvent {
+export function readLedgerEvent(json: JsonObject) {
   const stats = asJsonMap(json.stats);
   return {
     id: jsonIntOrNull(json.event_id) ?? 0,
@@ -38,9 +13,12 @@ export function readLedgerEvent(json: JsonObject): LedgerEvent {
     note: textOrEmpty(json.note),
     startDate: textOrEmpty(json.start_date),
     endDate: textOrEmpty(json.end_date),
+    /** All its days. */
     dates: asStringList(json.dates),
+    /** "upcoming", "ongoing" or "ended". */
     phase: textOrEmpty(json.phase),
     isArchived: (json.archived_at ?? null) !== null,
+    /** How far its orders are. */
     figures: {
       count: jsonIntOrNull(stats.count) ?? 0,
       photos: jsonIntOrNull(stats.photos) ?? 0,
@@ -49,3 +27,4 @@ export function readLedgerEvent(json: JsonObject): LedgerEvent {
     },
   };
 }
+export type LedgerEvent = Readonly<ReturnType<typeof readLedgerEvent>>;

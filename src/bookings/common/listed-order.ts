@@ -4,32 +4,14 @@ import { joinParts } from './join-parts.ts';
 import { orderStatus } from './order-labels.ts';
 
 /** An order as lists, tasks and the calendar show it. Texts are empty where nothing is known. */
-export interface ListedOrder {
-  readonly id: number;
-  readonly eventId: number | undefined;
-  readonly eventTitle: string;
-  /** Else it is a shoot of its own, which has a plan. */
-  readonly isOfEvent: boolean;
-  readonly planPath: string;
-  readonly status: number;
-  readonly date: string;
-  readonly startTime: string;
-  readonly endTime: string;
-  readonly clientCn: string;
-  readonly character: string;
-  readonly costume: string;
-  readonly photoCount: number;
-  /** In cents. */
-  readonly balance: number;
-}
-
-export function readListedOrder(json: JsonObject): ListedOrder {
+export function readListedOrder(json: JsonObject) {
   const kind = textOrEmpty(json.kind);
   const eventId = jsonIntOrNull(json.event_id);
   return {
     id: jsonIntOrNull(json.booking_id) ?? 0,
     eventId,
     eventTitle: textOrEmpty(json.event_title),
+    /** Else it is a shoot of its own, which has a plan. */
     isOfEvent: kind ? kind === 'convention' : eventId !== undefined,
     planPath: textOrEmpty(json.url),
     status: jsonIntOrNull(json.status) ?? orderStatus.booked,
@@ -40,9 +22,11 @@ export function readListedOrder(json: JsonObject): ListedOrder {
     character: textOrEmpty(json.character_text),
     costume: textOrEmpty(json.costume),
     photoCount: jsonIntOrNull(json.photo_count) ?? 0,
+    /** In cents. */
     balance: jsonIntOrNull(json.balance) ?? 0,
   };
 }
+export type ListedOrder = Readonly<ReturnType<typeof readListedOrder>>;
 
 export const isCancelled = ({ status }: ListedOrder): boolean => status === orderStatus.cancelled;
 

@@ -16,53 +16,32 @@ export interface DayMark {
   readonly slot_note: string;
 }
 
-export interface MarkedDay {
-  readonly mark: DayMark;
-  /** The service has filled it in by the day's orders. */
-  readonly isAutomatic: boolean;
-}
-
-const readMarkedDay = ({ state, city, slot_note, manual }: JsonObject): MarkedDay => ({
+const readMarkedDay = ({ state, city, slot_note, manual }: JsonObject) => ({
   mark: { state: jsonIntOrNull(state) ?? 1, city: textOrEmpty(city), slot_note: textOrEmpty(slot_note) },
+  /** The service has filled it in by the day's orders. */
   isAutomatic: !isJsonTruthy(manual),
 });
-
-export interface DayRange {
-  readonly start: string;
-  readonly end: string;
-}
+export type MarkedDay = Readonly<ReturnType<typeof readMarkedDay>>;
 
 /** The days that the user publishes, with all that their page shows. Texts are empty where nothing is known. */
-export interface Availability {
-  readonly notice: string;
-  /** Nobody sees the card on which the days stand. */
-  readonly isCardPaused: boolean;
-  /** The days that can be marked. */
-  readonly range: DayRange;
-  readonly days: ReadonlyMap<string, MarkedDay>;
-  /** How many orders a day has. */
-  readonly counts: ReadonlyMap<string, number>;
-  /** To choose from. */
-  readonly cities: readonly string[];
-  readonly isAutoFillOn: boolean;
-  /** With how many orders a day is full. */
-  readonly fullAt: string;
-  readonly limits: { readonly fullAt: number; readonly city: number; readonly note: number };
-}
-
-export function readAvailability(reply: JsonObject): Availability {
+export function readAvailability(reply: JsonObject) {
   const range = asJsonMap(reply.range);
   const limits = asJsonMap(reply.limits);
   const settings = asJsonMap(reply.settings);
   const counts = Object.entries(asJsonMap(reply.counts));
   return {
     notice: textOrEmpty(reply.notice),
+    /** Nobody sees the card on which the days stand. */
     isCardPaused: asJsonMap(reply.card).visibility === 'paused',
+    /** The days that can be marked. */
     range: { start: textOrEmpty(range.start), end: textOrEmpty(range.end) },
     days: new Map(asJsonMapList(reply.days).map((one) => [textOrEmpty(one.day), readMarkedDay(one)])),
+    /** How many orders a day has. */
     counts: new Map(counts.map(([day, count]) => [day, jsonIntOrNull(count) ?? 0])),
+    /** To choose from. */
     cities: asStringList(reply.cities),
     isAutoFillOn: settings.auto === true,
+    /** With how many orders a day is full. */
     fullAt: textOrEmpty(settings.full_at),
     limits: {
       fullAt: jsonIntOrNull(limits.full_at_max) ?? 50,
@@ -71,6 +50,7 @@ export function readAvailability(reply: JsonObject): Availability {
     },
   };
 }
+export type Availability = Readonly<ReturnType<typeof readAvailability>>;
 
 /** What is changed of how the days fill by themselves. */
 export interface AutoFillChange {

@@ -6,7 +6,7 @@ import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
-import type { AvailabilityApi, DayMark, DayRange, MarkedDay } from './availability-api.ts';
+import type { Availability, AvailabilityApi, DayMark, MarkedDay } from './availability-api.ts';
 import { dayStates } from './day-states.ts';
 
 const nothingSaid: DayMark = { state: 0, city: '', slot_note: '' };
@@ -47,7 +47,7 @@ export class DaySelection extends ScreenState {
   }
 
   /** `mark` is what is said of the day now: picked alone, it fills the form. */
-  tapDay(day: string, range: DayRange, mark: DayMark | undefined): void {
+  tapDay(day: string, range: Availability['range'], mark: DayMark | undefined): void {
     const anchor = this.#anchor;
     this.#anchor = undefined;
     const days = new Set(this.#days.value);

@@ -141,7 +141,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return this.#api.deleteOrder(id);
   }
 
-  protected findFault(fields: OrderFields): readonly [message: string, field: unknown] | undefined {
+  protected findFault(fields: OrderFields): readonly [message: string, field: keyof OrderFields] | undefined {
     const record = writeOrder(fields);
     const { start_time, end_time } = record;
     const wrongAmount = (['price_total', 'deposit', 'balance'] as const).find((key) => record[key] === null);

@@ -1,34 +1,26 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
+import { readLedgerEvent } from '../common/ledger-event.ts';
 
-export interface OrderImage {
-  readonly id: number | undefined;
+const readImage = (json: JsonObject) => ({
+  id: jsonIntOrNull(json.image_id),
   /** The path under which the picture stands, and is deleted. */
-  readonly url: string;
-}
+  url: textOrEmpty(json.url),
+});
+export type OrderImage = Readonly<ReturnType<typeof readImage>>;
 
 /** What the service says of an order beside the fields of its form. */
-export interface OrderDetails {
-  /** A new order has none. */
-  readonly id: number | undefined;
-  /** The event to which it belongs, archived or not. */
-  readonly event: LedgerEvent | undefined;
-  /** The queue that it is joined to, if nobody can open that any more. */
-  readonly lostQueueId: number | undefined;
-  readonly images: readonly OrderImage[];
-}
-
-export function readOrderDetails(order: JsonObject): OrderDetails {
+export function readOrderDetails(order: JsonObject) {
   const event = readLedgerEvent(asJsonMap(order.event));
   const queue = asJsonMap(order.queue);
   return {
+    /** A new order has none. */
     id: jsonIntOrNull(order.booking_id),
+    /** The event to which it belongs, archived or not. */
     event: event.id ? event : undefined,
+    /** The queue that it is joined to, if nobody can open that any more. */
     lostQueueId: queue.available === true ? undefined : jsonIntOrNull(queue.queue_id),
-    images: asJsonMapList(order.images).map((image) => ({
-      id: jsonIntOrNull(image.image_id),
-      url: textOrEmpty(image.url),
-    })),
+    images: asJsonMapList(order.images).map(readImage),
   };
 }
+export type OrderDetails = Readonly<ReturnType<typeof readOrderDetails>>;

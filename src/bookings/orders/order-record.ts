@@ -94,23 +94,18 @@ export function readOrder(json: JsonObject): OrderFields {
 }
 
 /** What the service found in the message in which an order was agreed. */
-export interface OrderMessage {
-  readonly fields: Partial<OrderFields>;
-  readonly missing: readonly (keyof OrderFields)[];
-  readonly notes: readonly string[];
-}
-
-export function readMessage(reply: JsonObject): OrderMessage {
+export function readMessage(reply: JsonObject) {
   const told = Object.entries(asJsonMap(reply.fields)).filter(([, value]) => value !== null && value !== '');
   const named = Object.fromEntries(told);
   const fields = Object.entries(readOrder(named)).filter(([key]) => key in named);
   const missing = asStringList(reply.missing).map((name) => (name === 'character' ? 'character_text' : name));
   return {
-    fields: Object.fromEntries(fields),
+    fields: Object.fromEntries(fields) as Partial<OrderFields>,
     missing: missing as (keyof OrderFields)[],
     notes: asStringList(reply.notes),
   };
 }
+export type OrderMessage = Readonly<ReturnType<typeof readMessage>>;
 
 /** What the service takes, in a fixed order of keys. A text that is no amount gives null. */
 export function writeOrder(fields: OrderFields) {

@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
+import { readListedOrder } from '../common/listed-order.ts';
 import type { ClockSlot } from './clock-slots.ts';
 
 /** The slots of one day, and for each guest who takes part the slots that suit. */
@@ -10,21 +10,17 @@ export interface ScheduleDraft {
   readonly choices: Readonly<Record<string, readonly number[]>>;
 }
 
-export interface KeptDraft extends ScheduleDraft {
-  /** Else nobody has chosen yet. */
-  readonly isSaved: boolean;
-}
-
 export const allSlots = (count: number): readonly number[] =>
   Array.from({ length: count }, (_, index) => index);
 
-const readSlots = (value: unknown): ClockSlot[] =>
+const readSlots = (value: unknown): readonly ClockSlot[] =>
   asJsonMapList(value).map((slot) => ({ start: textOrEmpty(slot.start), end: textOrEmpty(slot.end) }));
 
 const readPlaces = (value: unknown): readonly number[] =>
   Array.isArray(value) ? value.map((place) => jsonIntOrNull(place) ?? -1) : [];
 
-export function readDraft(json: JsonObject, date: string): KeptDraft {
+/** Until it `isSaved`, nobody has chosen. */
+export function readDraft(json: JsonObject, date: string): ScheduleDraft & { readonly isSaved: boolean } {
   const slots = readSlots(json.slots);
   const isSaved = json.saved === true;
   const everySlot = allSlots(slots.length);
@@ -34,33 +30,20 @@ export function readDraft(json: JsonObject, date: string): KeptDraft {
   ]);
   return { date, slots, choices: Object.fromEntries(choices), isSaved };
 }
-
-/** A guest with the time that was found, and its place among the slots. */
-export interface Appointment extends ListedOrder {
-  readonly slot: number | null;
-}
+export type KeptDraft = ReturnType<typeof readDraft>;
 
 /** A guest for whom there is no slot. */
-export interface Conflict extends ListedOrder {
-  readonly hasChosen: boolean;
-  readonly slots: readonly number[];
+const readConflict = (json: JsonObject) => ({
+  ...readListedOrder(json),
+  hasChosen: json.reason !== 'no_choice',
+  slots: readPlaces(json.slots),
   /** The orders that want or have the same slots. */
-  readonly rivals: readonly number[];
-}
+  rivals: readPlaces(json.rivals),
+});
+export type Conflict = Readonly<ReturnType<typeof readConflict>>;
 
-/** What the service found: an appointment for everybody, or else the conflicts. */
-export interface SchedulePreview {
-  readonly isComplete: boolean;
-  readonly date: string;
-  readonly appointments: readonly Appointment[];
-  readonly isOnlyOne: boolean;
-  /** How many guests could have a slot, of how many. */
-  readonly placeable: number;
-  readonly total: number;
-  readonly conflicts: readonly Conflict[];
-}
-
-export const readPreview = (reply: JsonObject): SchedulePreview => ({
+/** What the service found: a time for every guest, or else the conflicts. */
+export const readPreview = (reply: JsonObject) => ({
   isComplete: reply.ok_assign === true,
   date: textOrEmpty(reply.date),
   appointments: asJsonMapList(reply.assignment).map((item) => ({
@@ -68,25 +51,17 @@ export const readPreview = (reply: JsonObject): SchedulePreview => ({
     slot: jsonIntOrNull(item.slot) ?? null,
   })),
   isOnlyOne: reply.only_one === true,
+  /** How many guests could have a slot, of how many. */
   placeable: jsonIntOrNull(reply.placeable) ?? 0,
   total: jsonIntOrNull(reply.total) ?? 0,
-  conflicts: asJsonMapList(reply.conflicts).map((item) => ({
-    ...readListedOrder(item),
-    hasChosen: item.reason !== 'no_choice',
-    slots: readPlaces(item.slots),
-    rivals: readPlaces(item.rivals),
-  })),
+  conflicts: asJsonMapList(reply.conflicts).map(readConflict),
 });
+export type SchedulePreview = Readonly<ReturnType<typeof readPreview>>;
 
 /** Slots kept under a name. */
-export interface SlotTemplate {
-  readonly id: number;
-  readonly name: string;
-  readonly slots: readonly ClockSlot[];
-}
-
-export const readTemplate = (json: JsonObject): SlotTemplate => ({
+export const readTemplate = (json: JsonObject) => ({
   id: jsonIntOrNull(json.template_id) ?? 0,
   name: textOrEmpty(json.name),
   slots: readSlots(json.slots),
 });
+export type SlotTemplate = Readonly<ReturnType<typeof readTemplate>>;

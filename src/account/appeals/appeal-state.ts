@@ -3,8 +3,8 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
 import { DoOnce } from '../../state/do-once.ts';
+import { FormState } from '../../state/form-state.ts';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
-import { SettingsFormState } from '../settings/settings-form-state.ts';
 import { type AccountStatus, type Appeal, AppealsApi } from './appeals-api.ts';
 
 type AppealApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
@@ -13,7 +13,7 @@ type AppealApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
  * The limits of an account and the appeals against them. Signed-in users come with their session. All
  * others, guests too, log in here for appeals alone; that token lives as long as the page.
  */
-export class AppealState extends SettingsFormState {
+export class AppealState extends FormState {
   readonly #app: AppealApp;
   readonly #api: AppealsApi;
   #appealToken = '';

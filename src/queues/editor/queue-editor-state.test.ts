@@ -89,7 +89,7 @@ test('what was saved without an answer can be taken back, and a partner’s pict
 
 test.each<[string, TestAnswer, string[]]>([
   ['arrives', { json: { ok: true } }, []],
-  ['fails, and the user hears of it', { fault: 'socket' }, ['刚才的修改可能没有保存，请核对。']],
+  ['fails, and the user hears of it', { fault: 'socket' }, ['网络连接失败，请检查网络后重试。']],
 ])('a save whose editor is left meanwhile %s', async (_, answer, hears) => {
   const sent: unknown[] = [];
   const reading = deferred<TestAnswer>();

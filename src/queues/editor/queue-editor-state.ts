@@ -2,9 +2,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
-import type { Session } from '../../net/session.ts';
-import { ScreenState } from '../../state/screen-state.ts';
-import { tellUnsaved } from '../../state/tell-unsaved.ts';
+import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import {
   imageIdOf,
@@ -38,11 +36,10 @@ export interface EditedItem {
 type QueueEditorScope = Pick<AppScope, 'api' | 'openRoute'>;
 
 /** The changes of a queue, until "保存" sends them all at once. */
-export class QueueEditorState extends ScreenState {
+export class QueueEditorState extends FormState {
   readonly queueId: number;
   readonly #app: QueueEditorScope;
   readonly #api: QueuesApi;
-  readonly #session: Session;
   /** As the editor was opened. */
   readonly #name: string;
   readonly #opened: readonly JsonObject[];
@@ -54,10 +51,9 @@ export class QueueEditorState extends ScreenState {
   readonly items: ReadonlySignal<readonly EditedItem[]> = this.#items;
 
   constructor(app: QueueEditorScope, queue: JsonObject, items: readonly JsonObject[]) {
-    super();
+    super(app);
     this.#app = app;
     this.#api = new QueuesApi(app.api);
-    this.#session = app.api.tokens.session;
     this.queueId = queueIdOf(queue);
     this.#name = textOrEmpty(queue.name);
     this.#opened = items;
@@ -102,7 +98,7 @@ export class QueueEditorState extends ScreenState {
     return this.run(async () => {
       // Whoever leaves meanwhile has asked for it all the same.
       const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId).catch(this.#tellDoubt);
-      this.#session.throwIfOver();
+      this.session.throwIfOver();
       const now = readVersion(textOrEmpty(queue.name), items);
       const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
       const change = mergeQueueEdit({ name, types }, before, now);
@@ -111,11 +107,6 @@ export class QueueEditorState extends ScreenState {
       tellQueueChanged(this.queueId);
       if (this.isShown) showSnackMessage('已保存。');
     });
-  }
-
-  protected override failedBehind(): void {
-    // Who has signed in since did not ask for it.
-    if (!this.#session.over.aborted) tellUnsaved();
   }
 
   /** Without an answer the service may have done it all the same, or the queue is gone: its page looks. */

@@ -5,10 +5,10 @@ import {
   isLowData,
   MediaImageView,
   type PictureProps,
-} from '../ui/pictures/images.tsx';
+} from '../../ui/pictures/images.tsx';
+import type { Work } from '../work.ts';
 import { chooseMediaSource, mediaSourcesOf } from './media-sources.ts';
 import css from './steady-picture.module.css';
-import type { Work } from './work.ts';
 
 interface SteadyPictureProps {
   /**

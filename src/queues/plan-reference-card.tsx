@@ -8,7 +8,7 @@ import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
 import { useToldFailure } from '../ui/pictures/told-failure.tsx';
 import type { PictureColours } from './picture-colours.ts';
 import css from './plan-reference-card.module.css';
-import { referenceTypeOf, typeLooks } from './queue-items.ts';
+import { readReferenceType, typeLooks } from './queue-items.ts';
 
 const dimensions = { shot: '景别', angle: '角度', brightness: '明度', scene: '场景' };
 
@@ -36,7 +36,7 @@ export function ShootPlanReferenceCard({ item, colours, tagLabels = {} }: Refere
       </div>
     );
   }
-  const { label, colour } = typeLooks[referenceTypeOf(item)];
+  const { label, colour } = typeLooks[readReferenceType(item.reference_type)];
   const tags = asJsonMap(item.tags);
   const thumb = textOrEmpty(item.thumb_url);
   return (

@@ -1,4 +1,4 @@
-import { type ApiClient, recordOf } from '../net/api-client.ts';
+import { type ApiClient, type RequestOptions, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import {
   asJsonMap,
@@ -8,6 +8,7 @@ import {
   jsonIntOrNull,
   textOrEmpty,
 } from '../net/json.ts';
+import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
 import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './queue-items.ts';
 
 const queuesPath = '/api/reference-queues';
@@ -85,27 +86,28 @@ export class QueuesApi {
     await this.client.requestJson('DELETE', `${queuesPath}/${queueId}`);
   }
 
-  /** Who shares the queue, what the user is in it, and whom else it may be shared with. */
-  fetchQueueMembers(queueId: number, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', `${queuesPath}/${queueId}/members`, { signal });
+  fetchQueueMembers(queueId: number, signal?: AbortSignal) {
+    return this.#askForMembers('GET', `${queueId}/members`, { signal });
   }
 
   /** Gives the members as they are now. */
-  addQueueMember(queueId: number, userId: number): Promise<JsonObject> {
-    const options = { body: { user_id: userId } };
-    return this.client.requestJson('POST', `${queuesPath}/${queueId}/members`, options);
+  addQueueMember(queueId: number, userId: number) {
+    return this.#askForMembers('POST', `${queueId}/members`, { body: { user_id: userId } });
   }
 
   /** Also for somebody who leaves the queue himself. Gives the members as they are now. */
-  removeQueueMember(queueId: number, userId: number): Promise<JsonObject> {
-    return this.client.requestJson('DELETE', `${queuesPath}/${queueId}/members/${userId}`);
+  removeQueueMember(queueId: number, userId: number) {
+    return this.#askForMembers('DELETE', `${queueId}/members/${userId}`);
   }
 
-  async fetchQueueFans(queueId: number, search: string, signal?: AbortSignal): Promise<JsonObject[]> {
+  async #askForMembers(method: string, path: string, options?: RequestOptions) {
+    return readQueueMembers(await this.client.requestJson(method, `${queuesPath}/${path}`, options));
+  }
+
+  async fetchQueueFans(queueId: number, search: string, signal?: AbortSignal) {
     const options = { ...(search && { query: { q: search } }), signal };
-    return asJsonMapList(
-      (await this.client.requestJson('GET', `${queuesPath}/${queueId}/fans`, options)).fans,
-    );
+    const { fans } = await this.client.requestJson('GET', `${queuesPath}/${queueId}/fans`, options);
+    return asJsonMapList(fans).map(readQueueUser);
   }
 
   /** One page of what can be added; `query` says from where, by which filter, and after which page. */

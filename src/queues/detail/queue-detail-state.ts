@@ -1,6 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { asJsonMapList } from '../../net/json.ts';
 import { groupItemsByType, type ReferenceType, referenceTypes } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuePageState } from '../queue-page-state.ts';
@@ -62,7 +61,7 @@ export class QueueDetailState extends QueuePageState<QueueWithItems> {
       this.#api.fetchQueueMembers(this.queueId, signal),
     );
     if (!reply) return;
-    this.#isShared.value = asJsonMapList(reply.members).some(({ status }) => status === 'accepted');
+    this.#isShared.value = reply.members.some(({ hasAccepted }) => hasAccepted);
   }
 
   choose(filter: QueueFilter): void {

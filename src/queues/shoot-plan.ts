@@ -1,5 +1,5 @@
 import type { ReadonlySignal } from '@preact/signals';
-import { readImagePlace } from '../images/image-place.ts';
+import { readImagePlace } from '../artwork/places/image-place.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import {
   asJsonMap,

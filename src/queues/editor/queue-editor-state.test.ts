@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import { queuesPath } from '../queue-items.ts';
+import { queuesPath, readQueue, readQueueItem } from '../queue-items.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
 
 const said = vi.hoisted(() => [] as string[]);
@@ -15,6 +16,9 @@ beforeEach(() => void said.splice(0));
 const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
 const [a, b, c, d] = [item('A'), item('B'), item('C'), item('D')];
 
+const edit = (app: AppScope, items: JsonObject[]) =>
+  new QueueEditorState(app, readQueue({ queue_id: 3, name: '旧名' }), items.map(readQueueItem));
+
 /** The editor over a queue which somebody else may have changed since; `sent` is what was saved. */
 async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
   const sent: unknown[] = [];
@@ -22,7 +26,7 @@ async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
     if (method === 'PATCH') sent.push(json);
     return { json: { ok: true, queue: { queue_id: 3, name }, items: now } };
   });
-  return { editor: new QueueEditorState(app, { queue_id: 3, name: '旧名' }, opened), sent, routes };
+  return { editor: edit(app, opened), sent, routes };
 }
 
 test('the new order, what was taken out and the types go out at once', async () => {
@@ -76,7 +80,7 @@ test('what was saved without an answer can be taken back, and a partner’s pict
     }
     return { json: { ok: true, queue: { queue_id: 3, name: service.name }, items: service.items } };
   });
-  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a, b]);
+  const editor = edit(app, [a, b]);
   editor.name.value = '新名';
   editor.setType('A', 'lighting');
   expect([await editor.save(), service.name]).toEqual([false, '新名']);
@@ -98,7 +102,7 @@ test.each<[string, TestAnswer, string[]]>([
     sent.push(json);
     return answer;
   });
-  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a]);
+  const editor = edit(app, [a]);
   editor.name.value = '新名';
   const saving = editor.save();
   await new Promise((done) => setTimeout(done));
@@ -129,6 +133,6 @@ test.each<[string, TestAnswer, string[]]>([
   ["stands behind a hotel's login page", { status: 404, text: '<html>' }, []],
 ])('deleting a queue that %s', async (_, answer, left) => {
   const { app, opened } = await testApp(() => answer);
-  await new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a]).delete();
+  await edit(app, [a]).delete();
   expect(opened).toEqual(left);
 });

@@ -1,9 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../net/api-error.ts';
-import type { Session } from '../net/session.ts';
-import { showSnackMessage } from '../ui/layers/messages.tsx';
-import type { SignedInClient } from './per-session.ts';
-import { tellUnsaved } from './tell-unsaved.ts';
 
 /** A load that began this short a while ago serves a return too: a save tells its news just before it leads back. */
 const justMs = 1000;
@@ -26,7 +22,6 @@ export class ScreenState {
   readonly #loads = new Map<string, AbortController>();
   readonly #begunAt = new Map<string, number>();
   readonly #closing = new AbortController();
-  #saver: Session | undefined;
 
   get isShown(): boolean {
     return !this.#closing.signal.aborted;
@@ -90,18 +85,8 @@ export class ScreenState {
     }
   }
 
-  /** For a screen on which the user saves: who has left it by then hears that it has come to nothing. */
-  protected tellsBehind({ tokens }: SignedInClient): void {
-    this.#saver = tokens.session;
-  }
-
   /** An action has failed whose screen the user has left, maybe in the belief that it was done. */
-  protected failedBehind(error: ApiError): void {
-    // Who has signed in since did not ask for it.
-    if (!this.#saver || this.#saver.over.aborted) return;
-    if (error.fate === 'refused') showSnackMessage(error.message);
-    else tellUnsaved();
-  }
+  protected failedBehind(_error: ApiError): void {}
 
   /**
    * Runs a load of which only the newest counts: starting it again under the same name aborts the one

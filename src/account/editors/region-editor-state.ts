@@ -4,8 +4,7 @@ import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
-import type { SettingsApi } from '../settings/settings-api.ts';
-import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import type { SettingsApi, SettingsFormApp } from '../settings/settings-api.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
 import type { Region, RegionSettings } from './regions.ts';
 
@@ -94,6 +93,7 @@ export class RegionEditorState extends ProfileEditorState {
 
   onSearchChanged(text: string): void {
     this.query.value = text;
+    this.showError('');
     this.search.type(text);
   }
 

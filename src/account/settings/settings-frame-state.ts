@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 export type SettingsView =
@@ -18,10 +18,10 @@ export interface SettingsResult {
   readonly profileChanged: boolean;
 }
 
-export type SettingsFrameApp = Pick<AppScope, 'endSessionWithMessage' | 'handleApiErrorWithRecovery'>;
+export type SettingsFrameApp = Pick<AppScope, 'api' | 'endSessionWithMessage' | 'handleApiErrorWithRecovery'>;
 
 /** One page with many views: which is shown, what is being saved, and what happens when a request fails. */
-export class SettingsFrameState extends ScreenState {
+export class SettingsFrameState extends FormState {
   readonly #app: SettingsFrameApp;
   readonly #onClose: (result: SettingsResult) => void;
   /** Where the user came in: back leads out from there. */
@@ -40,7 +40,7 @@ export class SettingsFrameState extends ScreenState {
 
   /** `first`: the view to begin with, in place of the home. */
   constructor(app: SettingsFrameApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
-    super();
+    super(app);
     this.#app = app;
     this.#onClose = onClose;
     this.#first = first ? [first] : [];

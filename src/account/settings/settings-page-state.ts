@@ -14,7 +14,7 @@ import {
 import { tellSettingsChanged } from './settings-news.ts';
 import { type UploadPreferences, type UploadSettings, uploadText } from './upload-preferences.ts';
 
-type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account' | 'api'>;
+type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account'>;
 
 /** The records behind the settings, each with its request. */
 type RecordLoads = Readonly<
@@ -82,7 +82,6 @@ export class SettingsPageState extends SettingsFrameState {
 
   constructor(app: SettingsApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
     super(app, onClose, first);
-    this.tellsBehind(app.api);
     this.#api = new SettingsApi(app.api);
     this.#tokens = app.api.tokens;
     this.#account = app.account;

@@ -76,7 +76,7 @@ test('who has left the settings hears of a switch that was not saved, but not of
   page.close();
   answer.resolve({ fault: 'socket' });
   await Promise.all(asked);
-  expect(said).toEqual(['刚才的修改可能没有保存，请核对。']);
+  expect(said).toEqual(['网络连接失败，请检查网络后重试。']);
 });
 
 test('who comes back to the settings sees what another phone has set; without an answer all stays', async () => {

@@ -1,8 +1,8 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import type { ImagePlace } from '../../images/image-place.ts';
+import { signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
+import type { ImagePlace } from './image-place.ts';
 import { type City, type OutsidePlace, PlacesApi } from './places-api.ts';
 import { submitNewPlace } from './submit-new-place.ts';
 
@@ -19,7 +19,6 @@ export class PlaceSheetState extends PageState<City | null> {
     pauseMs: 300,
     keepsFound: true,
   });
-  readonly found: ReadonlySignal<readonly FoundPlace[] | undefined> = this.search.found;
   readonly keyword = signal('');
 
   /** `city`: none for the one in which the user is at work. */

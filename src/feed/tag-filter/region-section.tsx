@@ -2,11 +2,11 @@ import { useState } from 'preact/hooks';
 import type { Region } from '../../account/editors/regions.ts';
 import { useAppScope } from '../../app-scope.ts';
 import { LiveSearch } from '../../state/live-search.ts';
-import { SearchFailure } from '../../state/search-failure.tsx';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { ContentApi } from '../content-api.ts';
 import { anyRegion, type RegionChoice } from './region-choice.ts';
@@ -62,6 +62,7 @@ function CitySearch({ onFound }: { onFound: (city: Region) => void }) {
   );
   useChangeUnderFinger(search.found.value);
   const [text, setText] = useState('');
+  const failure = search.failure.value;
   return (
     <div class={css.search}>
       <AppTextInput
@@ -76,7 +77,7 @@ function CitySearch({ onFound }: { onFound: (city: Region) => void }) {
         hint="搜索城市，如：杭州、hz"
         testId="region-search"
       />
-      <SearchFailure search={search} />
+      {failure && <LoadErrorView message={failure} onRetry={() => void search.search()} />}
       {search.found.value?.map((city) => (
         <SearchHit
           key={city.code}

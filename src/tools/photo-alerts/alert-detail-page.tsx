@@ -36,7 +36,6 @@ export function AlertDetailPage({ id, known, onClose }: AlertDetailProps) {
 
 interface MissingProps {
   readonly text: string;
-  /** Nothing for an alert that is gone. */
   readonly onRetry: (() => void) | undefined;
   readonly onClose: () => void;
 }

@@ -1,6 +1,5 @@
 import type { ComponentChildren } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
-import { SearchFailure } from '../../state/search-failure.tsx';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
@@ -23,13 +22,13 @@ export function SubscriptionEditorPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useFollowingState(() => new SubscriptionEditorState(app));
   const options = state.options.value;
+  const problem = state.loadError.value;
   return (
     <PhotoNewsPage testId="photo-alert-subscriptions" onClose={onClose}>
-      {options ? (
-        <Editor state={state} options={options} />
-      ) : (
-        <div data-testid={state.loadError.value && 'pa-error'}>
-          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+      {options && <Editor state={state} options={options} />}
+      {!options && (
+        <div data-testid={problem && 'pa-error'}>
+          <LoadErrorView message={problem} onRetry={() => void state.load()} />
         </div>
       )}
     </PhotoNewsPage>
@@ -130,7 +129,7 @@ function Cities({ state }: { state: SubscriptionEditorState }) {
         hint="搜城市名或拼音首字母"
         testId="pa-city-q"
       />
-      <SearchFailure search={state.search} />
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
       {!failure && found && (
         <div class={css.found}>
           {found.length === 0 && <p class={css.none}>没有找到这个城市</p>}

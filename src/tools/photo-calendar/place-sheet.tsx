@@ -1,5 +1,4 @@
 import { useState } from 'preact/hooks';
-import { SearchFailure } from '../../state/search-failure.tsx';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { FieldGroup, FieldPair } from '../../ui/inputs/form-rows.tsx';
@@ -7,6 +6,7 @@ import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { PillTag } from '../../ui/pages/cards.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import type { CalendarWhere, FoundSpot, PhotoCalendarApi } from './photo-calendar-api.ts';
 import css from './place-sheet.module.css';
 import { PlaceSheetState } from './place-sheet-state.ts';
@@ -36,7 +36,7 @@ export function PlaceSheet({ api, onChoose }: { api: PhotoCalendarApi; onChoose:
         hint="输入城市或站内地点名，如 杭州、西湖"
         testId="cal-search"
       />
-      <SearchFailure search={state.search} />
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
       {!failure && found && found.length > 0 && (
         <ul>
           {found.map((spot, index) => (

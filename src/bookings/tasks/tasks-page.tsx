@@ -40,7 +40,9 @@ export function TasksPage() {
             </div>
           </>
         ) : (
-          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+          <div class={css.missing}>
+            <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+          </div>
         )}
       </ScrollArea>
     </BookingsShell>

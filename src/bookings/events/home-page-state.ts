@@ -1,11 +1,16 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { onChange } from '../../state/on-change.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi } from './events-api.ts';
 
 /** The events home: events by phase, and the orders that belong to none. */
 export class BookingsHomePageState extends LedgerPageState<JsonObject> {
   readonly #api: EventsApi;
+  readonly #refreshes = signal(0);
+  /** Counts how often the user asked for everything anew: the years that stand open load again too. */
+  readonly refreshes: ReadonlySignal<number> = this.#refreshes;
 
   constructor(app: LedgerScope) {
     super(app);
@@ -14,6 +19,11 @@ export class BookingsHomePageState extends LedgerPageState<JsonObject> {
 
   protected fetch(signal: AbortSignal): Promise<JsonObject> {
     return this.#api.fetchBookingsHome(this.today, signal);
+  }
+
+  refresh(): Promise<void> {
+    this.#refreshes.value++;
+    return this.load();
   }
 
   archiveEvent(event: JsonObject): Promise<boolean> {
@@ -29,10 +39,11 @@ export class EarlierOrdersState extends LedgerPageState<readonly JsonObject[]> {
   readonly #api: EventsApi;
   readonly #year: string;
 
-  constructor(app: LedgerScope, year: string) {
+  constructor(app: LedgerScope, year: string, home: BookingsHomePageState) {
     super(app);
     this.#api = new EventsApi(app.api);
     this.#year = year;
+    this.register(onChange(home.refreshes, () => void this.follow()));
   }
 
   protected fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {

@@ -14,10 +14,15 @@ function withHeld(choices: Choice[], held: number | undefined, label: string): C
   return choices.some(([id]) => id === held) ? choices : [...choices, [held, label]];
 }
 
-export function eventChoices({ events }: FormOptions, order: JsonObject, held: number | undefined): Choice[] {
+export function eventChoices(
+  { events }: FormOptions,
+  order: JsonObject,
+  held: number | undefined,
+  now: number,
+): Choice[] {
   const choices: Choice[] = [[undefined, '不挂漫展（正片）']];
   for (const { id, title, startDate, endDate } of events) {
-    choices.push([id, `${title}（${formatDayRange(startDate, endDate)}）`]);
+    choices.push([id, `${title}（${formatDayRange(startDate, endDate, now)}）`]);
   }
   const own = asJsonMap(order.event);
   const ownId = jsonIntOrNull(own.event_id);

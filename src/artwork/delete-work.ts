@@ -1,8 +1,8 @@
-import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
 import { News } from '../state/news.ts';
 import { ArtworkApi } from './artwork-api.ts';
+import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 
 export interface FailedDeletion {

@@ -1,10 +1,10 @@
 import type { TargetedPointerEvent } from 'preact';
 import { useRef, useState } from 'preact/hooks';
-import { pictureOfList, SteadyPicture } from '../../images/steady-picture.tsx';
-import type { Work } from '../../images/work.ts';
-import { pictureFor } from '../../images/work-image.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { isPageZoomed } from '../../ui/touch/page-zoom.ts';
+import { pictureOfList, SteadyPicture } from '../pictures/steady-picture.tsx';
+import { pictureFor } from '../pictures/work-image.tsx';
+import type { Work } from '../work.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './image-stage.module.css';
 import type { StagePointer } from './stage-swipe.ts';

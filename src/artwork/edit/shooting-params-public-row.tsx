@@ -1,12 +1,12 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { StatusLine } from '../status-line.tsx';
+import type { Work } from '../work.ts';
 import { ShootingParamsPublicState } from './shooting-params-public-state.ts';
 import css from './tag-edit-page.module.css';
 

@@ -1,4 +1,3 @@
-import type { Work } from '../../images/work.ts';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
@@ -10,6 +9,7 @@ import { PlacePickerRow } from '../places/place-picker-row.tsx';
 import { StatusLine } from '../status-line.tsx';
 import { SelectedTagsStrip } from '../tags/selected-tags-strip.tsx';
 import { TagPickerField } from '../tags/tag-picker-field.tsx';
+import type { Work } from '../work.ts';
 import { ShootingParamsPublicRow } from './shooting-params-public-row.tsx';
 import css from './tag-edit-page.module.css';
 import { type EditorApp, TagEditState } from './tag-edit-state.ts';

@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { type ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
@@ -10,6 +9,7 @@ import { tellBehind } from '../saved-at-once.ts';
 import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
 import { type TagAddPolicy, tagAddPolicyFromJson } from '../tags/tag-add-policy.ts';
 import { TagSelection } from '../tags/tag-selection.ts';
+import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 import { confirmAiLabelRemoval } from './confirm-ai-label-removal.ts';
 import { RotationState } from './rotation-state.ts';

@@ -1,5 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { ImagePlace } from '../../images/image-place.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
@@ -7,6 +6,7 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import type { ImagePlace } from './image-place.ts';
 import { placeLabel } from './place-label.ts';
 import css from './place-picker-sheet.module.css';
 import { type FoundPlace, isKnownPlace, PlaceSheetState } from './place-sheet-state.ts';

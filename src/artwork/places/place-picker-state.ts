@@ -1,12 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { ImagePlace } from '../../images/image-place.ts';
-import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
+import type { Work } from '../work.ts';
+import type { ImagePlace } from './image-place.ts';
 import { type City, PlacesApi } from './places-api.ts';
 
 /** Where a work was made. What is chosen or cleared here is saved at once. */

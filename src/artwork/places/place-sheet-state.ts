@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { ImagePlace } from '../../images/image-place.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
+import type { ImagePlace } from './image-place.ts';
 import { type City, type OutsidePlace, PlacesApi } from './places-api.ts';
 import { submitNewPlace } from './submit-new-place.ts';
 

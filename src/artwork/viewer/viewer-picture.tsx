@@ -1,7 +1,7 @@
 import { useRef, useState } from 'preact/hooks';
-import { SteadyPicture } from '../../images/steady-picture.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { useRetries } from '../../ui/pages/page-frames.tsx';
+import { SteadyPicture } from '../pictures/steady-picture.tsx';
 import { Zoomed } from './picture-stage.tsx';
 import type { PictureZoom } from './picture-zoom.ts';
 import { ViewerPillButton } from './viewer-frame.tsx';

@@ -1,6 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { isDay } from '../../state/days.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
@@ -114,13 +114,13 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return id === undefined ? { start_date: isDay(date) ? date : '' } : this.fetchRecord(id, signal);
   }
 
-  protected async fetchRecord(id: number, signal?: AbortSignal): Promise<JsonObject> {
-    return asJsonMap((await this.#api.fetchEvent(id, this.today, signal)).event);
+  protected fetchRecord(id: number, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchEventRecord(id, this.today, signal);
   }
 
   protected async listRecords(): Promise<readonly ListedRecord[]> {
-    const { events } = await this.#api.fetchBookingsHome(this.today);
-    return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
+    const events = await this.#api.fetchEventRecords(this.today);
+    return events.map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {

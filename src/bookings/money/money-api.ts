@@ -1,5 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { type LedgerMoney, readLedgerMoney } from './ledger-money.ts';
 
 /** The requests of the user's income and expenses. */
 export class MoneyApi {
@@ -9,8 +10,8 @@ export class MoneyApi {
     this.client = client;
   }
 
-  fetchMoney(signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', '/api/bookings/money', { signal });
+  async fetchMoney(signal?: AbortSignal): Promise<LedgerMoney> {
+    return readLedgerMoney(await this.client.requestJson('GET', '/api/bookings/money', { signal }));
   }
 
   /** Adds an expense, or changes the one with that id. */

@@ -1,6 +1,4 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
@@ -40,7 +38,7 @@ const fieldsOf = (preset: PricePreset): PresetFields => ({
   deliverDays: String(preset.deliverDays ?? ''),
 });
 
-const bodyOf = (fields: PresetFields): JsonObject => ({
+const bodyOf = (fields: PresetFields) => ({
   name: fields.name.trim(),
   photo_count: parseCount(fields.photoCount) ?? 0,
   people: fields.people,
@@ -57,7 +55,7 @@ export class PresetForm extends ScreenState {
   /** What the form held when the preset was opened. */
   #shown = emptyFields;
   readonly #editingId = signal<number | undefined>(undefined);
-  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #firstSave: FirstSave<PricePreset>;
   readonly #recover: ErrorRecovery;
 
   /** What price and share come to; empty while there is no price. */
@@ -80,7 +78,7 @@ export class PresetForm extends ScreenState {
         (await api.fetchPresets()).map((preset) => ({ id: preset.id ?? 0, body: bodyOf(fieldsOf(preset)) })),
       add: (body) => api.savePreset(undefined, body),
       change: (id, body) => api.savePreset(id, body),
-      idOf: (reply) => jsonIntOrNull(asJsonMap(reply.preset).preset_id),
+      idOf: ({ id }) => id,
     });
   }
 
@@ -142,7 +140,7 @@ export class PresetForm extends ScreenState {
     }, this.#recover);
   }
 
-  #change(id: number, typed: PresetFields): Promise<JsonObject> {
+  #change(id: number, typed: PresetFields): Promise<PricePreset> {
     return saveChanges({
       client: this.#api.client,
       typed,

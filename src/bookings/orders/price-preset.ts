@@ -4,30 +4,18 @@ import { formatCentsAsYuan } from '../../state/money.ts';
 import { peopleLabels } from '../common/order-labels.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */
-export interface PricePreset {
-  readonly id: number | undefined;
-  readonly name: string;
-  readonly people: number | undefined;
-  readonly photoCount: number | undefined;
-  readonly price: number;
-  readonly depositRatio: number;
+export const readPreset = (json: JsonObject) => ({
+  id: jsonIntOrNull(json.preset_id),
+  name: textOrEmpty(json.name),
+  people: jsonIntOrNull(json.people),
+  photoCount: jsonIntOrNull(json.photo_count),
+  price: jsonIntOrNull(json.price) ?? 0,
+  depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
   /** As the service reckoned it. */
-  readonly deposit: number;
-  readonly deliverDays: number | undefined;
-}
-
-export function readPreset(json: JsonObject): PricePreset {
-  return {
-    id: jsonIntOrNull(json.preset_id),
-    name: textOrEmpty(json.name),
-    people: jsonIntOrNull(json.people),
-    photoCount: jsonIntOrNull(json.photo_count),
-    price: jsonIntOrNull(json.price) ?? 0,
-    depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
-    deposit: jsonIntOrNull(json.deposit) ?? 0,
-    deliverDays: jsonIntOrNull(json.deliver_days),
-  };
-}
+  deposit: jsonIntOrNull(json.deposit) ?? 0,
+  deliverDays: jsonIntOrNull(json.deliver_days),
+});
+export type PricePreset = Readonly<ReturnType<typeof readPreset>>;
 
 /** The share of the price in whole yuan, halves up, and never more than the price. */
 export function depositOf(price: number, ratio: number): number {

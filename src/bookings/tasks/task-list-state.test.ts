@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { readTask } from './task.ts';
 import { TaskListState } from './task-list-state.ts';
 
 interface Said {
@@ -20,8 +21,8 @@ afterEach(() => {
   said.length = 0;
 });
 
-const shoot = { key: 'shoot-1', kind: 'shoot', booking_id: 1 };
-const todo = { key: 'todo-2', kind: 'todo', todo_id: 2 };
+const shoot = readTask({ key: 'shoot-1', kind: 'shoot', booking_id: 1 });
+const todo = readTask({ key: 'todo-2', kind: 'todo', todo_id: 2 });
 
 async function openTasks(complete: TestService = () => ({ json: { ok: true, undo: { token: 5 } } })) {
   const { app, phone, recovered } = await testApp((request) =>

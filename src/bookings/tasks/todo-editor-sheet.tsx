@@ -1,7 +1,5 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
@@ -17,11 +15,13 @@ import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CalendarApi } from '../calendar/calendar-api.ts';
-import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
+import { joinParts } from '../common/join-parts.ts';
+import { describeClient, type ListedOrder } from '../common/listed-order.ts';
+import type { ListedTodo } from '../common/listed-todo.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { TasksApi } from './tasks-api.ts';
 import css from './todo-editor-sheet.module.css';
-import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
+import { TodoEditorState } from './todo-editor-state.ts';
 
 /**
  * Opens the editor of a to-do, or of a new one that is due on `initialDay`; true when something was saved
@@ -29,7 +29,7 @@ import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
  */
 export async function openTodoEditorSheet(
   app: LedgerScope,
-  todo?: JsonObject,
+  todo?: ListedTodo,
   initialDay = '',
 ): Promise<boolean> {
   const create = () =>
@@ -164,10 +164,10 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
 }
 
 /** The orders by day and client. One that is linked but not among them keeps an entry, so that it can go. */
-function bookingChoices(bookings: readonly JsonObject[], linked: number | undefined) {
+function bookingChoices(bookings: readonly ListedOrder[], linked: number | undefined) {
   const options: [number | undefined, string][] = bookings.map((booking) => [
-    bookingIdOf(booking),
-    joinParts(formatMonthDayWeekday(textOrEmpty(booking.date)) || '未定日期', bookingClientLabel(booking)),
+    booking.id,
+    joinParts(formatMonthDayWeekday(booking.date) || '未定日期', describeClient(booking)),
   ]);
   if (linked !== undefined && !options.some(([id]) => id === linked))
     options.unshift([linked, '已关联的单子']);

@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest';
+import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import { readQueue, readQueueItem } from '../queue-items.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
 
 const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
 const [a, b, c, d] = [item('A'), item('B'), item('C'), item('D')];
+
+const edit = (app: AppScope, items: JsonObject[]) =>
+  new QueueEditorState(app, readQueue({ queue_id: 3, name: '旧名' }), items.map(readQueueItem));
 
 /** The editor over a queue which somebody else may have changed since; `sent` is what was saved. */
 async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
@@ -13,7 +18,7 @@ async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
     if (method === 'PATCH') sent.push(json);
     return { json: { ok: true, queue: { queue_id: 3, name }, items: now } };
   });
-  return { editor: new QueueEditorState(app, { queue_id: 3, name: '旧名' }, opened), sent, routes };
+  return { editor: edit(app, opened), sent, routes };
 }
 
 test('the new order, what was taken out and the types go out at once', async () => {
@@ -67,7 +72,7 @@ test('what was saved without an answer can be taken back, and a partner’s pict
     }
     return { json: { ok: true, queue: { queue_id: 3, name: service.name }, items: service.items } };
   });
-  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a, b]);
+  const editor = edit(app, [a, b]);
   editor.name.value = '新名';
   editor.setType('A', 'lighting');
   expect([await editor.save(), service.name]).toEqual([false, '新名']);

@@ -3,8 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import type { LabeledOption } from '../profile/account-steps-api.ts';
-import { type ReportReasons, ReportsApi, type ReportTarget } from './reports-api.ts';
+import { type ReportReason, type ReportReasons, ReportsApi, type ReportTarget } from './reports-api.ts';
 
 type ReportApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
@@ -34,7 +33,7 @@ export class ReportState extends ScreenState {
     this.#onDone = onDone;
   }
 
-  get offeredReasons(): readonly LabeledOption[] {
+  get offeredReasons(): readonly ReportReason[] {
     const reasons = this.#reasons.value;
     return (this.#target === 'creator_page' ? reasons?.cardReasons : reasons?.reasons) ?? [];
   }

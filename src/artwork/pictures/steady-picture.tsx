@@ -1,8 +1,8 @@
 import { useState } from 'preact/hooks';
-import { isAtHand, isGuestBrowsing, isLowData, MediaImageView } from '../ui/pictures/images.tsx';
+import { isAtHand, isGuestBrowsing, isLowData, MediaImageView } from '../../ui/pictures/images.tsx';
+import type { Work } from '../work.ts';
 import { chooseMediaSource, mediaSourcesOf } from './media-sources.ts';
 import css from './steady-picture.module.css';
-import type { Work } from './work.ts';
 
 interface SteadyPictureProps {
   /**

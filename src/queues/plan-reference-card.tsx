@@ -1,9 +1,10 @@
 import { useState } from 'preact/hooks';
 import { darkenColour, parseHexColorOrInk, seeThrough } from '../ui/look/colours.ts';
 import { PillTag } from '../ui/pages/cards.tsx';
+import { LoadErrorView } from '../ui/pages/page-frames.tsx';
 import { MediaImageView, usePictureAddress } from '../ui/pictures/images.tsx';
 import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
-import { useToldFailure } from '../ui/pictures/told-failure.tsx';
+import { usePictureFailure, useToldFailure } from '../ui/pictures/told-failure.tsx';
 import type { PictureColours } from './picture-colours.ts';
 import css from './plan-reference-card.module.css';
 import { typeLooks } from './queue-items.ts';
@@ -111,8 +112,9 @@ function Lighting({ link }: { link: string }) {
 }
 
 function Diagram({ link, onRatio }: { link: string; onRatio: (ratio: number) => void }) {
-  const address = usePictureAddress(link);
-  if (!address) return null;
+  const { onFailure, ...failure } = usePictureFailure();
+  const address = usePictureAddress(link, { onFailure });
+  if (!address) return failure.message && <LoadErrorView {...failure} />;
   return (
     <img
       class={css.drawing}

@@ -1,7 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import {
   type QueueItem,
@@ -29,7 +29,7 @@ export interface EditedItem extends Pick<QueueItem, 'id' | 'type' | 'thumbUrl' |
 type QueueEditorScope = Pick<AppScope, 'api' | 'openRoute'>;
 
 /** The changes of a queue, until "保存" sends them all at once. */
-export class QueueEditorState extends ScreenState {
+export class QueueEditorState extends FormState {
   readonly queueId: number;
   readonly #app: QueueEditorScope;
   readonly #api: QueuesApi;
@@ -44,7 +44,7 @@ export class QueueEditorState extends ScreenState {
   readonly items: ReadonlySignal<readonly EditedItem[]> = this.#items;
 
   constructor(app: QueueEditorScope, queue: ReferenceQueue, items: readonly QueueItem[]) {
-    super();
+    super(app);
     this.#app = app;
     this.#api = new QueuesApi(app.api);
     this.queueId = queue.id;
@@ -89,9 +89,9 @@ export class QueueEditorState extends ScreenState {
     }
     const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
     return this.run(async () => {
-      const { queue, items } = await this.#api
-        .fetchReferenceQueue(this.queueId, this.closed)
-        .catch(this.#tellDoubt);
+      // Whoever leaves meanwhile has asked for it all the same.
+      const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId).catch(this.#tellDoubt);
+      this.session.throwIfOver();
       const now = readVersion(queue.name, items);
       const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
       const change = mergeQueueEdit({ name, types }, before, now);
@@ -115,7 +115,7 @@ export class QueueEditorState extends ScreenState {
         await this.#api.deleteReferenceQueue(this.queueId);
       } catch (error) {
         // An earlier try whose answer was lost may have done it.
-        if (!(error instanceof ApiError && error.status === 404)) this.#tellDoubt(error);
+        if (!(error instanceof ApiError && error.isGone)) this.#tellDoubt(error);
       }
       if (!this.isShown) tellQueueChanged(this.queueId);
     });

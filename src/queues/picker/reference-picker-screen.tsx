@@ -57,7 +57,7 @@ export function ReferencePickerScreen({ queueId, source, type }: PickerScreenPro
         {reply ? (
           <Choice state={state} reply={reply} />
         ) : (
-          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+          <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
         )}
       </MiniAppPageBody>
     </FilteredScreen>

@@ -11,7 +11,7 @@ import { typeLooks } from './queue-items.ts';
 import type { PlanItem } from './shoot-plan.ts';
 
 /** How high a picture may stand here, whatever its own form. */
-const ratioOf = ({ aspectRatio = 0 }: PlanItem): number =>
+const ratioOf = ({ aspectRatio }: PlanItem): number =>
   aspectRatio > 0 ? Math.min(Math.max(aspectRatio, 0.4), 2.5) : 0.75;
 
 interface ReferenceCardProps {

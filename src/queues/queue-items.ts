@@ -1,5 +1,5 @@
 import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, jsonToDouble, textOrEmpty } from '../net/json.ts';
 
 /** What a picture in a queue is a reference for, in the order in which every screen names them. */
 export const referenceTypes = ['pose', 'composition', 'lighting'] as const;
@@ -30,7 +30,7 @@ export const readQueueItem = (json: JsonObject) => ({
   thumbUrl: textOrEmpty(json.thumb_url),
   /** It was taken down, or is no longer to be seen by this user: only its place in the queue is left. */
   isHidden: json.image_url === '',
-  aspectRatio: jsonDoubleOrNull(json.aspect_ratio),
+  aspectRatio: jsonToDouble(json.aspect_ratio),
   tags: asJsonMapList(json.tags).map((tag) => ({
     name: textOrEmpty(tag.name),
     colour: textOrEmpty(tag.color),

@@ -5,8 +5,8 @@ import {
   asJsonMap,
   asJsonMapList,
   asStringList,
-  jsonDoubleOrNull,
   jsonIntOrNull,
+  jsonToDouble,
   textOrEmpty,
 } from '../net/json.ts';
 import { readReferenceType } from './queue-items.ts';
@@ -76,7 +76,7 @@ const readPlanItem = (json: JsonObject, labels: JsonObject) => ({
   isVisible: json.visible === true,
   type: readReferenceType(json.reference_type),
   thumbUrl: textOrEmpty(json.thumb_url),
-  aspectRatio: jsonDoubleOrNull(json.aspect_ratio),
+  aspectRatio: jsonToDouble(json.aspect_ratio),
   tags: Object.entries(tagGroups).flatMap(([group, name]) => {
     const values = asStringList(asJsonMap(json.tags)[group]);
     return values.length > 0 ? [{ group, label: textOrEmpty(labels[group]) || name, values }] : [];

@@ -1,3 +1,5 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { onChange } from '../../state/on-change.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
@@ -6,6 +8,9 @@ import { EventsApi, type LedgerHome } from './events-api.ts';
 /** The events home: events by phase, and the orders that belong to none. */
 export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
   readonly #api: EventsApi;
+  readonly #refreshes = signal(0);
+  /** Counts how often the user asked for everything anew: the years that stand open load again too. */
+  readonly refreshes: ReadonlySignal<number> = this.#refreshes;
 
   constructor(app: LedgerScope) {
     super(app);
@@ -14,6 +19,11 @@ export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
 
   protected fetch(signal: AbortSignal): Promise<LedgerHome> {
     return this.#api.fetchBookingsHome(this.today, signal);
+  }
+
+  refresh(): Promise<void> {
+    this.#refreshes.value++;
+    return this.load();
   }
 
   archiveEvent({ id }: LedgerEvent): Promise<boolean> {
@@ -29,10 +39,11 @@ export class EarlierOrdersState extends LedgerPageState<readonly ListedOrder[]> 
   readonly #api: EventsApi;
   readonly #year: string;
 
-  constructor(app: LedgerScope, year: string) {
+  constructor(app: LedgerScope, year: string, page: BookingsHomePageState) {
     super(app);
     this.#api = new EventsApi(app.api);
     this.#year = year;
+    this.register(onChange(page.refreshes, () => void this.follow()));
   }
 
   protected fetch(signal: AbortSignal): Promise<readonly ListedOrder[]> {

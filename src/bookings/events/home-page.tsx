@@ -26,7 +26,7 @@ export function BookingsHomePage() {
   const home = state.reply.value;
   return (
     <BookingsShell section="home" title={<span data-testid="bk-title">漫展</span>} hasNewButton offersClear>
-      <MiniAppPageBody testId="bk-home" onRefresh={() => state.load()}>
+      <MiniAppPageBody testId="bk-home" onRefresh={() => state.refresh()}>
         {home ? (
           <HomeLists home={home} state={state} />
         ) : (
@@ -77,7 +77,7 @@ function HomeLists({ home, state }: { home: LedgerHome; state: BookingsHomePageS
       {singleOrders.length + earlierYears.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
       <SingleOrders orders={singleOrders} />
       {earlierYears.map(({ year, count }) => (
-        <EarlierYear key={year} year={year} count={count} />
+        <EarlierYear key={year} year={year} count={count} page={state} />
       ))}
       <button
         type="button"
@@ -110,9 +110,16 @@ const SingleOrders = ({ orders }: { orders: readonly ListedOrder[] }) => (
   </RowBlocks>
 );
 
+interface EarlierOrdersProps {
+  readonly year: string;
+  readonly page: BookingsHomePageState;
+}
+
 /** A row that loads its orders once it is opened. */
-function EarlierYear({ year, count }: { year: string; count: number }) {
+function EarlierYear({ count, ...props }: EarlierOrdersProps & { readonly count: number }) {
+  const { year } = props;
   const [isOpen, setOpen] = useState(false);
+  useChangeUnderFinger(isOpen);
   return (
     <>
       <button
@@ -125,15 +132,17 @@ function EarlierYear({ year, count }: { year: string; count: number }) {
         {year} 年（{count}）
         <PathIcon commands={isOpen ? icons.chevronUp : icons.chevronDown} size={18} strokeWidth={2} />
       </button>
-      {isOpen && <EarlierOrders year={year} />}
+      {isOpen && <EarlierOrders {...props} />}
     </>
   );
 }
 
-function EarlierOrders({ year }: { year: string }) {
+function EarlierOrders({ year, page }: EarlierOrdersProps) {
   const app = useAppScope();
-  const state = useFollowingState(() => new EarlierOrdersState(app, year));
+  const state = useFollowingState(() => new EarlierOrdersState(app, year, page));
   const orders = state.reply.value;
+  // What comes late pushes the next years away from the finger that is after them.
+  useChangeUnderFinger(orders?.length);
   if (orders) return <SingleOrders orders={orders} />;
   return <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />;
 }

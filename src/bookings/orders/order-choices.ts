@@ -17,10 +17,11 @@ export function eventChoices(
   { events }: FormOptions,
   { event }: OrderDetails,
   held: number | undefined,
+  now: number,
 ): Choice[] {
   const choices: Choice[] = [[undefined, '不挂漫展（正片）']];
   for (const { id, title, startDate, endDate } of events) {
-    choices.push([id, `${title}（${formatDayRange(startDate, endDate)}）`]);
+    choices.push([id, `${title}（${formatDayRange(startDate, endDate, now)}）`]);
   }
   const withOwn = event ? withHeld(choices, event.id, `${event.title}（已归档）`) : choices;
   return withHeld(withOwn, held, '（已不可用）');

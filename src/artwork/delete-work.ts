@@ -27,7 +27,7 @@ export async function deleteWork(client: ApiClient, work: Work): Promise<FailedD
     // signed in meanwhile is told nothing of it.
     const isAsked = (error.fate === 'unknown' || error.status === 404) && worksOf(client).has(work);
     const answer = isAsked && (await api.fetchImageDetail(work.imageId).catch((reason: unknown) => reason));
-    const isGone = answer instanceof ApiError && answer.status === 404;
+    const isGone = answer instanceof ApiError && answer.isGone;
     if (!isGone) return { error, isDoubtful: answer instanceof ApiError };
   }
   work.delete();

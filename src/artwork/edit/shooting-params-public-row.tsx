@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useLoadedState, useMissing } from '../../state/use-screen-state.ts';
 import { TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -16,6 +16,7 @@ export function ShootingParamsPublicRow({ work }: { work: Work }) {
   const state = useLoadedState(() => new ShootingParamsPublicState(api, work));
   const [isInfoOpen, setInfoOpen] = useState(false);
   const isPublic = state.isPublic.value;
+  useMissing(() => isPublic === undefined && void state.load());
   if (isPublic === undefined) return null;
   return (
     <div data-testid="edit-shooting-public-row">

@@ -1,5 +1,5 @@
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useLoadedState, useMissing } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -24,6 +24,7 @@ interface TagEditPageProps {
 /** "编辑 Tag": what the owner of a work may change of it later. */
 export function TagEditPage({ app, work, onClose }: TagEditPageProps) {
   const state = useLoadedState(() => new TagEditState(app, work));
+  useMissing(() => void state.loadPolicy());
   const tree = state.tree.value;
   const isSaving = state.busy.value;
   const save = async () => {

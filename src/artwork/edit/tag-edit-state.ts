@@ -64,13 +64,14 @@ export class TagEditState extends PageState<TagTree> {
   }
 
   override async load(): Promise<void> {
-    await Promise.all([super.load(), this.#loadPolicy()]);
+    await Promise.all([super.load(), this.loadPolicy()]);
   }
 
   /** Without it the page works all the same; only new tags can't be added. */
-  async #loadPolicy(): Promise<void> {
+  async loadPolicy(): Promise<void> {
+    if (this.#policy.peek()) return;
     const config = await this.newestIfAny('policy', () => new UploadApi(this.#app.api).fetchConfig());
-    this.#policy.value = tagAddPolicyFromJson(config?.tag_add);
+    if (config) this.#policy.value = tagAddPolicyFromJson(config.tag_add);
   }
 
   protected async fetch(): Promise<TagTree> {

@@ -53,7 +53,9 @@ export function PlacePickerRow({ work }: { work: Work }) {
 }
 
 function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => void }) {
-  useChangeUnderFinger(state.found.value);
+  const found = state.search.found.value;
+  const failure = state.search.failure.value;
+  useChangeUnderFinger(found);
   return (
     <>
       <AppTextInput
@@ -66,7 +68,8 @@ function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => v
         maxLength={40}
         testId="edit-place-input"
       />
-      {state.found.value?.map((place) => (
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
+      {found?.map((place) => (
         <SearchHit
           key={place.placeId}
           label={labelOf(place)}

@@ -41,7 +41,9 @@ export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
 }
 
 function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<PlacePickerProps, 'onClose'>) {
-  useChangeUnderFinger(state.found.value);
+  const found = state.search.found.value;
+  const failure = state.search.failure.value;
+  useChangeUnderFinger(found);
   const city = state.reply.value;
   const loadError = state.loadError.value;
   if (loadError) return <LoadErrorView message={loadError} onRetry={() => void state.load()} />;
@@ -63,12 +65,13 @@ function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<Place
         hint="输入地点关键字，如 会展中心"
         testId="sp-place-input"
       />
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
       <div class={css.hits}>
-        {state.found.value?.map((place, index) => (
+        {found?.map((place, index) => (
           <PlaceHit
             key={isKnownPlace(place) ? place.placeId : `${place.ref}${place.name}`}
             place={place}
-            newIndex={index - (state.found.value?.filter(isKnownPlace).length ?? 0)}
+            newIndex={index - (found?.filter(isKnownPlace).length ?? 0)}
             onChoose={onClose}
             onSubmit={state.busy.value ? undefined : (outside) => void submit(outside)}
           />

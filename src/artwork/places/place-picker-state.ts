@@ -28,17 +28,15 @@ export class PlacePickerState extends SavedAtOnce {
     () => this.chosen.value?.cityName || (this.#formerCity.value ?? this.#city.value)?.name || '',
   );
   readonly keyword = signal('');
-  readonly #search = new LiveSearch<ImagePlace>({
+  readonly search = new LiveSearch<ImagePlace>({
     find: (keyword, signal) => this.#find(keyword, signal),
-    onFailure: ({ message }) => this.showError(message),
   });
-  readonly found = this.#search.found;
 
   constructor(client: ApiClient, work: Work) {
     super(client, work);
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
-    this.register(() => this.#search.close());
+    this.register(() => this.search.close());
     this.register(
       work.place.subscribe((place) => {
         if (place?.cityCode) this.#formerCity.value = { code: place.cityCode, name: place.cityName };
@@ -70,7 +68,7 @@ export class PlacePickerState extends SavedAtOnce {
   type(keyword: string): void {
     this.tell('');
     this.keyword.value = keyword;
-    this.#search.type(keyword);
+    this.search.type(keyword);
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { testClient } from '../../net/test-client.ts';
-import type { TestAnswer } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
+import * as messages from '../../ui/layers/messages.tsx';
 import { ReportState } from './report-state.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -61,4 +62,20 @@ test('when a report needs something settled first, the dialog goes before the qu
   await state.submit();
   expect(onDone).toHaveBeenCalledWith(false);
   expect(app.handleApiErrorWithRecovery).toHaveBeenCalledOnce();
+});
+
+test('who leaves while a report goes out hears that it did not arrive', async () => {
+  const say = vi.spyOn(messages, 'showSnackMessage').mockReturnValue();
+  const { app, phone } = await openWith(reasons);
+  const state = new ReportState(app, 'image', '1', () => {});
+  await state.load();
+  state.reason.value = 'spam';
+  const late = deferred<TestAnswer>();
+  phone.service = () => late.promise;
+  const sending = state.submit();
+  await new Promise((done) => setTimeout(done));
+  state.close();
+  late.resolve({ status: 503, json: { ok: false, message: '服务器忙。' } });
+  await sending;
+  expect(say.mock.calls).toEqual([['服务器忙。']]);
 });

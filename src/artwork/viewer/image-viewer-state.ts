@@ -28,7 +28,7 @@ interface ViewerPosition {
 type ViewerApp = Pick<AppScope, 'api' | 'lowDataMode' | 'requireSignedIn' | 'handleApiErrorWithRecovery'>;
 
 /** The service knows no such work, or knows it no more. */
-const isMissing = ({ status, code }: ApiError) => status === 404 || code === 'not_found';
+const isMissing = ({ isGone, code }: ApiError) => isGone || code === 'not_found';
 
 /** Works in full size, one after another, as they stand in their list. */
 export class ImageViewerState extends ScreenState {

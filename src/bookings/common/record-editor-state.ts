@@ -171,6 +171,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
    */
   async follow(): Promise<void> {
     this.#hasMissedNews = this.busy.peek();
+    // Its failure may have led to a step that is done by now.
+    if (this.#loadError.peek() && !this.#isReady.peek()) return this.load();
     if (!this.#isReady.peek() || this.#hasMissedNews || !this.isShown) return;
     if (this.#id.peek() === undefined) await this.#draft.followSaves();
     await this.load();

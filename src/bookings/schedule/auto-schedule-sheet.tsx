@@ -109,7 +109,11 @@ function DayChoice({ state }: { state: AutoScheduleState }) {
 
 function Steps({ state }: { state: AutoScheduleState }) {
   if (state.loading.value) {
-    return <LoadErrorView message={state.loadError.value} onRetry={() => void state.loadDraft()} />;
+    const retry = () => {
+      void state.loadDraft();
+      void state.loadTemplates();
+    };
+    return <LoadErrorView message={state.loadError.value} onRetry={retry} />;
   }
   return (
     <>

@@ -1,10 +1,9 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { onNetworkBack } from '../../platform/phone-events.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useMissing, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
@@ -59,10 +58,8 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   const titleId = useLayerTitleId();
   const isNew = state.todoId === undefined;
   // The sheet stands before the orders of two months are asked for.
-  useEffect(() => {
-    void state.loadBookingChoices();
-    return onNetworkBack(() => void state.loadBookingChoices());
-  }, [state]);
+  useEffect(() => void state.loadBookingChoices(), [state]);
+  useMissing(() => void state.loadBookingChoices());
   useUnsavedInput(
     () => state.isChanged,
     () => close(false),

@@ -61,7 +61,7 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
               errorText: state.loadError.value,
               emptyView: null,
               content: null,
-              onRetry: () => void state.load(),
+              onRetry: state.retry.value,
             })}
           </div>
         )}

@@ -5,7 +5,7 @@ import { textOrEmpty } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
 import { ScreenState } from '../../state/screen-state.ts';
-import { queueIdOf, queueNameFault, queuePath } from '../queue-items.ts';
+import { queueNameFault, queuePath } from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
 
@@ -27,10 +27,7 @@ export class NewQueueState extends ScreenState {
       client: app.api,
       kind: 'queue',
       list: async () =>
-        (await api.fetchReferenceQueues()).own.map((queue) => ({
-          id: queueIdOf(queue),
-          body: { name: queue.name },
-        })),
+        (await api.fetchReferenceQueues()).own.map(({ id, name }) => ({ id, body: { name } })),
       add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),
       change: async (id, { name }, sent) => {
         const change = { imageIds: [], removedImageIds: [], referenceTypes: {} };

@@ -236,7 +236,7 @@ test('words that a draft replaces can be had back', async () => {
 test('weather and sun belong to the day in the form', async () => {
   const { service, open } = await startPlan();
   const state = await open();
-  const headline = () => (state.conditions.conditions.value?.sun as JsonObject | undefined)?.headline;
+  const headline = () => state.conditions.conditions.value?.sun?.headline;
   await vi.waitFor(() => expect(headline()).toBe(''));
   state.form.notes.value = '不问天气';
   expect(service.asked).toEqual(['']);

@@ -1,16 +1,11 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
+import { joinWords } from '../common/join-parts.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import { describeClient, isCancelled } from '../common/listed-order.ts';
 import { dueTime } from '../common/listed-todo.ts';
 import { openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
 import css from './all-day-row.module.css';
-import {
-  bookingColour,
-  type CalendarDayEntries,
-  clockMinutes,
-  dueText,
-  withTime,
-} from './calendar-entries.ts';
+import { bookingColour, type CalendarDayEntries, clockMinutes, dueText } from './calendar-entries.ts';
 import { layerColours } from './calendar-layers.ts';
 import { editTodoFromCalendar, openEvent } from './entry-rows.tsx';
 import { eventRows, isTimedItem } from './time-blocks.ts';
@@ -84,7 +79,7 @@ interface ChipContent {
 function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent[] {
   return [
     ...entries.todos.map((todo) => ({
-      text: withTime(dueTime(todo), todo.title),
+      text: joinWords(dueTime(todo), todo.title),
       colour: layerColours.todos,
       open: (app: AppScope) => editTodoFromCalendar(app, todo),
     })),

@@ -135,6 +135,3 @@ export function bookingColour(booking: ListedOrder): string {
 export const planHours = (plan: PlannedShoot): string => (plan.startTime ? hoursOf(plan) : '全天');
 
 export const dueText = ({ count }: { readonly count: number }): string => `交片截止 ${count}`;
-
-/** An entry of one line: "14:00 买胶带". */
-export const withTime = (time: string, text: string): string => [time, text].filter(Boolean).join(' ');

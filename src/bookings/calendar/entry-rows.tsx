@@ -2,7 +2,7 @@ import type { ComponentChildren } from 'preact';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { joinParts } from '../common/join-parts.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
-import { describeClient, hoursOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
+import { describeClient, hoursOf, isCancelled, type ListedOrder, shootKind } from '../common/listed-order.ts';
 import { dueTime, type ListedTodo } from '../common/listed-todo.ts';
 import { BookingStatusTag } from '../common/status-tag.tsx';
 import { openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
@@ -161,7 +161,7 @@ function bookingRow(app: AppScope, booking: ListedOrder) {
       cancelled={isCancelled(booking)}
       title={describeClient(booking)}
       subtitle={joinParts(
-        booking.isOfEvent ? '漫展' : '正片',
+        shootKind(booking),
         hoursOf(booking),
         booking.eventTitle,
         photoCount > 0 ? `${photoCount} 张` : '',

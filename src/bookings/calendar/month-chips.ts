@@ -1,6 +1,7 @@
-import { isCancelled, type ListedOrder } from '../common/listed-order.ts';
+import { joinWords } from '../common/join-parts.ts';
+import { isCancelled, type ListedOrder, shootKind } from '../common/listed-order.ts';
 import { dueTime } from '../common/listed-todo.ts';
-import { bookingColour, type CalendarDayEntries, dueText, withTime } from './calendar-entries.ts';
+import { bookingColour, type CalendarDayEntries, dueText } from './calendar-entries.ts';
 import { layerColours } from './calendar-layers.ts';
 
 export interface MonthChip {
@@ -23,27 +24,26 @@ export function monthChipsForDay(entries: CalendarDayEntries): readonly MonthChi
     })),
     ...entries.dues.map((due) => ({ text: dueText(due), colour: layerColours.dues })),
     ...entries.todos.map((todo) => ({
-      text: withTime(dueTime(todo), todo.title),
+      text: joinWords(dueTime(todo), todo.title),
       colour: layerColours.todos,
     })),
     ...entries.schedule.map(({ date, endDate, time, title }) => ({
-      text: withTime(date === endDate ? time : '', title),
+      text: joinWords(date === endDate ? time : '', title),
       colour: layerColours.schedule,
     })),
     ...entries.plans.map(({ id, startTime, title }) => ({
-      text: withTime(startTime, title),
+      text: joinWords(startTime, title),
       colour: layerColours.bookings,
       testId: `cal-plan-chip-${id}`,
     })),
     ...bookings
       .filter(({ isOfEvent, eventId }) => !(isOfEvent && eventIds.has(eventId ?? 0)))
       .map((booking) => ({
-        text: withTime(booking.startTime, nameOf(booking)),
+        text: joinWords(booking.startTime, nameOf(booking)),
         colour: bookingColour(booking),
         testId: `cal-month-booking-${booking.id}`,
       })),
   ];
 }
 
-const nameOf = ({ clientCn, character, isOfEvent }: ListedOrder) =>
-  clientCn || character || (isOfEvent ? '漫展' : '正片');
+const nameOf = (booking: ListedOrder) => booking.clientCn || booking.character || shootKind(booking);

@@ -30,6 +30,8 @@ export type ListedOrder = Readonly<ReturnType<typeof readListedOrder>>;
 
 export const isCancelled = ({ status }: ListedOrder): boolean => status === orderStatus.cancelled;
 
+export const shootKind = ({ isOfEvent }: ListedOrder): string => (isOfEvent ? '漫展' : '正片');
+
 export const clientOf = ({ clientCn }: Pick<ListedOrder, 'clientCn'>): string => clientCn || '（未填 CN）';
 
 /** "小白 · 初音未来" */

@@ -1,6 +1,7 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { ListedRecord } from '../../state/first-save.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
 import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
 import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
@@ -82,8 +83,9 @@ export class EventsApi {
   }
 
   /** Those that are not archived, with all their fields. */
-  async fetchEventRecords(today: string): Promise<JsonObject[]> {
-    return asJsonMapList((await this.#fetchHome(today)).events);
+  async fetchEventRecords(today: string): Promise<ListedRecord[]> {
+    const { events } = await this.#fetchHome(today);
+    return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
   }
 
   /**

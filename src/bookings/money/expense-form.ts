@@ -1,6 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
@@ -43,14 +42,14 @@ export class ExpenseForm extends ScreenState {
   #today = '';
   /** What the form held when the expense was opened. */
   #shown: ExpenseFields = emptyExpense;
-  readonly #firstSave: FirstSave<unknown>;
+  readonly #firstSave: FirstSave<number | undefined>;
 
   constructor(api: MoneyApi, clock: Clock, recover: ErrorRecovery) {
     super();
     this.#api = api;
     this.#clock = clock;
     this.#recover = recoverInForm(this, recover);
-    this.#firstSave = new FirstSave<unknown>({
+    this.#firstSave = new FirstSave<number | undefined>({
       client: api.client,
       kind: 'expense',
       list: async () => {
@@ -59,7 +58,7 @@ export class ExpenseForm extends ScreenState {
       },
       add: (body) => api.saveExpense(undefined, body),
       change: (id, body, sent) => (sent ? this.#confirm(body, sent) : api.saveExpense(id, body)),
-      idOf: (reply) => jsonIntOrNull(asJsonMap(asJsonMap(reply).expense).expense_id),
+      idOf: (id) => id,
     });
     this.clear();
   }
@@ -170,8 +169,8 @@ export class ExpenseForm extends ScreenState {
   }
 
   /** The expense that was `sent` has arrived. Other words may mean another one: that is for the user to say. */
-  async #confirm(body: JsonObject, sent: JsonObject): Promise<void> {
-    if (JSON.stringify(body) === JSON.stringify(sent)) return;
+  async #confirm(body: JsonObject, sent: JsonObject): Promise<undefined> {
+    if (JSON.stringify(body) === JSON.stringify(sent)) return undefined;
     this.#firstSave.forget();
     throw new ApiError(0, 'arrived', '上一次填写的支出其实已经记下，请先在列表里核对，再保存这一笔。');
   }

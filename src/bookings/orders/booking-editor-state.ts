@@ -71,10 +71,9 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   }
 
   /** Of the order as it is kept, not as it is being typed. */
-  readonly title = computed(() => (this.isNew ? '新建单' : this.nameOf(this.saved.value)));
+  readonly title = computed(() => (this.isNew ? '新建单' : this.nameOf(readOrder(this.saved.value))));
 
-  protected nameOf(record: JsonObject): string {
-    const { client_cn, character_text } = readOrder(record);
+  protected nameOf({ client_cn, character_text }: OrderFields): string {
     return joinParts(client_cn || '单子', character_text);
   }
 
@@ -194,6 +193,6 @@ function newOrder(route: OrderRoute, options: FormOptions): Partial<BookingOrder
   return {
     event_id: event?.id ?? null,
     date: isDay(date) ? date : (event?.startDate ?? ''),
-    ...(isClockTime(start) && { start_time: start }),
+    start_time: isClockTime(start) ? start : null,
   };
 }

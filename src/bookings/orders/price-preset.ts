@@ -1,6 +1,7 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { parseCount } from '../../state/typed-count.ts';
 import { peopleLabels } from '../common/order-labels.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */
@@ -16,6 +17,35 @@ export const readPreset = (json: JsonObject) => ({
   deliverDays: jsonIntOrNull(json.deliver_days),
 });
 export type PricePreset = Readonly<ReturnType<typeof readPreset>>;
+
+/** A preset as it is typed; the price is in yuan. */
+export interface PresetFields {
+  readonly name: string;
+  readonly people: number;
+  readonly photoCount: string;
+  readonly price: string;
+  readonly depositRatio: string;
+  readonly deliverDays: string;
+}
+
+export const typedFieldsOf = (preset: PricePreset): PresetFields => ({
+  name: preset.name,
+  people: preset.people ?? 1,
+  photoCount: preset.photoCount ? String(preset.photoCount) : '',
+  price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
+  depositRatio: String(preset.depositRatio),
+  deliverDays: String(preset.deliverDays ?? ''),
+});
+
+/** As the service takes a preset; no price where none can be read. */
+export const writePreset = (fields: PresetFields) => ({
+  name: fields.name.trim(),
+  photo_count: parseCount(fields.photoCount) ?? 0,
+  people: fields.people,
+  price: parseAmountToCents(fields.price),
+  deposit_ratio: parseCount(fields.depositRatio) ?? 0,
+  deliver_days: parseCount(fields.deliverDays) ?? null,
+});
 
 /** The share of the price in whole yuan, halves up, and never more than the price. */
 export function depositOf(price: number, ratio: number): number {

@@ -9,16 +9,11 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { LedgerEvent } from '../common/ledger-event.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { clientOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
+import { allSlots } from './clock-slots.ts';
 import { GuestChoice } from './guest-choice.ts';
 import type { ScheduleApi } from './schedule-api.ts';
 import type { ScheduleDrafts } from './schedule-drafts.ts';
-import {
-  allSlots,
-  type KeptDraft,
-  type ScheduleDraft,
-  type SchedulePreview,
-  type SlotTemplate,
-} from './schedule-records.ts';
+import type { KeptDraft, ScheduleDraft, SchedulePreview, SlotTemplate } from './schedule-records.ts';
 import { SlotPlan } from './slot-plan.ts';
 import { saveNewTemplates } from './slot-template.ts';
 

@@ -16,6 +16,10 @@ export function parseClockMinutes(text: string): number | undefined {
 export const formatClockMinutes = (minutes: number): string =>
   `${padTwoDigits(Math.floor(minutes / 60))}:${padTwoDigits(minutes % 60)}`;
 
+/** The places of so many slots: somebody can take each of them. */
+export const allSlots = (count: number): readonly number[] =>
+  Array.from({ length: count }, (_, index) => index);
+
 /** Each slot ends after its start, and none begins before another one has ended. */
 export function slotsAreValid(slots: readonly ClockSlot[]): boolean {
   const spans = slots.map(({ start, end }) => [parseClockMinutes(start), parseClockMinutes(end)] as const);

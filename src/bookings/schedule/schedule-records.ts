@@ -1,7 +1,7 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { readListedOrder } from '../common/listed-order.ts';
-import type { ClockSlot } from './clock-slots.ts';
+import { allSlots, type ClockSlot } from './clock-slots.ts';
 
 /** The slots of one day, and for each guest who takes part the slots that suit. */
 export interface ScheduleDraft {
@@ -9,9 +9,6 @@ export interface ScheduleDraft {
   readonly slots: readonly ClockSlot[];
   readonly choices: Readonly<Record<string, readonly number[]>>;
 }
-
-export const allSlots = (count: number): readonly number[] =>
-  Array.from({ length: count }, (_, index) => index);
 
 const readSlots = (value: unknown): readonly ClockSlot[] =>
   asJsonMapList(value).map((slot) => ({ start: textOrEmpty(slot.start), end: textOrEmpty(slot.end) }));

@@ -3,9 +3,8 @@ import { useAppScope } from '../../app-scope.ts';
 import { formatListedDay } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { withTime } from '../calendar/calendar-entries.ts';
 import { layerColours } from '../calendar/calendar-layers.ts';
-import { joinParts } from '../common/join-parts.ts';
+import { joinParts, joinWords } from '../common/join-parts.ts';
 import { describeClient, type ListedOrder } from '../common/listed-order.ts';
 import type { ListedTodo } from '../common/listed-todo.ts';
 import { BookingStatusTag } from '../common/status-tag.tsx';
@@ -80,7 +79,7 @@ function orderDetail(kind: string, order: ListedOrder | undefined, now: number):
   const day = formatListedDay(order?.date ?? '', now);
   return joinParts(
     order?.eventTitle || '正片',
-    day && `拍摄 ${withTime(day, order?.startTime ?? '')}`,
+    day && `拍摄 ${joinWords(day, order?.startTime ?? '')}`,
     kind === 'balance' ? `尾款 ¥${formatCentsAsYuan(order?.balance)}` : '',
   );
 }
@@ -89,5 +88,5 @@ const duePrefixes: Readonly<Record<string, string>> = { shoot: '拍摄', todo: '
 
 function dueText({ kind, dueDate, dueTime }: Task, now: number): string {
   if (!dueDate) return '无截止';
-  return `${duePrefixes[kind] ?? '交片截止'} ${withTime(formatListedDay(dueDate, now), dueTime)}`;
+  return `${duePrefixes[kind] ?? '交片截止'} ${joinWords(formatListedDay(dueDate, now), dueTime)}`;
 }

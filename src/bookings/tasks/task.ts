@@ -13,7 +13,8 @@ export function readTask(json: JsonObject) {
     label: textOrEmpty(json.label),
     dueDate: textOrEmpty(json.due_date),
     dueTime: textOrEmpty(json.due_time),
-    orderId: jsonIntOrNull(json.booking_id) ?? 0,
+    /** Whose next step it is. A to-do changes no order: it says itself to which one it is linked. */
+    orderId: (kind !== 'todo' && jsonIntOrNull(json.booking_id)) || 0,
     order: isJsonObject(json.booking) ? readListedOrder(json.booking) : undefined,
     todo: kind === 'todo' ? readListedTodo(json) : undefined,
   };

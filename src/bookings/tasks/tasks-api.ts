@@ -1,6 +1,6 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
 import type { ListedTodo } from '../common/listed-todo.ts';
 import { readTaskList, type Task, type TaskList } from './task.ts';
@@ -37,10 +37,11 @@ export class TasksApi {
     return () => this.client.requestJson('POST', `${root}/tasks/undo`, { body: undo });
   }
 
-  /** Adds a to-do, or changes the one with that id. */
-  saveTodo(todoId: number | undefined, body: JsonObject): Promise<JsonObject> {
-    if (todoId === undefined) return this.client.requestJson('POST', `${root}/todos`, { body });
-    return this.client.requestJson('PUT', `${root}/todos/${todoId}`, { body });
+  /** Adds a to-do, or changes the one with that id; gives the id where the service tells it. */
+  async saveTodo(todoId: number | undefined, body: JsonObject): Promise<number | undefined> {
+    const [method, path] = todoId === undefined ? ['POST', 'todos'] : ['PUT', `todos/${todoId}`];
+    const { todo } = await this.client.requestJson(method!, `${root}/${path}`, { body });
+    return jsonIntOrNull(asJsonMap(todo).todo_id);
   }
 
   deleteTodo(todoId: number): Promise<JsonObject> {

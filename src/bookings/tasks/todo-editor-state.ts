@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { saveChanges } from '../../state/save-changes.ts';
@@ -44,7 +43,7 @@ export class TodoEditorState extends ScreenState {
   #hasChoices = false;
   readonly #options: TodoEditorOptions;
   readonly #before: JsonObject;
-  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #firstSave: FirstSave<number | undefined>;
 
   constructor(options: TodoEditorOptions) {
     super();
@@ -56,7 +55,7 @@ export class TodoEditorState extends ScreenState {
       list: async () => (await this.#fetchTodos()).map((one) => ({ id: one.id, body: writeTodo(one) })),
       add: (body) => options.tasks.saveTodo(undefined, body),
       change: (id, body) => options.tasks.saveTodo(id, body),
-      idOf: (reply) => jsonIntOrNull(asJsonMap(reply.todo).todo_id),
+      idOf: (id) => id,
     });
     this.todoId = todo?.id;
     this.title.value = todo?.title ?? '';
@@ -124,7 +123,7 @@ export class TodoEditorState extends ScreenState {
     );
   }
 
-  #change(id: number, typed: JsonObject): Promise<JsonObject> {
+  #change(id: number, typed: JsonObject): Promise<unknown> {
     return saveChanges({
       client: this.#options.tasks.client,
       typed,

@@ -21,8 +21,14 @@ test('what was typed while saves fail reaches visitors, whatever was tapped next
   await on('field-headline').fill('外景与夜景');
   await on('sheet-close').tap();
   await owner.getByText('保存失败，已存在本机').waitFor();
+  // Where the words are missing, and where the user takes them for saved.
+  const note = owner.getByTestId('snack-message').getByText('保存失败，已存在本机');
+  await on('editor-preview').tap();
+  await note.waitFor();
+  await on('card-back').tap();
+  await note.waitFor({ state: 'detached' });
   await on('editor-done').tap();
-  await owner.getByTestId('snack-message').getByText('保存失败，已存在本机').waitFor();
+  await note.waitFor();
   await openEditor();
   await on('draft-restore').waitFor();
   faults.length = 0;

@@ -1,4 +1,4 @@
-import { withoutOwnNumber } from '../../src/images/shooting-notes.ts';
+import { withoutOwnNumber } from '../../src/artwork/shooting-notes.ts';
 import { asJsonMap, textOrEmpty } from '../../src/net/json.ts';
 import type { Account } from '../accounts/account.ts';
 import { type Tag, tagsOf } from '../catalog/tags.ts';

@@ -1,9 +1,10 @@
-import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
-import type { Work } from '../images/work.ts';
 import { type ApiClient, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import { uploadMultipart } from '../net/multipart-upload.ts';
+import { type ImagePlace, readImagePlace } from './places/image-place.ts';
+import type { Work } from './work.ts';
+import type { WorkOrigin } from './work-origin.ts';
 import { worksOf } from './work-store.ts';
 
 /** How the user stands to another one. */
@@ -56,10 +57,7 @@ export interface NewTag {
   readonly isConfirmed: boolean;
 }
 
-/** Where a work was found, and what that list was asked for with. */
-interface ViewerRequest {
-  readonly source: string;
-  readonly query: Readonly<Record<string, string>>;
+interface ViewerRequest extends WorkOrigin {
   readonly signal: AbortSignal;
 }
 

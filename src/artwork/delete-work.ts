@@ -1,8 +1,8 @@
-import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError } from '../net/api-error.ts';
 import { News } from '../state/news.ts';
 import { ArtworkApi } from './artwork-api.ts';
+import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 
 export interface FailedDeletion {
@@ -27,7 +27,7 @@ export async function deleteWork(client: ApiClient, work: Work): Promise<FailedD
     // signed in meanwhile is told nothing of it.
     const isAsked = (error.fate === 'unknown' || error.status === 404) && worksOf(client).has(work);
     const answer = isAsked && (await api.fetchImageDetail(work.imageId).catch((reason: unknown) => reason));
-    const isGone = answer instanceof ApiError && answer.status === 404;
+    const isGone = answer instanceof ApiError && answer.isGone;
     if (!isGone) return { error, isDoubtful: answer instanceof ApiError };
   }
   work.delete();

@@ -1,9 +1,9 @@
-import type { Work } from '../images/work.ts';
 import type { ApiClient, RequestOptions } from '../net/api-client.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import type { ListPage } from '../state/paged-list.ts';
 import { readWorks } from './read-works.ts';
+import type { Work } from './work.ts';
 
 /** What guests cannot do with a search. */
 export interface GuestSearchLimits {

@@ -1,18 +1,9 @@
 import { createElement } from 'preact';
 import type { AppScope } from '../app-scope.ts';
-import type { Work } from '../images/work.ts';
 import { pushPage } from '../ui/layers/layers.tsx';
 import { lazyView } from '../ui/pages/lazy-view.tsx';
-
-/** Where a list of works comes from: a work's page finds the neighbours by it. */
-export type WorkSource =
-  'single' | 'search' | 'ranking' | 'library' | 'works' | 'profile' | 'favorites' | 'history';
-
-interface OpenArtworkOptions {
-  readonly source?: WorkSource;
-  /** What the list was asked for with, without its page size. */
-  readonly query?: Readonly<Record<string, string>>;
-}
+import type { Work } from './work.ts';
+import type { WorkOrigin } from './work-origin.ts';
 
 /** The page of a work. */
 export const ArtworkDetail = lazyView(() =>
@@ -24,7 +15,7 @@ export function openArtworkFromList(
   app: Pick<AppScope, 'openPath' | 'isNativeFeatureOn'>,
   images: readonly Work[],
   initialIndex: number,
-  { source = 'single', query = {} }: OpenArtworkOptions = {},
+  { source = 'single', query = {} }: Partial<WorkOrigin> = {},
 ): void {
   const work = images[initialIndex];
   if (!work) return;

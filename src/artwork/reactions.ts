@@ -1,11 +1,11 @@
 import type { AppScope } from '../app-scope.ts';
-import type { Work } from '../images/work.ts';
 import { ApiError } from '../net/api-error.ts';
 import type { GuestAction } from '../net/guest-prompts.ts';
 import { News } from '../state/news.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
 import { ArtworkApi } from './artwork-api.ts';
 import { type Follow, tellFollowsChanged } from './follows.ts';
+import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 
 export type ReactionApp = Pick<AppScope, 'api' | 'requireSignedIn' | 'handleApiErrorWithRecovery'>;

@@ -1,7 +1,7 @@
-import type { Work } from '../images/work.ts';
 import type { ApiClient, RequestOptions } from '../net/api-client.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMapList } from '../net/json.ts';
+import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 
 /**

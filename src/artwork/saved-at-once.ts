@@ -1,9 +1,9 @@
 import { batch, computed, signal } from '@preact/signals';
-import type { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import type { ApiError } from '../net/api-error.ts';
 import { type ErrorRecovery, ScreenState } from '../state/screen-state.ts';
 import { showSnackMessage } from '../ui/layers/messages.tsx';
+import type { Work } from './work.ts';
 import { worksOf } from './work-store.ts';
 
 /** Who has left a work's page hears of a change that was not saved; who has signed in since does not. */

@@ -1,6 +1,6 @@
 import { computed } from '@preact/signals';
-import type { Work } from '../images/work.ts';
 import { PagedList } from '../state/paged-list.ts';
+import type { Work } from './work.ts';
 
 /** A list of works by pages: none comes twice, and a deleted one is gone from it. */
 export class WorkList<Query = undefined, Cursor = string> extends PagedList<Work, Query, Cursor> {

@@ -1,11 +1,11 @@
 import { batch } from '@preact/signals';
-import { Work } from '../images/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import type { Session } from '../net/session.ts';
 import { perSession } from '../state/per-session.ts';
 import { presentMoment, UserChanges } from './user-changes.ts';
+import { Work } from './work.ts';
 
 interface Held {
   readonly work: Work;

@@ -3,10 +3,10 @@ import { perUser } from '../state/per-session.ts';
 import { BillingApi } from './billing-api.ts';
 import { BillingDocuments } from './billing-documents.ts';
 import { BillingMessage } from './billing-message.ts';
+import { isMember } from './is-member.ts';
 import { PaymentService } from './payment/payment-service.ts';
 import { paymentSheets } from './payment/payment-sheets.tsx';
 import { AutoRenewChange } from './plans/auto-renew-change.ts';
-import { parseVipBarInfo } from './vip-bar.ts';
 
 export type BillingApp = Pick<
   AppScope,
@@ -30,7 +30,7 @@ export const billingOf = perUser((app: BillingApp, register) => {
   documents.reply.subscribe((overview) => {
     const account = app.billingAccount.peek();
     if (!overview || !account) return;
-    if (overview.membership.isVip !== parseVipBarInfo(account, 0).isVip) void app.refreshBillingAccount();
+    if (overview.membership.isVip !== isMember(account)) void app.refreshBillingAccount();
   });
   const message = new BillingMessage(app.deps.lifecycle);
   const common = { app, api, documents, message };

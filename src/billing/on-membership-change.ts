@@ -1,6 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals';
 import type { JsonObject } from '../net/api-error.ts';
-import { parseVipBarInfo } from './vip-bar.ts';
+import { isMember } from './is-member.ts';
 
 /** Whoever becomes a member, or is none any more, sees other things than before. Gives the undo. */
 export function onMembershipChange(
@@ -9,7 +9,7 @@ export function onMembershipChange(
 ): () => void {
   let wasVip: boolean | undefined;
   return billingAccount.subscribe((billing) => {
-    const isVip = billing && parseVipBarInfo(billing, 0).isVip;
+    const isVip = billing && isMember(billing);
     if (wasVip !== undefined && isVip !== undefined && isVip !== wasVip) listener();
     wasVip = isVip;
   });

@@ -2,7 +2,7 @@ import { parseRegionList, type Region } from '../account/editors/regions.ts';
 import { hearingOfFollows } from '../artwork/follows.ts';
 import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
-import type { Work } from '../images/work.ts';
+import type { Work } from '../artwork/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { type JsonObject, unreadableReply } from '../net/api-error.ts';
 import { asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';

@@ -1,7 +1,7 @@
 import { hearingOfFollows } from '../artwork/follows.ts';
 import { fetchImagePage, type ImagePage } from '../artwork/image-page.ts';
 import { readWorks } from '../artwork/read-works.ts';
-import type { Work } from '../images/work.ts';
+import type { Work } from '../artwork/work.ts';
 import type { ApiClient } from '../net/api-client.ts';
 import { type JsonObject, unreadableReply } from '../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';

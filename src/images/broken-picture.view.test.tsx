@@ -3,7 +3,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { ApiError } from '../net/api-error.ts';
 import { ChromiumCacheFolder } from '../platform/cache-folder.ts';
 import { showView } from '../ui/layers/show-view.ts';
-import { connectImages, RemoteImage } from '../ui/pictures/images.tsx';
+import { connectImages, MediaImageView, RemoteImage } from '../ui/pictures/images.tsx';
+import { useToldFailure } from '../ui/pictures/told-failure.tsx';
 import { ImageLoader } from './image-loader.ts';
 
 const errorPage = new TextEncoder().encode('<h1>Sign in to this network</h1>');
@@ -23,7 +24,7 @@ function connectLoader(fetch: () => Promise<Uint8Array<ArrayBuffer>>): ImageLoad
     retain: (url) => loader.retain(url),
     release: (url) => loader.release(url),
     drop: (url, address) => loader.drop(url, address),
-    resolveLink: () => undefined,
+    resolveLink: (link) => (link.startsWith('https://tavlo.test/') ? new URL(link) : undefined),
     isGuest: signal(false),
     lowDataMode: signal(false),
   });
@@ -46,7 +47,12 @@ test('an error page in place of a picture is fetched once more, and again by the
   await loader.clearAll();
 });
 
-test('a picture that the service could not give for a moment comes without being scrolled away', async () => {
+const Told = (props: { link: string }) => <MediaImageView {...props} {...useToldFailure()} />;
+
+test.each([
+  ['a picture', (link: string) => <MediaImageView link={link} />],
+  ['one whose place says so', (link: string) => <Told link={link} />],
+])('%s that the service could not give for a moment comes without being scrolled away', async (_, draw) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   let fetched = 0;
@@ -54,12 +60,18 @@ test('a picture that the service could not give for a moment comes without being
     if (fetched++ === 0) throw new ApiError(502, 'http_502', '图片加载失败。');
     return drawPicture();
   });
-  const view = showView(<RemoteImage url={new URL('https://tavlo.test/c.jpg')} />);
+  const view = showView(draw('https://tavlo.test/c.jpg'));
   await vi.waitFor(() => {
     vi.advanceTimersByTime(1_000);
     expect(view.querySelector('img')?.naturalWidth).toBe(3);
   });
   await loader.clearAll();
+});
+
+test('the place of a picture whose link may not be followed says so, and offers nothing in vain', async () => {
+  connectLoader(drawPicture);
+  const view = showView(<Told link="https://elsewhere.test/c.jpg" />);
+  await expect.poll(() => view.textContent).toBe('图片加载失败。');
 });
 
 test('a picture that arrives behind another screen is told as shown, though nothing fades there', async () => {

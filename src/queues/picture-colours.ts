@@ -1,9 +1,8 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../app-scope.ts';
 import { WorkerCalls } from '../images/pixels/worker-calls.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { textOrEmpty } from '../net/json.ts';
 import type { ColoursFunctions } from './colours-worker.ts';
+import type { PlanItem } from './shoot-plan.ts';
 
 const none: readonly string[] = [];
 
@@ -30,7 +29,7 @@ export class PictureColours {
   }
 
   /** Looks at those of the items that may be seen, each link once, until it is told to stop. */
-  async find(items: readonly JsonObject[], stop: AbortSignal): Promise<void> {
+  async find(items: readonly PlanItem[], stop: AbortSignal): Promise<void> {
     this.#searches++;
     try {
       await this.#findEach(items, stop);
@@ -39,9 +38,9 @@ export class PictureColours {
     }
   }
 
-  async #findEach(items: readonly JsonObject[], stop: AbortSignal): Promise<void> {
-    for (const item of items) {
-      const link = item.visible === true ? textOrEmpty(item.thumb_url) : '';
+  async #findEach(items: readonly PlanItem[], stop: AbortSignal): Promise<void> {
+    for (const { isVisible, thumbUrl } of items) {
+      const link = isVisible ? thumbUrl : '';
       if (stop.aborted) return;
       if (link === '' || this.#done.has(link)) continue;
       const colours = await this.#coloursOf(link);

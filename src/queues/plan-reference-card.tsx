@@ -1,34 +1,28 @@
 import { useState } from 'preact/hooks';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asStringList, jsonIntOr, textOrEmpty } from '../net/json.ts';
 import { darkenColour, parseHexColorOrInk, seeThrough } from '../ui/look/colours.ts';
 import { PillTag } from '../ui/pages/cards.tsx';
+import { LoadErrorView } from '../ui/pages/page-frames.tsx';
 import { MediaImageView, usePictureAddress } from '../ui/pictures/images.tsx';
 import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
-import { useToldFailure } from '../ui/pictures/told-failure.tsx';
+import { usePictureFailure, useToldFailure } from '../ui/pictures/told-failure.tsx';
 import type { PictureColours } from './picture-colours.ts';
 import css from './plan-reference-card.module.css';
-import { referenceTypeOf, typeLooks } from './queue-items.ts';
-
-const dimensions = { shot: '景别', angle: '角度', brightness: '明度', scene: '场景' };
+import { typeLooks } from './queue-items.ts';
+import type { PlanItem } from './shoot-plan.ts';
 
 /** How high a picture may stand here, whatever its own form. */
-function ratioOf({ aspect_ratio: ratio }: JsonObject): number {
-  return typeof ratio === 'number' && ratio > 0 ? Math.min(Math.max(ratio, 0.4), 2.5) : 0.75;
-}
+const ratioOf = ({ aspectRatio }: PlanItem): number =>
+  aspectRatio > 0 ? Math.min(Math.max(aspectRatio, 0.4), 2.5) : 0.75;
 
 interface ReferenceCardProps {
-  /** A picture as the plan lists it. */
-  readonly item: JsonObject;
+  readonly item: PlanItem;
   readonly colours: PictureColours;
-  /** What the service calls the groups of tags. */
-  readonly tagLabels?: JsonObject;
 }
 
 /** A picture of a shoot plan with all that helps to take one like it. */
-export function ShootPlanReferenceCard({ item, colours, tagLabels = {} }: ReferenceCardProps) {
-  const index = jsonIntOr(item.index, 0);
-  if (item.visible !== true) {
+export function ShootPlanReferenceCard({ item, colours }: ReferenceCardProps) {
+  const { index, thumbUrl } = item;
+  if (!item.isVisible) {
     return (
       <div class={css.hidden} data-testid={`sp-item-${index}`}>
         <span>#{index}</span>
@@ -36,14 +30,12 @@ export function ShootPlanReferenceCard({ item, colours, tagLabels = {} }: Refere
       </div>
     );
   }
-  const { label, colour } = typeLooks[referenceTypeOf(item)];
-  const tags = asJsonMap(item.tags);
-  const thumb = textOrEmpty(item.thumb_url);
+  const { label, colour } = typeLooks[item.type];
   return (
     <div class={css.card} data-testid={`sp-item-${index}`}>
       <div class={css.picture} style={{ aspectRatio: ratioOf(item) }}>
         <NearViewportGate>
-          {(isNear) => isNear && thumb && <Picture link={thumb} label={`例图 ${index}`} />}
+          {(isNear) => isNear && thumbUrl && <Picture link={thumbUrl} label={`例图 ${index}`} />}
         </NearViewportGate>
       </div>
       <div class={css.texts}>
@@ -51,20 +43,15 @@ export function ShootPlanReferenceCard({ item, colours, tagLabels = {} }: Refere
           <span class={css.number}>#{index}</span>
           <PillTag text={label} colour={darkenColour(colour)} fill={seeThrough(colour, 0.14)} />
         </div>
-        {Object.entries(dimensions).map(([key, name]) => {
-          const values = asStringList(tags[key]);
-          return (
-            values.length > 0 && (
-              <div key={key} class={css.row}>
-                <span class={css.label}>{textOrEmpty(tagLabels[key]) || name}</span>
-                <span class={css.values}>{values.join(' · ')}</span>
-              </div>
-            )
-          );
-        })}
-        <Swatches index={index} link={thumb} colours={colours} />
-        <Pose points={asStringList(item.pose_points)} />
-        <Lighting link={textOrEmpty(item.lighting_url)} />
+        {item.tags.map(({ group, label, values }) => (
+          <div key={group} class={css.row}>
+            <span class={css.label}>{label}</span>
+            <span class={css.values}>{values.join(' · ')}</span>
+          </div>
+        ))}
+        <Swatches index={index} link={thumbUrl} colours={colours} />
+        <Pose points={item.posePoints} />
+        <Lighting link={item.lightingUrl} />
       </div>
     </div>
   );
@@ -125,8 +112,9 @@ function Lighting({ link }: { link: string }) {
 }
 
 function Diagram({ link, onRatio }: { link: string; onRatio: (ratio: number) => void }) {
-  const address = usePictureAddress(link);
-  if (!address) return null;
+  const { onFailure, ...failure } = usePictureFailure();
+  const address = usePictureAddress(link, { onFailure });
+  if (!address) return failure.message && <LoadErrorView {...failure} />;
   return (
     <img
       class={css.drawing}

@@ -1,7 +1,14 @@
 import { aiPatienceMs } from '../billing/ai-patience.ts';
 import type { ApiClient } from '../net/api-client.ts';
-import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asStringList, textOrEmpty } from '../net/json.ts';
+import { asJsonMap, asStringList, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { readConditions } from './plan/conditions.ts';
+import {
+  type PlanFields,
+  readPlanShare,
+  readSharedPlan,
+  readShootPlan,
+  writePlanFields,
+} from './shoot-plan.ts';
 
 const zh = { lang: 'zh' };
 
@@ -15,34 +22,38 @@ export class PlansApi {
     this.client = client;
   }
 
-  fetchShootPlan(queueId: number, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', planPath(queueId), { query: zh, signal });
+  async fetchShootPlan(queueId: number, signal?: AbortSignal) {
+    return readShootPlan(await this.client.requestJson('GET', planPath(queueId), { query: zh, signal }));
   }
 
-  /** Saves over the revision that the form was read from; the reply brings the new one. */
-  saveShootPlan(queueId: number, fields: JsonObject, revision: number): Promise<JsonObject> {
-    return this.client.requestJson('PUT', planPath(queueId), { body: { fields, revision } });
+  /** Saves over the revision that the form was read from, and gives the new one. */
+  async saveShootPlan(queueId: number, plan: PlanFields, revision: number): Promise<number> {
+    const body = { fields: writePlanFields(plan), revision };
+    const reply = await this.client.requestJson('PUT', planPath(queueId), { body });
+    return jsonIntOrNull(reply.revision) ?? revision;
   }
 
   /** The only time that the link's address is told. */
-  async createPlanShare(queueId: number, days: number): Promise<JsonObject> {
+  async createPlanShare(queueId: number, days: number) {
     const path = `${planPath(queueId)}/share`;
-    return asJsonMap((await this.client.requestJson('POST', path, { body: { days } })).share);
+    const share = asJsonMap((await this.client.requestJson('POST', path, { body: { days } })).share);
+    return { url: textOrEmpty(share.url), share: readPlanShare({ ...share, active: true }) };
   }
 
-  async revokePlanShare(queueId: number): Promise<JsonObject> {
-    return asJsonMap((await this.client.requestJson('DELETE', `${planPath(queueId)}/share`)).share);
+  async revokePlanShare(queueId: number) {
+    const { share } = await this.client.requestJson('DELETE', `${planPath(queueId)}/share`);
+    return readPlanShare(asJsonMap(share));
   }
 
   /** What stands behind a shared link; nobody has to sign in for it. */
-  fetchSharedPlan(token: string, signal?: AbortSignal): Promise<JsonObject> {
+  async fetchSharedPlan(token: string, signal?: AbortSignal) {
     const path = `/api/app/v1/plans/${encodeURIComponent(token)}`;
-    return this.client.requestJson('GET', path, { signal });
+    return readSharedPlan(await this.client.requestJson('GET', path, { signal }));
   }
 
-  fetchConditions(query: Readonly<Record<string, string>>, signal?: AbortSignal): Promise<JsonObject> {
+  async fetchConditions(query: Readonly<Record<string, string>>, signal?: AbortSignal) {
     const options = { query: { ...query, ...zh }, signal };
-    return this.client.requestJson('GET', '/api/shoot-plans/conditions', options);
+    return readConditions(await this.client.requestJson('GET', '/api/shoot-plans/conditions', options));
   }
 
   /** What better advice costs, as a sentence. */

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import { groupItemsByType, queueNameFault } from './queue-items.ts';
+import { groupItemsByType, queueNameFault, readReferenceType } from './queue-items.ts';
 
 test('pictures of an unknown type stand among the poses', () => {
-  const items = ['composition', 'pose', 'lighting', 'video', undefined].map((reference_type, id) => ({
+  const items = ['composition', 'pose', 'lighting', 'video', undefined].map((type, id) => ({
     id,
-    reference_type,
+    type: readReferenceType(type),
   }));
   expect(groupItemsByType(items).map(({ id }) => id)).toEqual([1, 3, 4, 0, 2]);
 });

@@ -1,5 +1,5 @@
 import type { JsonObject } from '../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../net/json.ts';
+import { asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, jsonToDouble, textOrEmpty } from '../net/json.ts';
 
 /** What a picture in a queue is a reference for, in the order in which every screen names them. */
 export const referenceTypes = ['pose', 'composition', 'lighting'] as const;
@@ -22,23 +22,52 @@ export const typeLooks: Readonly<Record<ReferenceType, TypeLook>> = {
 export const readReferenceType = (value: unknown): ReferenceType =>
   referenceTypes.find((type) => type === value) ?? 'pose';
 
-export const referenceTypeOf = (item: JsonObject): ReferenceType => readReferenceType(item.reference_type);
+/** A picture in a queue. Texts are empty where nothing is known. */
+export const readQueueItem = (json: JsonObject) => ({
+  id: textOrEmpty(json.image_id),
+  type: readReferenceType(json.reference_type),
+  imageUrl: textOrEmpty(json.image_url),
+  thumbUrl: textOrEmpty(json.thumb_url),
+  /** It was taken down, or is no longer to be seen by this user: only its place in the queue is left. */
+  isHidden: json.image_url === '',
+  aspectRatio: jsonToDouble(json.aspect_ratio),
+  tags: asJsonMapList(json.tags).map((tag) => ({
+    name: textOrEmpty(tag.name),
+    colour: textOrEmpty(tag.color),
+  })),
+  hasLighting: json.has_lighting === true,
+  /** The diagram of the lights. */
+  lightingUrl: json.has_lighting === true ? textOrEmpty(json.lighting_url) : '',
+  /** For the store of works. */
+  json,
+});
+export type QueueItem = Readonly<ReturnType<typeof readQueueItem>>;
 
 /** The items type by type; within one they keep their order. */
-export const groupItemsByType = <Item extends JsonObject>(items: readonly Item[]): Item[] =>
-  referenceTypes.flatMap((type) => items.filter((item) => referenceTypeOf(item) === type));
+export const groupItemsByType = <Item extends Pick<QueueItem, 'type'>>(items: readonly Item[]): Item[] =>
+  referenceTypes.flatMap((type) => items.filter((item) => item.type === type));
 
-export const imageIdOf = (item: JsonObject): string => textOrEmpty(item.image_id);
+/** A picture that may be chosen for a queue. */
+export const readPickerItem = (json: JsonObject) => ({
+  id: textOrEmpty(json.image_id),
+  thumbUrl: textOrEmpty(json.thumb_url) || textOrEmpty(json.image_url),
+  aspectRatio: jsonDoubleOrNull(json.aspect_ratio),
+  isInQueue: json.in_queue === true,
+});
+export type PickerItem = Readonly<ReturnType<typeof readPickerItem>>;
 
-/** It was taken down, or is no longer to be seen by this user: only its place in the queue is left. */
-export const isHiddenItem = (item: JsonObject): boolean => item.image_url === '';
-
-/** 0 for a queue without an id, which none has. */
-export const queueIdOf = (queue: JsonObject): number => jsonIntOrNull(queue.queue_id) ?? 0;
-
-export const isOwnQueue = (queue: JsonObject): boolean => queue.is_owner !== false;
-
-export const hasMembers = (queue: JsonObject): boolean => (jsonIntOrNull(queue.member_count) ?? 0) > 0;
+export const readQueue = (json: JsonObject) => ({
+  id: jsonIntOrNull(json.queue_id) ?? 0,
+  name: textOrEmpty(json.name),
+  updatedAt: textOrEmpty(json.updated_at),
+  itemCount: jsonIntOrNull(json.item_count) ?? 0,
+  itemLimit: jsonIntOrNull(json.item_limit),
+  isOwn: json.is_owner !== false,
+  hasMembers: (jsonIntOrNull(json.member_count) ?? 0) > 0,
+  /** Links to its first pictures. */
+  previews: asJsonMapList(json.previews).flatMap((preview) => textOrEmpty(preview.thumb_url) || []),
+});
+export type ReferenceQueue = Readonly<ReturnType<typeof readQueue>>;
 
 export const queuesPath = '/mini-apps/reference-queues';
 export const queuePath = (queueId: number): string => `${queuesPath}/${queueId}`;

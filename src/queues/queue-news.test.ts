@@ -7,6 +7,7 @@ import { QueueEditorState } from './editor/queue-editor-state.ts';
 import { QueueListState } from './list/queue-list-state.ts';
 import { ReferencePickerState } from './picker/reference-picker-state.ts';
 import { ShootPlanEditorState } from './plan/shoot-plan-editor-state.ts';
+import { readQueue } from './queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from './queue-news.ts';
 
 test('a work that its own page puts into a queue is news, unless it was there already', async () => {
@@ -24,7 +25,7 @@ test('a work that its own page puts into a queue is news, unless it was there al
 
 test.each<[string, (app: AppScope) => unknown]>([
   ['its page', (app) => new QueueDetailState(app, 3).load()],
-  ['its editor', (app) => new QueueEditorState(app, { queue_id: 3, name: '春天' }, []).save()],
+  ['its editor', (app) => new QueueEditorState(app, readQueue({ queue_id: 3, name: '春天' }), []).save()],
   ['its picker', (app) => new ReferencePickerState(app, 3, 'works', 'pose').load()],
   ['its plan', (app) => new ShootPlanEditorState(app, 3).load()],
 ])('a queue that somebody else has deleted leaves all screens once %s finds out', async (_, findOut) => {

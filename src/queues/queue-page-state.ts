@@ -1,4 +1,7 @@
 import type { AppScope } from '../app-scope.ts';
+import type { ApiError } from '../net/api-error.ts';
+import type { Session } from '../net/session.ts';
+import { tellWhoLeft } from '../state/form-state.ts';
 import { PageState } from '../state/page-state.ts';
 import { handleMiniAppApiError } from '../state/screen-recovery.ts';
 import { tellQueueChanged } from './queue-news.ts';
@@ -9,13 +12,19 @@ import { tellQueueChanged } from './queue-news.ts';
  */
 export abstract class QueuePageState<Reply> extends PageState<Reply> {
   readonly queueId: number;
+  readonly #session: Session;
 
-  constructor(app: Pick<AppScope, 'handleApiErrorWithRecovery'>, queueId: number) {
+  constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, queueId: number) {
     const recover = handleMiniAppApiError(app);
     super((error) => {
       if (error.status === 404) tellQueueChanged(queueId, this);
       return recover(error);
     });
     this.queueId = queueId;
+    this.#session = app.api.tokens.session;
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    tellWhoLeft(this.#session, error);
   }
 }

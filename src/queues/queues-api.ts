@@ -1,21 +1,38 @@
-import { type ApiClient, recordOf } from '../net/api-client.ts';
+import { type ApiClient, type RequestOptions, recordOf } from '../net/api-client.ts';
 import { ApiError, type JsonObject } from '../net/api-error.ts';
-import { asJsonMapList, asStringList, jsonIntOr } from '../net/json.ts';
-import { queueIdOf, type ReferenceType } from './queue-items.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  jsonIntOr,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../net/json.ts';
+import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
+import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './queue-items.ts';
 
 const queuesPath = '/api/reference-queues';
 const zh = { lang: 'zh' };
 
-export interface QueueLists {
+const readLists = (reply: JsonObject) => ({
   /** In the order that the user has given them. */
-  readonly own: readonly JsonObject[];
-  readonly shared: readonly JsonObject[];
-}
+  own: asJsonMapList(reply.queues).map(readQueue),
+  shared: asJsonMapList(reply.shared_queues).map(readQueue),
+});
+export type QueueLists = Readonly<ReturnType<typeof readLists>>;
 
-export interface QueueWithItems {
-  readonly queue: JsonObject;
-  readonly items: readonly JsonObject[];
-}
+const readWithItems = (reply: JsonObject) => ({
+  queue: readQueue(recordOf(reply, 'queue')),
+  items: asJsonMapList(reply.items).map(readQueueItem),
+});
+export type QueueWithItems = Readonly<ReturnType<typeof readWithItems>>;
+
+const readPickerPage = (reply: JsonObject) => ({
+  items: asJsonMapList(reply.items).map(readPickerItem),
+  next: (reply.has_more === true && textOrEmpty(reply.next_cursor)) || undefined,
+  /** How many more pictures the queue takes, when the service says so. */
+  room: jsonIntOrNull(asJsonMap(reply.queue).remaining),
+});
 
 export interface QueueChange {
   readonly name: string;
@@ -34,14 +51,13 @@ export class QueuesApi {
   }
 
   async fetchReferenceQueues(signal?: AbortSignal): Promise<QueueLists> {
-    const reply = await this.client.requestJson('GET', queuesPath, { signal });
-    return { own: asJsonMapList(reply.queues), shared: asJsonMapList(reply.shared_queues) };
+    return readLists(await this.client.requestJson('GET', queuesPath, { signal }));
   }
 
   /** Gives the new queue's id. */
   async createReferenceQueue(name: string): Promise<number> {
     const reply = await this.client.requestJson('POST', queuesPath, { body: { name } });
-    const id = queueIdOf(recordOf(reply, 'queue'));
+    const { id } = readQueue(recordOf(reply, 'queue'));
     if (id < 1) throw new ApiError(502, 'bad_response', '队列没有建好，请稍后重试。');
     return id;
   }
@@ -52,8 +68,8 @@ export class QueuesApi {
   }
 
   async fetchReferenceQueue(queueId: number, signal?: AbortSignal): Promise<QueueWithItems> {
-    const reply = await this.client.requestJson('GET', `${queuesPath}/${queueId}`, { query: zh, signal });
-    return { queue: recordOf(reply, 'queue'), items: asJsonMapList(reply.items) };
+    const options = { query: zh, signal };
+    return readWithItems(await this.client.requestJson('GET', `${queuesPath}/${queueId}`, options));
   }
 
   async updateReferenceQueue(queueId: number, change: QueueChange): Promise<void> {
@@ -70,36 +86,34 @@ export class QueuesApi {
     await this.client.requestJson('DELETE', `${queuesPath}/${queueId}`);
   }
 
-  /** Who shares the queue, what the user is in it, and whom else it may be shared with. */
-  fetchQueueMembers(queueId: number, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', `${queuesPath}/${queueId}/members`, { signal });
+  fetchQueueMembers(queueId: number, signal?: AbortSignal) {
+    return this.#askForMembers('GET', `${queueId}/members`, { signal });
   }
 
   /** Gives the members as they are now. */
-  addQueueMember(queueId: number, userId: number): Promise<JsonObject> {
-    const options = { body: { user_id: userId } };
-    return this.client.requestJson('POST', `${queuesPath}/${queueId}/members`, options);
+  addQueueMember(queueId: number, userId: number) {
+    return this.#askForMembers('POST', `${queueId}/members`, { body: { user_id: userId } });
   }
 
   /** Also for somebody who leaves the queue himself. Gives the members as they are now. */
-  removeQueueMember(queueId: number, userId: number): Promise<JsonObject> {
-    return this.client.requestJson('DELETE', `${queuesPath}/${queueId}/members/${userId}`);
+  removeQueueMember(queueId: number, userId: number) {
+    return this.#askForMembers('DELETE', `${queueId}/members/${userId}`);
   }
 
-  async fetchQueueFans(queueId: number, search: string, signal?: AbortSignal): Promise<JsonObject[]> {
+  async #askForMembers(method: string, path: string, options?: RequestOptions) {
+    return readQueueMembers(await this.client.requestJson(method, `${queuesPath}/${path}`, options));
+  }
+
+  async fetchQueueFans(queueId: number, search: string, signal?: AbortSignal) {
     const options = { ...(search && { query: { q: search } }), signal };
-    return asJsonMapList(
-      (await this.client.requestJson('GET', `${queuesPath}/${queueId}/fans`, options)).fans,
-    );
+    const { fans } = await this.client.requestJson('GET', `${queuesPath}/${queueId}/fans`, options);
+    return asJsonMapList(fans).map(readQueueUser);
   }
 
   /** One page of what can be added; `query` says from where, by which filter, and after which page. */
-  fetchPickerPage(
-    queueId: number,
-    query: Readonly<Record<string, string>>,
-    signal?: AbortSignal,
-  ): Promise<JsonObject> {
-    return this.client.requestJson('GET', `${queuesPath}/${queueId}/picker`, { query, signal });
+  async fetchPickerPage(queueId: number, query: Readonly<Record<string, string>>, signal?: AbortSignal) {
+    const options = { query, signal };
+    return readPickerPage(await this.client.requestJson('GET', `${queuesPath}/${queueId}/picker`, options));
   }
 
   /** How many were added, and how many are no longer to be had. Those that were in already count as neither. */

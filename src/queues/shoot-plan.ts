@@ -1,42 +1,41 @@
 import type { ReadonlySignal } from '@preact/signals';
-import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
+import { readImagePlace } from '../artwork/places/image-place.ts';
 import type { JsonObject } from '../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../net/json.ts';
-
-export interface PlanProp {
-  readonly text: string;
-  /** Packed already. */
-  readonly done: boolean;
-}
-
-/** What is planned for the shoot of a queue. */
-export interface PlanFields {
-  /** "YYYY-MM-DD"; empty while it is open. */
-  readonly shootDate: string;
-  readonly place: ImagePlace | null;
-  readonly character: string;
-  readonly costume: string;
-  readonly props: readonly PlanProp[];
-  readonly notes: string;
-}
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  jsonIntOrNull,
+  jsonToDouble,
+  textOrEmpty,
+} from '../net/json.ts';
+import { readReferenceType } from './queue-items.ts';
 
 export const mostProps = 40;
 export const longestProp = 40;
 
-export function readPlanFields(value: unknown): PlanFields {
+const readProp = ({ text, done }: JsonObject) => ({
+  text: textOrEmpty(text),
+  /** Packed already. */
+  done: done === true,
+});
+export type PlanProp = Readonly<ReturnType<typeof readProp>>;
+
+/** What is planned for the shoot of a queue. */
+export function readPlanFields(value: unknown) {
   const fields = asJsonMap(value);
+  const props: readonly PlanProp[] = asJsonMapList(fields.props).map(readProp);
   return {
+    /** "YYYY-MM-DD"; empty while it is open. */
     shootDate: textOrEmpty(fields.shoot_date),
     place: readImagePlace(fields.place),
     character: textOrEmpty(fields.character),
     costume: textOrEmpty(fields.costume),
-    props: asJsonMapList(fields.props).map(({ text, done }) => ({
-      text: textOrEmpty(text),
-      done: done === true,
-    })),
+    props,
     notes: textOrEmpty(fields.notes),
   };
 }
+export type PlanFields = Readonly<ReturnType<typeof readPlanFields>>;
 
 /** As the service takes them, always with the same keys in the same order. */
 export const writePlanFields = ({ place, ...fields }: PlanFields): JsonObject => ({
@@ -60,15 +59,89 @@ export function shootPlanSignature(fields: PlanFields): string {
   return JSON.stringify([shoot_date, fields.place?.placeId ?? null, character, costume, props, notes]);
 }
 
+/** The link that shows a plan to others. */
+export const readPlanShare = (json: JsonObject) => ({
+  isActive: json.active === true,
+  /** In seconds. */
+  expiresAt: jsonIntOrNull(json.expires_at),
+  days: jsonIntOrNull(json.days),
+});
+export type PlanShare = Readonly<ReturnType<typeof readPlanShare>>;
+
+const tagGroups = { shot: '景别', angle: '角度', brightness: '明度', scene: '场景' };
+
+/** A picture as a plan lists it. The `labels` are what the service calls the groups of tags. */
+const readPlanItem = (json: JsonObject, labels: JsonObject) => ({
+  index: jsonIntOrNull(json.index) ?? 0,
+  isVisible: json.visible === true,
+  type: readReferenceType(json.reference_type),
+  thumbUrl: textOrEmpty(json.thumb_url),
+  aspectRatio: jsonToDouble(json.aspect_ratio),
+  tags: Object.entries(tagGroups).flatMap(([group, name]) => {
+    const values = asStringList(asJsonMap(json.tags)[group]);
+    return values.length > 0 ? [{ group, label: textOrEmpty(labels[group]) || name, values }] : [];
+  }),
+  posePoints: asStringList(json.pose_points),
+  lightingUrl: textOrEmpty(json.lighting_url),
+});
+export type PlanItem = Readonly<ReturnType<typeof readPlanItem>>;
+
+const readPlanItems = (items: unknown, labels: unknown) =>
+  asJsonMapList(items).map((item) => readPlanItem(item, asJsonMap(labels)));
+
+/** A plan as those read it who have its link. */
+export function readSharedPlan(reply: JsonObject) {
+  const plan = asJsonMap(reply.plan);
+  return {
+    queueName: textOrEmpty(plan.queue_name),
+    fields: readPlanFields(plan.fields),
+    items: readPlanItems(plan.items, reply.tag_labels),
+  };
+}
+export type SharedPlan = Readonly<ReturnType<typeof readSharedPlan>>;
+
+/** A plan with all that its editor shows. */
+export function readShootPlan(reply: JsonObject) {
+  const [plan, membership] = [asJsonMap(reply.plan), asJsonMap(reply.membership)];
+  const meta = asJsonMap(plan.meta);
+  const id = textOrEmpty(plan.plan_id);
+  return {
+    /** Empty while the service has none for it. */
+    id: id === 'null' ? '' : id,
+    revision: jsonIntOrNull(plan.revision) ?? 0,
+    queueName: textOrEmpty(asJsonMap(reply.queue).name),
+    fields: readPlanFields(plan.fields),
+    items: readPlanItems(reply.items, reply.tag_labels),
+    share: readPlanShare(asJsonMap(plan.share)),
+    /** What the conditions depend on beside the form. */
+    scene: {
+      start: textOrEmpty(meta.start),
+      end: textOrEmpty(meta.end),
+      kind: textOrEmpty(meta.scene_kind),
+      cityCode: textOrEmpty(asJsonMap(meta.city).code),
+      tagIds: asJsonMapList(meta.character_tags).flatMap((tag) => textOrEmpty(tag.tag_id) || []),
+    },
+    /** Advice that an AI has written. */
+    polished: asStringList(asJsonMap(reply.polished).items),
+    canPrint: membership.print_allowed === true,
+    /** How long a link may live, with what only members may choose. */
+    shareDays: asJsonMapList(membership.share_days).map(({ days, allowed }) => ({
+      days: jsonIntOrNull(days),
+      isAllowed: allowed === true,
+    })),
+  };
+}
+export type ShootPlan = Readonly<ReturnType<typeof readShootPlan>>;
+
 /** A plan that stands open in its editor, for what opens over it. */
 export interface OpenPlan {
   readonly queueId: number;
-  /** The service's last word on the plan, its pictures, and what its reader may do with it. */
-  readonly reply: ReadonlySignal<JsonObject | undefined>;
+  /** The service's last word on it. */
+  readonly reply: ReadonlySignal<ShootPlan | undefined>;
   /** The form as it stands, saved or not, as the service takes it. */
   readonly body: JsonObject;
   /** Waits for a save that runs and saves what is left. Fails with the reason why it can't. */
   saveRest(): Promise<void>;
   /** The plan's link was made or ended; the plan itself stands on the service since. */
-  takeShare(share: JsonObject): void;
+  takeShare(share: PlanShare): void;
 }

@@ -110,7 +110,7 @@ export class FirstSave<Saved> {
     } catch (error) {
       // Of a record that was found, only its absence says that the service has none.
       const isNone =
-        id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.status === 404;
+        id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.isGone;
       if (isNone) this.#sent = undefined;
       throw error;
     }

@@ -6,8 +6,6 @@ const usualPauseMs = 250;
 
 interface LiveSearchOptions<Found> {
   readonly find: (text: string, signal: AbortSignal) => Promise<readonly Found[]>;
-  /** For who tells a failure in a place of his own. What was found before stays. */
-  readonly onFailure?: (error: ApiError) => void;
   readonly pauseMs?: number;
   /** An emptied field still shows what was found last. */
   readonly keepsFound?: boolean;
@@ -57,7 +55,6 @@ export class LiveSearch<Found> extends ScreenState {
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       this.#failure.value = error.message;
-      this.#options.onFailure?.(error);
     }
   }
 }

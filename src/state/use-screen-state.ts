@@ -1,4 +1,5 @@
-import { useEffect, useLayoutEffect, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { onNetworkBack } from '../platform/phone-events.ts';
 import { useReturn } from '../ui/layers/layers.tsx';
 import type { ScreenState } from './screen-state.ts';
 
@@ -24,4 +25,12 @@ export function useFollowingState<T extends ScreenState & { load(): Promise<void
   const state = useLoadedState(create);
   useReturn(() => void state.comeBack());
   return state;
+}
+
+/** What stands beside a page's main thing, and may have failed without it. `load` asks only for what is missing. */
+export function useMissing(load: () => void): void {
+  const latest = useRef(load);
+  latest.current = load;
+  useEffect(() => onNetworkBack(() => latest.current()), []);
+  useReturn(load);
 }

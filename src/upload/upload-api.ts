@@ -231,7 +231,7 @@ export class UploadApi {
       const reply = await this.#api.requestJson('GET', path, scope);
       return { status: textOrEmpty(reply.status) || 'ready', errorCode: textOrEmpty(reply.error_code) };
     } catch (error) {
-      if (error instanceof ApiError && error.status === 404) return { status: 'ready', errorCode: '' };
+      if (error instanceof ApiError && error.isGone) return { status: 'ready', errorCode: '' };
       throw error;
     }
   }

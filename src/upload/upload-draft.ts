@@ -1,4 +1,4 @@
-import { type ImagePlace, readImagePlace } from '../images/image-place.ts';
+import { type ImagePlace, readImagePlace } from '../artwork/places/image-place.ts';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
 import type { PlaceSuggestion } from './queue/upload-item.ts';

@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { jsonIntOr, textOrEmpty } from '../../net/json.ts';
 import { DoOnce } from '../../state/do-once.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { FormState } from '../../state/form-state.ts';
 import type { LabeledOption } from '../profile/account-steps-api.ts';
 import { type AccountStatus, type Appeal, AppealsApi } from './appeals-api.ts';
 
@@ -13,7 +13,7 @@ type AppealApp = Pick<AppScope, 'api' | 'endSessionWithMessage'>;
  * The limits of an account and the appeals against them. Signed-in users come with their session. All
  * others, guests too, log in here for appeals alone; that token lives as long as the page.
  */
-export class AppealState extends ScreenState {
+export class AppealState extends FormState {
   readonly #app: AppealApp;
   readonly #api: AppealsApi;
   #appealToken = '';
@@ -41,7 +41,7 @@ export class AppealState extends ScreenState {
   readonly attachment = signal('');
 
   constructor(app: AppealApp) {
-    super();
+    super(app);
     this.#app = app;
     this.#api = new AppealsApi(app.api);
   }
@@ -93,6 +93,10 @@ export class AppealState extends ScreenState {
       },
       JSON.stringify(appeal),
     );
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    if (this.statement.peek().trim()) super.failedBehind(error);
   }
 
   async leave(): Promise<void> {

@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { saveChanges } from '../../state/save-changes.ts';
-import type { SettingsApi } from '../settings/settings-api.ts';
-import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import type { SettingsApi, SettingsFormApp } from '../settings/settings-api.ts';
 import { identityCatalog } from './profile-choices.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
 

@@ -186,7 +186,7 @@ test('only the answer to the present text shows, eight cities at most', async ()
     expect(editor.results.value).toBeUndefined();
     editor.onSearchChanged('fail');
     await vi.advanceTimersByTimeAsync(250);
-    expect(editor.errorText.value).toBe('搜索太忙。');
+    expect(editor.search.failure.value).toBe('搜索太忙。');
   } finally {
     vi.useRealTimers();
   }

@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
 import type { HandleStatus } from '../settings/profile-settings.ts';
 import { formatDateYmd, parseServiceTime } from '../settings/service-times.ts';
-import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import type { SettingsFormApp } from '../settings/settings-api.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
 
 interface HandleEditorOptions {

@@ -1,9 +1,10 @@
+import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { SettingsFormApp } from '../settings/settings-api.ts';
 import { handleSettingsApiError } from '../settings/settings-api.ts';
-import { type SettingsFormApp, SettingsFormState } from '../settings/settings-form-state.ts';
 
 /** What every field's editor does on "保存". After a refusal it stays open with all it holds. */
-export class ProfileEditorState extends SettingsFormState {
+export class ProfileEditorState extends FormState {
   readonly #app: SettingsFormApp;
   readonly #onDone: () => void;
 

@@ -10,6 +10,7 @@ import { useUnsavedInput } from '../../ui/layers/dialogs.tsx';
 import { layers } from '../../ui/layers/layer-stack.ts';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { SettingsRow } from '../../ui/pages/settings-rows.tsx';
 import { SettingsApi } from '../settings/settings-api.ts';
 import editors from './editors.module.css';
@@ -112,6 +113,7 @@ function RegionRow({ region, state }: { region: Region; state: RegionEditorState
 
 function RegionSearch({ state }: { state: RegionEditorState }) {
   const results = state.results.value;
+  const failure = state.search.failure.value;
   const isBusy = state.busy.value;
   const box = useRef<HTMLDivElement>(null);
   const hasResults = results !== undefined;
@@ -142,7 +144,8 @@ function RegionSearch({ state }: { state: RegionEditorState }) {
           {region.parentName && <span class={css.parent}>{region.parentName}</span>}
         </button>
       ))}
-      {results?.length === 0 && <p class={css.nothing}>没有找到，换个关键字或按省份选择。</p>}
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
+      {!failure && results?.length === 0 && <p class={css.nothing}>没有找到，换个关键字或按省份选择。</p>}
       <OutlinedButton
         label="按省份选择"
         busy={state.isPicking.value}

@@ -4,8 +4,7 @@ import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { formatDateYmd } from '../settings/service-times.ts';
-import type { SettingsApi } from '../settings/settings-api.ts';
-import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import type { SettingsApi, SettingsFormApp } from '../settings/settings-api.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
 import type { Region, RegionSettings } from './regions.ts';
 
@@ -34,13 +33,13 @@ export class RegionEditorState extends ProfileEditorState {
   /** What the editor began with. */
   #shown: ReturnType<typeof withCodes>;
   readonly #regions = signal<readonly Region[]>([]);
-  readonly #search: LiveSearch<Region>;
+  readonly search: LiveSearch<Region>;
   readonly #isPicking = signal(false);
 
   /** The first is the main one. */
   readonly regions: ReadonlySignal<readonly Region[]> = this.#regions;
   /** Nothing until a search has been answered. */
-  readonly results = computed(() => this.#search.found.value?.slice(0, mostResults));
+  readonly results = computed(() => this.search.found.value?.slice(0, mostResults));
   readonly isPicking: ReadonlySignal<boolean> = this.#isPicking;
   readonly query = signal('');
   readonly isPublic = signal(false);
@@ -56,14 +55,8 @@ export class RegionEditorState extends ProfileEditorState {
     this.#shown = withCodes(options.settings);
     this.#regions.value = options.settings.regions;
     this.isPublic.value = options.settings.isPublic;
-    this.#search = new LiveSearch({
-      find: (text, signal) => {
-        this.showError('');
-        return options.findRegions(text, signal);
-      },
-      onFailure: (error) => this.showError(error.message),
-    });
-    this.register(() => this.#search.close());
+    this.search = new LiveSearch({ find: options.findRegions });
+    this.register(() => this.search.close());
   }
 
   get #chosen() {
@@ -100,7 +93,8 @@ export class RegionEditorState extends ProfileEditorState {
 
   onSearchChanged(text: string): void {
     this.query.value = text;
-    this.#search.type(text);
+    this.showError('');
+    this.search.type(text);
   }
 
   async pickByProvince(): Promise<void> {

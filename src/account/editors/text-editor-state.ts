@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import type { SettingsFormApp } from '../settings/settings-form-state.ts';
+import type { SettingsFormApp } from '../settings/settings-api.ts';
 import { ProfileEditorState } from './profile-editor-state.ts';
 
 export interface TextField {

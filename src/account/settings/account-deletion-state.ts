@@ -1,17 +1,18 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { ApiError } from '../../net/api-error.ts';
 import { DoOnce } from '../../state/do-once.ts';
+import { FormState } from '../../state/form-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';
+import type { SettingsFormApp } from './settings-api.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
-import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
 /** The second tap of a double tap must not take back what the first has asked for. */
 const doubleTapMs = 400;
 
 /** Asks for the end of the account, and takes that back while it still waits. */
-export class AccountDeletionState extends SettingsFormState {
+export class AccountDeletionState extends FormState {
   readonly #app: SettingsFormApp;
   readonly #api: SettingsApi;
   readonly #status = signal<DeletionStatus | undefined>(undefined);

@@ -66,7 +66,9 @@ export function ContactBindingPage({ kind, lead, onClose }: ContactBindingProps)
           {entry || !state.errorText.value ? (
             <AuthErrorSlot state={state} testId="contact-error" />
           ) : (
-            <LoadErrorView message={state.errorText.value} onRetry={() => void state.load()} />
+            <div data-testid="contact-error">
+              <LoadErrorView message={state.errorText.value} onRetry={() => void state.load()} />
+            </div>
           )}
         </>
       ) : (

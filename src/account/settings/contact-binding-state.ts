@@ -2,18 +2,19 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { DoOnce } from '../../state/do-once.ts';
+import { FormState } from '../../state/form-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { phoneNumberOf } from '../auth/typed-numbers.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
+import type { SettingsFormApp } from './settings-api.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
-import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
 type ContactApp = SettingsFormApp & Pick<AppScope, 'deps'>;
 
 /** Binds a phone number or an e-mail address, or replaces the bound one, by a code sent to the new one. */
-export class ContactBindingState extends SettingsFormState {
+export class ContactBindingState extends FormState {
   readonly kind: ContactKind;
   readonly #app: ContactApp;
   readonly #api: SettingsApi;

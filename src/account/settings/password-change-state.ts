@@ -1,15 +1,16 @@
 import { signal } from '@preact/signals';
 import { DoOnce } from '../../state/do-once.ts';
+import { FormState } from '../../state/form-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { longestPassword } from '../auth/password-strength.ts';
+import type { SettingsFormApp } from './settings-api.ts';
 import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
-import { type SettingsFormApp, SettingsFormState } from './settings-form-state.ts';
 
 const shortestPassword = 8;
 
 /** A new password in place of the old one. All passwords go out exactly as typed. */
-export class PasswordChangeState extends SettingsFormState {
+export class PasswordChangeState extends FormState {
   readonly #app: SettingsFormApp;
   readonly #onDone: () => void;
   readonly current = signal('');

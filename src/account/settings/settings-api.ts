@@ -234,6 +234,9 @@ function languageOf(reply: JsonObject): string | undefined {
   return textOrEmpty(asJsonMap(reply.appearance).lang) || undefined;
 }
 
+/** What a form about the account asks of the app. */
+export type SettingsFormApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
+
 /**
  * Offers the way on that an error asks for. True when nothing is left to show: the session has ended, and
  * with it every page. Whoever stays still finds the message in the form.

@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 
 export type SettingsView =
@@ -18,10 +18,10 @@ export interface SettingsResult {
   readonly profileChanged: boolean;
 }
 
-export type SettingsFrameApp = Pick<AppScope, 'endSessionWithMessage' | 'handleApiErrorWithRecovery'>;
+export type SettingsFrameApp = Pick<AppScope, 'api' | 'endSessionWithMessage' | 'handleApiErrorWithRecovery'>;
 
 /** One page with many views: which is shown, what is being saved, and what happens when a request fails. */
-export class SettingsFrameState extends ScreenState {
+export class SettingsFrameState extends FormState {
   readonly #app: SettingsFrameApp;
   readonly #onClose: (result: SettingsResult) => void;
   /** Where the user came in: back leads out from there. */
@@ -40,7 +40,7 @@ export class SettingsFrameState extends ScreenState {
 
   /** `first`: the view to begin with, in place of the home. */
   constructor(app: SettingsFrameApp, onClose: (result: SettingsResult) => void, first?: SettingsView) {
-    super();
+    super(app);
     this.#app = app;
     this.#onClose = onClose;
     this.#first = first ? [first] : [];
@@ -72,12 +72,12 @@ export class SettingsFrameState extends ScreenState {
   }
 
   /** Runs one of several requests that may be under way at once; true when it ended well. */
-  async runGuarded(action: () => Promise<void>): Promise<boolean> {
+  async runGuarded(action: () => Promise<void>, isSave = false): Promise<boolean> {
     try {
       await action();
       return true;
     } catch (error) {
-      if (error instanceof ApiError) await this.#tell(error);
+      if (error instanceof ApiError) await this.#tell(error, isSave);
       else {
         this.#showProblem('操作失败，请稍后重试');
         throw error;
@@ -86,13 +86,15 @@ export class SettingsFrameState extends ScreenState {
     }
   }
 
-  async #tell(error: ApiError): Promise<void> {
+  async #tell(error: ApiError, isSave: boolean): Promise<void> {
     if (this.#isSessionOver) return;
     if (error.isSessionEnded) {
       this.#isSessionOver = true;
       await this.#app.endSessionWithMessage(error.message);
+    } else if (!this.isShown) {
+      if (isSave) this.failedBehind(error);
     } else if (recoveryAction(error).kind === 'notice') this.#showProblem(error.message);
-    else if (this.isShown) {
+    else {
       this.showError(error.message);
       if (this.#wasPrompted) return;
       this.#wasPrompted = true;
@@ -111,7 +113,7 @@ export class SettingsFrameState extends ScreenState {
     if (this.#running.value.has(key)) return false;
     this.#running.value = new Map(this.#running.value).set(key, wanted);
     try {
-      return (await this.runGuarded(action)) && this.isShown;
+      return (await this.runGuarded(action, true)) && this.isShown;
     } finally {
       this.#running.value = new Map([...this.#running.value].filter(([other]) => other !== key));
     }

@@ -14,7 +14,7 @@ import {
 import { tellSettingsChanged } from './settings-news.ts';
 import { type UploadPreferences, type UploadSettings, uploadText } from './upload-preferences.ts';
 
-type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account' | 'api'>;
+type SettingsApp = SettingsFrameApp & Pick<AppScope, 'account'>;
 
 /** The records behind the settings, each with its request. */
 type RecordLoads = Readonly<
@@ -38,6 +38,9 @@ export class SettingsPageState extends SettingsFrameState {
   readonly #contactSettings = signal<ContactSettings | undefined>(undefined);
   readonly #devices = signal<readonly SignedInDevice[] | undefined>(undefined);
   readonly #asked = new Set<string>();
+  readonly #isIncomplete = signal(false);
+  /** Something could not be read. */
+  readonly isIncomplete: ReadonlySignal<boolean> = this.#isIncomplete;
   /** The loads that have ended well. */
   readonly #known = new Map<string, () => Promise<void>>();
   #lastSave: Promise<unknown> = Promise.resolve();
@@ -101,7 +104,10 @@ export class SettingsPageState extends SettingsFrameState {
       isThere = await this.runGuarded(load);
     } finally {
       if (isThere) this.#known.set(name, load);
-      else this.#asked.delete(name);
+      else {
+        this.#asked.delete(name);
+        this.#isIncomplete.value = true;
+      }
     }
   }
 
@@ -113,6 +119,7 @@ export class SettingsPageState extends SettingsFrameState {
   /** What could not be read before, and what only the shown view needs. */
   loadMissing(): void {
     this.showError('');
+    this.#isIncomplete.value = false;
     void this.loadAll();
     if (this.currentView.value !== 'account') return;
     void this.#loadOnce('devices', () => this.#fetchDevices());

@@ -5,6 +5,9 @@ import type { SettingsView } from './settings-frame-state.ts';
 import { SettingsPageState } from './settings-page-state.ts';
 import { refused, testSettingsApp } from './test-app.ts';
 
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: (text: string) => void said.push(text) }));
+
 async function settingsPage(service: TestService, first?: SettingsView) {
   const test = await testSettingsApp(service);
   const onClose = vi.fn();
@@ -52,12 +55,28 @@ test('a load that fails leaves the others, and is tried again with the next view
       : { json: { ok: true, handle: 'linxia' } },
   );
   await page.loadAll();
-  expect([page.errorText.value, page.handleStatus.value]).toEqual(['识别码没有读到。', undefined]);
+  expect([page.errorText.value, page.isIncomplete.value, page.handleStatus.value]).toEqual([
+    '识别码没有读到。',
+    true,
+    undefined,
+  ]);
   expect(page.profileSettings.value?.favoritesPrivate).toBe(true);
   isDown = false;
   page.openView('profile');
   await expect.poll(() => page.handleStatus.value?.handle).toBe('linxia');
-  expect([page.errorText.value, phone.requests.length]).toEqual(['', 7]);
+  expect([page.errorText.value, page.isIncomplete.value, phone.requests.length]).toEqual(['', false, 7]);
+});
+
+test('who has left the settings hears of a switch that was not saved, but not of what could not be read', async () => {
+  said.length = 0;
+  const answer = deferred<TestAnswer>();
+  const { page, phone } = await settingsPage(() => answer.promise);
+  const asked = [page.setConsent('training', false), page.loadAll()];
+  await vi.waitFor(() => expect(phone.requests).toHaveLength(7));
+  page.close();
+  answer.resolve({ fault: 'socket' });
+  await Promise.all(asked);
+  expect(said).toEqual(['网络连接失败，请检查网络后重试。']);
 });
 
 test('who comes back to the settings sees what another phone has set; without an answer all stays', async () => {

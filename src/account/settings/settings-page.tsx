@@ -5,7 +5,7 @@ import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { useBack, useReturn } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
-import { FeaturePage } from '../../ui/pages/page-frames.tsx';
+import { FeaturePage, LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { SettingsGroup } from '../../ui/pages/settings-rows.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
@@ -58,7 +58,7 @@ export function SettingsPage(props: SettingsPageProps) {
     >
       <ScrollArea class={css.list} scrollerRef={scroller} testId="settings-list">
         <div key={view ?? 'home'} class={css.view} data-testid={`settings-view-${view ?? 'home'}`}>
-          <InlineMessageBox message={page.errorText.value} testId="settings-error" />
+          <Problem page={page} />
           {view ? (
             <SettingsGroup testId={`settings-section-${view}`}>
               <SectionRows {...props} page={page} view={view} />
@@ -69,6 +69,17 @@ export function SettingsPage(props: SettingsPageProps) {
         </div>
       </ScrollArea>
     </FeaturePage>
+  );
+}
+
+function Problem({ page }: { page: SettingsPageState }) {
+  const message = page.errorText.value;
+  if (!message || !page.isIncomplete.value)
+    return <InlineMessageBox message={message} testId="settings-error" />;
+  return (
+    <div data-testid="settings-error">
+      <LoadErrorView message={message} onRetry={() => page.loadMissing()} />
+    </div>
   );
 }
 

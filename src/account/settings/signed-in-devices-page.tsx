@@ -21,7 +21,11 @@ export function SignedInDevicesPage({ onClose }: { onClose: () => void }) {
       <MiniAppPageBody>
         <div class={css.list}>
           <InlineMessageBox message={state.errorText.value} testId="devices-error" />
-          {!devices && <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />}
+          {!devices && (
+            <div data-testid={state.loadError.value && 'devices-error'}>
+              <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+            </div>
+          )}
           {devices?.length === 0 && <SheetParagraph text="当前没有记录到登录设备。" />}
           {devices && devices.length > 0 && (
             <SettingsGroup>

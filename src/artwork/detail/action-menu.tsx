@@ -4,16 +4,10 @@ import { layers } from '../../ui/layers/layer-stack.ts';
 import { menuItems, moveInMenu } from '../../ui/layers/menus.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
-import type { WorkSource } from '../open-artwork.ts';
 import { openImageViewer } from '../viewer/open-image-viewer.tsx';
+import type { WorkOrigin } from '../work-origin.ts';
 import css from './action-menu.module.css';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
-
-/** The list that the works come from: the viewer finds their neighbours by it. */
-export interface WorkOrigin {
-  readonly source: WorkSource;
-  readonly query: Readonly<Record<string, string>>;
-}
 
 interface DetailMenuItem {
   readonly key: string;

@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { colourStatusBar } from '../../platform/status-bar.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
@@ -8,7 +7,9 @@ import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { night } from '../../ui/look/colours.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { useRetries } from '../../ui/pages/page-frames.tsx';
-import { showActionMenu, type WorkOrigin } from './action-menu.tsx';
+import type { Work } from '../work.ts';
+import type { WorkOrigin } from '../work-origin.ts';
+import { showActionMenu } from './action-menu.tsx';
 import css from './artwork-detail-screen.module.css';
 import { ArtworkDetailState } from './artwork-detail-state.ts';
 import { DetailSheet } from './detail-sheet.tsx';

@@ -216,15 +216,18 @@ test.each<[string, TestAnswer, boolean]>([
   },
 );
 
-test.each([
+const noWork: TestAnswer = { status: 404, json: { ok: false, message: '没有这张图。' } };
+const loginPage: TestAnswer = { status: 404, text: '<html>' };
+
+test.each<{ name: string; first: TestAnswer; detail?: TestAnswer; isGone: boolean }>([
   { name: 'done', first: { json: { ok: true } }, isGone: true },
-  { name: 'done, and the answer lost', first: { fault: 'socket' }, detail: 404, isGone: true },
-  { name: 'not done', first: { fault: 'socket' }, detail: 200, isGone: false },
-] as const)('deleting a work: $name', async ({ first, isGone, ...found }) => {
+  { name: 'done, and the answer lost', first: { fault: 'socket' }, detail: noWork, isGone: true },
+  { name: 'not done', first: { fault: 'socket' }, isGone: false },
+  { name: "not done, behind a hotel's login page", first: loginPage, detail: loginPage, isGone: false },
+])('deleting a work: $name', async ({ first, detail, isGone }) => {
   const { state, images, onClose } = await openPage((key) => {
     if (key.startsWith('DELETE')) return first;
-    const isMissing = 'detail' in found && found.detail === 404 && key.endsWith('/a/detail');
-    return isMissing ? { status: 404, json: { ok: false, message: '没有这张图。' } } : undefined;
+    return key.endsWith('/a/detail') ? detail : undefined;
   });
   await state.actionsOf(images[0]!).deleteImage();
   expect([images[0]!.gone.value, onClose.mock.calls.length]).toEqual([isGone, isGone ? 1 : 0]);

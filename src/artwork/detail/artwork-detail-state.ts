@@ -1,8 +1,8 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { onChange } from '../../state/on-change.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import type { Work } from '../work.ts';
 import { DetailSheetState } from './detail-sheet-state.ts';
 import { StageSwipe } from './stage-swipe.ts';
 import { WorkActions } from './work-actions.ts';

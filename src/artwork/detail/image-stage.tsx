@@ -1,10 +1,12 @@
 import type { TargetedPointerEvent } from 'preact';
 import { useRef, useState } from 'preact/hooks';
-import { pictureOfList, SteadyPicture } from '../../images/steady-picture.tsx';
-import type { Work } from '../../images/work.ts';
-import { pictureFor } from '../../images/work-image.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import type { PictureProps } from '../../ui/pictures/images.tsx';
+import { usePictureFailure } from '../../ui/pictures/told-failure.tsx';
 import { isPageZoomed } from '../../ui/touch/page-zoom.ts';
+import { pictureOfList, SteadyPicture } from '../pictures/steady-picture.tsx';
+import { pictureFor } from '../pictures/work-image.tsx';
+import type { Work } from '../work.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './image-stage.module.css';
 import type { StagePointer } from './stage-swipe.ts';
@@ -71,21 +73,12 @@ function SwipeArea({ state, work, class: place }: { state: ArtworkDetailState; w
 
 function Picture({ state, work }: { state: ArtworkDetailState; work: Work }) {
   const [isShown, setShown] = useState(false);
-  const [retry, setRetry] = useState<() => void>();
+  const { onFailure, ...failure } = usePictureFailure();
   if (work.thumbUrl.value === '') return <UnknownPicture loader={state.loader} work={work} />;
-  const retryPicture = () => {
-    setRetry(undefined);
-    retry?.();
-  };
   return (
     <>
-      <TurnedPicture
-        state={state}
-        work={work}
-        onShown={() => setShown(true)}
-        onFailure={(again) => setRetry(() => again)}
-      />
-      {!isShown && <NoPicture message={retry ? '图片加载失败。' : ''} onRetry={retryPicture} />}
+      <TurnedPicture state={state} work={work} onShown={() => setShown(true)} onFailure={onFailure} />
+      {!isShown && <NoPicture {...failure} />}
     </>
   );
 }
@@ -108,7 +101,7 @@ interface TurnedPictureProps {
   readonly state: ArtworkDetailState;
   readonly work: Work;
   readonly onShown: () => void;
-  readonly onFailure: (retry: () => void) => void;
+  readonly onFailure: PictureProps['onFailure'];
 }
 
 function TurnedPicture({ state, work, onShown, onFailure }: TurnedPictureProps) {

@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
@@ -9,6 +8,7 @@ import { AvatarCircle } from '../../ui/pictures/images.tsx';
 import { ignoreTapsOnGrowth } from '../../ui/touch/ignore-taps.ts';
 import type { UploaderSummary } from '../artwork-api.ts';
 import { followOf } from '../follows.ts';
+import type { Work } from '../work.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './info-panel.module.css';
 import { WorkNotes } from './work-notes.tsx';

@@ -1,11 +1,11 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { PoseGuidance } from '../../images/shooting-notes.ts';
-import type { Work } from '../../images/work.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { RemoteImage } from '../../ui/pictures/images.tsx';
+import type { PoseGuidance } from '../shooting-notes.ts';
+import type { Work } from '../work.ts';
 import css from './pose-analysis-sheet.module.css';
 import { PoseAnalysisSheetState } from './pose-analysis-state.ts';
 

@@ -1,8 +1,8 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { ArtworkApi } from '../artwork-api.ts';
+import type { Work } from '../work.ts';
 
 /** Takes away what the service has made of a work's pose. */
 export class PoseAnalysisSheetState extends ScreenState {

@@ -1,6 +1,4 @@
-import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
@@ -12,7 +10,9 @@ import { deleteWork } from '../delete-work.ts';
 import { openArtworkEditor } from '../edit/open-artwork-editor.ts';
 import { followOf } from '../follows.ts';
 import { toggleFavorite, toggleFollow, toggleLike } from '../reactions.ts';
+import { openReportDialog } from '../report/report-dialog.tsx';
 import { shareLink } from '../share-link.ts';
+import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 import { showAddToQueueSheet } from './add-to-queue-sheet.tsx';
 import { showPoseAnalysisSheet } from './pose-analysis-sheet.tsx';

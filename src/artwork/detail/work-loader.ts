@@ -1,12 +1,12 @@
 import { signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { ArtworkApi, type UploaderSummary } from '../artwork-api.ts';
 import { hearingOfFollows } from '../follows.ts';
+import type { Work } from '../work.ts';
 
 export type LoaderApp = Pick<AppScope, 'api' | 'session' | 'isGuest' | 'handleApiErrorWithRecovery'>;
 

@@ -1,11 +1,11 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { ImagePlace } from '../../images/image-place.ts';
-import type { ShootingParams } from '../../images/shooting-notes.ts';
-import type { Work } from '../../images/work.ts';
 import { ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
 import { TagChipView } from '../../ui/inputs/choices.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import type { ImagePlace } from '../places/image-place.ts';
+import type { ShootingParams } from '../shooting-notes.ts';
+import type { Work } from '../work.ts';
 import css from './work-notes.module.css';
 
 /** What the work shows, where, and with which settings it was taken. */

@@ -1,9 +1,9 @@
 import type { ComponentChildren } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { Pressable, TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';
 import { openImageViewer } from '../viewer/open-image-viewer.tsx';
+import type { Work } from '../work.ts';
 import type { ArtworkDetailState } from './artwork-detail-state.ts';
 import css from './work-tools.module.css';
 

@@ -1,9 +1,9 @@
 import { h } from 'preact';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { lazyView } from '../../ui/pages/lazy-view.tsx';
+import type { Work } from '../work.ts';
 
 const TagEditPage = lazyView(() => import('./tag-edit-page.tsx').then((module) => module.TagEditPage));
 

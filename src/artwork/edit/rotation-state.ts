@@ -1,8 +1,8 @@
-import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { fateOf } from '../../net/api-error.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
+import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 
 export type QuarterTurn = 90 | -90;

@@ -1,12 +1,12 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useLoadedState, useMissing } from '../../state/use-screen-state.ts';
 import { TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { StatusLine } from '../status-line.tsx';
+import type { Work } from '../work.ts';
 import { ShootingParamsPublicState } from './shooting-params-public-state.ts';
 import css from './tag-edit-page.module.css';
 
@@ -16,6 +16,7 @@ export function ShootingParamsPublicRow({ work }: { work: Work }) {
   const state = useLoadedState(() => new ShootingParamsPublicState(api, work));
   const [isInfoOpen, setInfoOpen] = useState(false);
   const isPublic = state.isPublic.value;
+  useMissing(() => isPublic === undefined && void state.load());
   if (isPublic === undefined) return null;
   return (
     <div data-testid="edit-shooting-public-row">

@@ -1,8 +1,8 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
+import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 
 /** Whether everybody sees with what a work was taken. A change is saved at once. */

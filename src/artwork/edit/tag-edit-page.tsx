@@ -1,6 +1,5 @@
-import type { Work } from '../../images/work.ts';
 import type { Tag, TagTree } from '../../state/tag-catalogue.ts';
-import { useLoadedState } from '../../state/use-screen-state.ts';
+import { useLoadedState, useMissing } from '../../state/use-screen-state.ts';
 import { FilledButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -10,6 +9,7 @@ import { PlacePickerRow } from '../places/place-picker-row.tsx';
 import { StatusLine } from '../status-line.tsx';
 import { SelectedTagsStrip } from '../tags/selected-tags-strip.tsx';
 import { TagPickerField } from '../tags/tag-picker-field.tsx';
+import type { Work } from '../work.ts';
 import { ShootingParamsPublicRow } from './shooting-params-public-row.tsx';
 import css from './tag-edit-page.module.css';
 import { type EditorApp, TagEditState } from './tag-edit-state.ts';
@@ -24,6 +24,7 @@ interface TagEditPageProps {
 /** "编辑 Tag": what the owner of a work may change of it later. */
 export function TagEditPage({ app, work, onClose }: TagEditPageProps) {
   const state = useLoadedState(() => new TagEditState(app, work));
+  useMissing(() => void state.loadPolicy());
   const tree = state.tree.value;
   const isSaving = state.busy.value;
   const save = async () => {

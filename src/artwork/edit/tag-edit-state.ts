@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import { type ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
@@ -10,6 +9,7 @@ import { tellBehind } from '../saved-at-once.ts';
 import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
 import { type TagAddPolicy, tagAddPolicyFromJson } from '../tags/tag-add-policy.ts';
 import { TagSelection } from '../tags/tag-selection.ts';
+import type { Work } from '../work.ts';
 import { worksOf } from '../work-store.ts';
 import { confirmAiLabelRemoval } from './confirm-ai-label-removal.ts';
 import { RotationState } from './rotation-state.ts';
@@ -64,13 +64,14 @@ export class TagEditState extends PageState<TagTree> {
   }
 
   override async load(): Promise<void> {
-    await Promise.all([super.load(), this.#loadPolicy()]);
+    await Promise.all([super.load(), this.loadPolicy()]);
   }
 
   /** Without it the page works all the same; only new tags can't be added. */
-  async #loadPolicy(): Promise<void> {
+  async loadPolicy(): Promise<void> {
+    if (this.#policy.peek()) return;
     const config = await this.newestIfAny('policy', () => new UploadApi(this.#app.api).fetchConfig());
-    this.#policy.value = tagAddPolicyFromJson(config?.tag_add);
+    if (config) this.#policy.value = tagAddPolicyFromJson(config.tag_add);
   }
 
   protected async fetch(): Promise<TagTree> {

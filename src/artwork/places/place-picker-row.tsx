@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { ImagePlace } from '../../images/image-place.ts';
-import type { Work } from '../../images/work.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { OutlinedButton, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
@@ -9,6 +7,8 @@ import { icons } from '../../ui/look/icons.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ignoreTapsOnGrowth, useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { StatusLine } from '../status-line.tsx';
+import type { Work } from '../work.ts';
+import type { ImagePlace } from './image-place.ts';
 import css from './place-picker-row.module.css';
 import { PlacePickerState } from './place-picker-state.ts';
 
@@ -53,7 +53,9 @@ export function PlacePickerRow({ work }: { work: Work }) {
 }
 
 function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => void }) {
-  useChangeUnderFinger(state.found.value);
+  const found = state.search.found.value;
+  const failure = state.search.failure.value;
+  useChangeUnderFinger(found);
   return (
     <>
       <AppTextInput
@@ -66,7 +68,8 @@ function PlaceSearch({ state, onNew }: { state: PlacePickerState; onNew: () => v
         maxLength={40}
         testId="edit-place-input"
       />
-      {state.found.value?.map((place) => (
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
+      {found?.map((place) => (
         <SearchHit
           key={place.placeId}
           label={labelOf(place)}

@@ -1,5 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { ImagePlace } from '../../images/image-place.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { Pressable, TextButton } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput, SearchHit } from '../../ui/inputs/text-inputs.tsx';
@@ -7,6 +6,7 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { SheetTitle, showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import type { ImagePlace } from './image-place.ts';
 import { placeLabel } from './place-label.ts';
 import css from './place-picker-sheet.module.css';
 import { type FoundPlace, isKnownPlace, PlaceSheetState } from './place-sheet-state.ts';
@@ -41,7 +41,9 @@ export function PlacePickerSheet({ city, onClose }: PlacePickerProps) {
 }
 
 function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<PlacePickerProps, 'onClose'>) {
-  useChangeUnderFinger(state.found.value);
+  const found = state.search.found.value;
+  const failure = state.search.failure.value;
+  useChangeUnderFinger(found);
   const city = state.reply.value;
   const loadError = state.loadError.value;
   if (loadError) return <LoadErrorView message={loadError} onRetry={() => void state.load()} />;
@@ -63,12 +65,13 @@ function PlaceSearch({ state, onClose }: { state: PlaceSheetState } & Pick<Place
         hint="输入地点关键字，如 会展中心"
         testId="sp-place-input"
       />
+      {failure && <LoadErrorView message={failure} onRetry={() => void state.search.search()} />}
       <div class={css.hits}>
-        {state.found.value?.map((place, index) => (
+        {found?.map((place, index) => (
           <PlaceHit
             key={isKnownPlace(place) ? place.placeId : `${place.ref}${place.name}`}
             place={place}
-            newIndex={index - (state.found.value?.filter(isKnownPlace).length ?? 0)}
+            newIndex={index - (found?.filter(isKnownPlace).length ?? 0)}
             onChoose={onClose}
             onSubmit={state.busy.value ? undefined : (outside) => void submit(outside)}
           />

@@ -49,11 +49,11 @@ test('a place is found by the newest words, chosen, and only cleared by its butt
   const searches = sent('GET', '/api/places').map(({ url }) => url.search);
   expect(searches).toEqual([`?${new URLSearchParams({ city: '330100', q: '会展' })}`]);
   // What has no number can't be chosen: sent, it would clear the place.
-  expect(row.found.value?.map(({ name }) => name)).toEqual(['西湖', '会展中心']);
-  await Promise.all([row.choose(row.found.value![0]!), row.choose(row.found.value![1]!)]);
+  expect(row.search.found.value?.map(({ name }) => name)).toEqual(['西湖', '会展中心']);
+  await Promise.all([row.choose(row.search.found.value![0]!), row.choose(row.search.found.value![1]!)]);
   expect(sent('PUT').map(({ json }) => json)).toEqual([{ place_id: 501 }]);
   expect(work.place.value).toMatchObject({ placeId: 501, isPending: true });
-  expect([row.keyword.value, row.found.value, row.statusText.value]).toEqual([
+  expect([row.keyword.value, row.search.found.value, row.statusText.value]).toEqual([
     '',
     undefined,
     '拍摄地点已保存。',
@@ -117,7 +117,7 @@ test('without a city there is nothing to search in; one that did not come is ask
   await row.load();
   expect([row.cityName.value, row.statusText.value]).toEqual(['', '']);
   await type('会展');
-  expect(row.found.value).toHaveLength(2);
+  expect(row.search.found.value).toHaveLength(2);
   await type(' ');
-  expect(row.found.value).toBeUndefined();
+  expect(row.search.found.value).toBeUndefined();
 });

@@ -1,12 +1,12 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { ImagePlace } from '../../images/image-place.ts';
-import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
 import { SavedAtOnce } from '../saved-at-once.ts';
+import type { Work } from '../work.ts';
+import type { ImagePlace } from './image-place.ts';
 import { type City, PlacesApi } from './places-api.ts';
 
 /** Where a work was made. What is chosen or cleared here is saved at once. */
@@ -28,17 +28,15 @@ export class PlacePickerState extends SavedAtOnce {
     () => this.chosen.value?.cityName || (this.#formerCity.value ?? this.#city.value)?.name || '',
   );
   readonly keyword = signal('');
-  readonly #search = new LiveSearch<ImagePlace>({
+  readonly search = new LiveSearch<ImagePlace>({
     find: (keyword, signal) => this.#find(keyword, signal),
-    onFailure: ({ message }) => this.showError(message),
   });
-  readonly found = this.#search.found;
 
   constructor(client: ApiClient, work: Work) {
     super(client, work);
     this.#works = new ArtworkApi(client);
     this.#places = new PlacesApi(client);
-    this.register(() => this.#search.close());
+    this.register(() => this.search.close());
     this.register(
       work.place.subscribe((place) => {
         if (place?.cityCode) this.#formerCity.value = { code: place.cityCode, name: place.cityName };
@@ -70,7 +68,7 @@ export class PlacePickerState extends SavedAtOnce {
   type(keyword: string): void {
     this.tell('');
     this.keyword.value = keyword;
-    this.#search.type(keyword);
+    this.search.type(keyword);
   }
 
   async #find(keyword: string, signal: AbortSignal): Promise<readonly ImagePlace[]> {

@@ -33,7 +33,7 @@ test('the library comes first, then what the map could add; an emptied field kee
   await loading;
   await vi.advanceTimersByTimeAsync(300);
   await search('   ');
-  expect(state.found.value?.map(nameOf)).toEqual([
+  expect(state.search.found.value?.map(nameOf)).toEqual([
     ['西湖', '杭州'],
     ['新湖', 'HZ'],
   ]);

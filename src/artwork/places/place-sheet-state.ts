@@ -1,8 +1,8 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import type { ImagePlace } from '../../images/image-place.ts';
+import { signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
+import type { ImagePlace } from './image-place.ts';
 import { type City, type OutsidePlace, PlacesApi } from './places-api.ts';
 import { submitNewPlace } from './submit-new-place.ts';
 
@@ -14,12 +14,11 @@ export const isKnownPlace = (place: FoundPlace): place is ImagePlace => 'placeId
 export class PlaceSheetState extends PageState<City | null> {
   readonly #client: ApiClient;
   readonly #places: PlacesApi;
-  readonly #search = new LiveSearch<FoundPlace>({
+  readonly search = new LiveSearch<FoundPlace>({
     find: (keyword, closed) => this.#find(keyword, closed),
     pauseMs: 300,
     keepsFound: true,
   });
-  readonly found: ReadonlySignal<readonly FoundPlace[] | undefined> = this.#search.found;
   readonly keyword = signal('');
 
   /** `city`: none for the one in which the user is at work. */
@@ -27,7 +26,7 @@ export class PlaceSheetState extends PageState<City | null> {
     super(undefined, city?.code && city.name ? city : undefined);
     this.#client = client;
     this.#places = new PlacesApi(client);
-    this.register(() => this.#search.close());
+    this.register(() => this.search.close());
   }
 
   override async load(): Promise<void> {
@@ -40,12 +39,12 @@ export class PlaceSheetState extends PageState<City | null> {
 
   /** What was typed before the city was known is looked for now. */
   protected override accept(): void {
-    this.#search.type(this.keyword.peek());
+    this.search.type(this.keyword.peek());
   }
 
   type(keyword: string): void {
     this.keyword.value = keyword;
-    this.#search.type(keyword);
+    this.search.type(keyword);
   }
 
   async #find(keyword: string, closed: AbortSignal): Promise<readonly FoundPlace[]> {

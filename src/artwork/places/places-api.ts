@@ -1,7 +1,7 @@
-import { type ImagePlace, readImagePlace } from '../../images/image-place.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
+import { type ImagePlace, readImagePlace } from './image-place.ts';
 
 export interface City {
   readonly code: string;

@@ -1,7 +1,7 @@
-import type { ImagePlace } from '../../images/image-place.ts';
 import { BlockButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import { SearchHit } from '../../ui/inputs/text-inputs.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
+import type { ImagePlace } from './image-place.ts';
 import { placeLabel } from './place-label.ts';
 
 /** The place that was meant, or 'new' when it is none of these; nothing when the user turns back. */

@@ -1,8 +1,8 @@
-import { type ImagePlace, readImagePlace } from '../../images/image-place.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { asJsonMapList } from '../../net/json.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { type ImagePlace, readImagePlace } from './image-place.ts';
 import { type OutsidePlace, PlacesApi } from './places-api.ts';
 import { showSimilarPlacesDialog } from './similar-places-dialog.tsx';
 

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { pictureOfList } from '../../images/steady-picture.tsx';
 import { useLoadedState } from '../../state/use-screen-state.ts';
+import { pictureOfList } from '../pictures/steady-picture.tsx';
 import { shareLink } from '../share-link.ts';
 import css from './image-viewer-page.module.css';
 import { ImageViewerState, type ViewedList } from './image-viewer-state.ts';

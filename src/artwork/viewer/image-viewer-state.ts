@@ -1,22 +1,19 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { ArtworkApi } from '../artwork-api.ts';
-import type { WorkSource } from '../open-artwork.ts';
 import { setFavorite } from '../reactions.ts';
+import type { Work } from '../work.ts';
+import type { WorkOrigin } from '../work-origin.ts';
 import { worksOf } from '../work-store.ts';
 import { PictureRow } from './picture-row.ts';
 import type { Step } from './row-swipe.ts';
 import { ViewedWork, type ViewerQuality } from './viewed-work.ts';
 
-/** A work out of the list in which it was found. The service knows what stands beside it there. */
-export interface ViewedList {
+/** A work out of the list in which it was found. */
+export interface ViewedList extends Partial<WorkOrigin> {
   readonly work: Work;
-  readonly source?: WorkSource;
-  /** What the list was asked for with. */
-  readonly query?: Readonly<Record<string, string>>;
   readonly quality?: ViewerQuality;
 }
 
@@ -31,7 +28,7 @@ interface ViewerPosition {
 type ViewerApp = Pick<AppScope, 'api' | 'lowDataMode' | 'requireSignedIn' | 'handleApiErrorWithRecovery'>;
 
 /** The service knows no such work, or knows it no more. */
-const isMissing = ({ status, code }: ApiError) => status === 404 || code === 'not_found';
+const isMissing = ({ isGone, code }: ApiError) => isGone || code === 'not_found';
 
 /** Works in full size, one after another, as they stand in their list. */
 export class ImageViewerState extends ScreenState {

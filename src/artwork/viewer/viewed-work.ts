@@ -1,8 +1,8 @@
-import type { Work } from '../../images/work.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { PageState } from '../../state/page-state.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
+import type { Work } from '../work.ts';
 import type { Step } from './row-swipe.ts';
 
 /** How good the picture is to be. */

@@ -1,7 +1,8 @@
 import { useRef, useState } from 'preact/hooks';
-import { SteadyPicture } from '../../images/steady-picture.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { useRetries } from '../../ui/pages/page-frames.tsx';
+import { usePictureFailure } from '../../ui/pictures/told-failure.tsx';
+import { SteadyPicture } from '../pictures/steady-picture.tsx';
 import { Zoomed } from './picture-stage.tsx';
 import type { PictureZoom } from './picture-zoom.ts';
 import { ViewerPillButton } from './viewer-frame.tsx';
@@ -26,19 +27,15 @@ interface ViewerPictureProps {
 export function ViewerPicture(props: ViewerPictureProps) {
   const { links, isWhole, zoom, loadError, onRetry } = props;
   const [shown, setShown] = useState<string>();
-  const [failure, setFailure] = useState<{ readonly retry: () => void }>();
+  const { onFailure, ...failure } = usePictureFailure();
   const hasNone = isWhole && links.length === 0;
   const isThere = isWhole && !hasNone && shown === links.at(-1);
-  const retryPicture = () => {
-    setFailure(undefined);
-    failure?.retry();
-  };
   const place = shown === undefined ? css.middle : css.below;
   const problem = loadError
     ? { message: loadError, onRetry }
     : hasNone
       ? { message: '图片加载失败。' }
-      : failure && { message: '图片加载失败。', onRetry: retryPicture };
+      : failure.message && failure;
   return (
     <>
       <Zoomed zoom={zoom}>
@@ -47,7 +44,7 @@ export function ViewerPicture(props: ViewerPictureProps) {
             links={links}
             isResting={!zoom && !props.loadsAhead}
             onShown={setShown}
-            onFailure={(retry) => setFailure({ retry })}
+            onFailure={onFailure}
           />
         </div>
       </Zoomed>
@@ -60,7 +57,7 @@ export function ViewerPicture(props: ViewerPictureProps) {
   );
 }
 
-function Problem({ message, onRetry }: { message: string; onRetry?: () => void }) {
+function Problem({ message, onRetry }: { message: string; onRetry?: (() => void) | undefined }) {
   const box = useRef<HTMLDivElement>(null);
   useRetries(box, onRetry);
   return (

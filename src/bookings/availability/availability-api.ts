@@ -1,6 +1,13 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  isJsonTruthy,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../net/json.ts';
 
 /** What is said of a day; state 0 takes it back. */
 export interface DayMark {
@@ -9,11 +16,47 @@ export interface DayMark {
   readonly slot_note: string;
 }
 
-export const readDayMark = ({ state, city, slot_note }: JsonObject): DayMark => ({
-  state: jsonIntOrNull(state) ?? 1,
-  city: textOrEmpty(city),
-  slot_note: textOrEmpty(slot_note),
+const readMarkedDay = ({ state, city, slot_note, manual }: JsonObject) => ({
+  mark: { state: jsonIntOrNull(state) ?? 1, city: textOrEmpty(city), slot_note: textOrEmpty(slot_note) },
+  /** The service has filled it in by the day's orders. */
+  isAutomatic: !isJsonTruthy(manual),
 });
+export type MarkedDay = Readonly<ReturnType<typeof readMarkedDay>>;
+
+/** The days that the user publishes, with all that their page shows. Texts are empty where nothing is known. */
+export function readAvailability(reply: JsonObject) {
+  const range = asJsonMap(reply.range);
+  const limits = asJsonMap(reply.limits);
+  const settings = asJsonMap(reply.settings);
+  const counts = Object.entries(asJsonMap(reply.counts));
+  return {
+    notice: textOrEmpty(reply.notice),
+    /** Nobody sees the card on which the days stand. */
+    isCardPaused: asJsonMap(reply.card).visibility === 'paused',
+    /** The days that can be marked. */
+    range: { start: textOrEmpty(range.start), end: textOrEmpty(range.end) },
+    days: new Map(asJsonMapList(reply.days).map((one) => [textOrEmpty(one.day), readMarkedDay(one)])),
+    /** How many orders a day has. */
+    counts: new Map(counts.map(([day, count]) => [day, jsonIntOrNull(count) ?? 0])),
+    /** To choose from. */
+    cities: asStringList(reply.cities),
+    isAutoFillOn: settings.auto === true,
+    /** With how many orders a day is full. */
+    fullAt: textOrEmpty(settings.full_at),
+    limits: {
+      fullAt: jsonIntOrNull(limits.full_at_max) ?? 50,
+      city: jsonIntOrNull(limits.city) ?? 20,
+      note: jsonIntOrNull(limits.note) ?? 20,
+    },
+  };
+}
+export type Availability = Readonly<ReturnType<typeof readAvailability>>;
+
+/** What is changed of how the days fill by themselves. */
+export interface AutoFillChange {
+  readonly auto?: boolean;
+  readonly full_at?: number;
+}
 
 /** The requests of the days that the user publishes as open or taken. */
 export class AvailabilityApi {
@@ -23,22 +66,21 @@ export class AvailabilityApi {
     this.client = client;
   }
 
-  fetchAvailability(today: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', '/api/availability', { query: { today }, signal });
+  async fetchAvailability(today: string, signal?: AbortSignal): Promise<Availability> {
+    const options = { query: { today }, signal };
+    return readAvailability(await this.client.requestJson('GET', '/api/availability', options));
   }
 
   /** Nothing for a day of which nothing is said. */
   async fetchDayMark(day: string, today: string): Promise<DayMark | undefined> {
-    const { days } = await this.fetchAvailability(today);
-    const record = asJsonMapList(days).find((one) => textOrEmpty(one.day) === day);
-    return record && readDayMark(record);
+    return (await this.fetchAvailability(today)).days.get(day)?.mark;
   }
 
   saveAvailabilityDays(days: readonly string[], mark: DayMark, today: string): Promise<JsonObject> {
     return this.client.requestJson('PUT', '/api/availability/days', { body: { days, ...mark, today } });
   }
 
-  saveAvailabilitySettings(settings: JsonObject, today: string): Promise<JsonObject> {
+  saveAvailabilitySettings(settings: AutoFillChange, today: string): Promise<JsonObject> {
     return this.client.requestJson('PUT', '/api/availability/settings', { body: { ...settings, today } });
   }
 

@@ -1,17 +1,22 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays, isDay } from '../../state/days.ts';
 import { parseCount } from '../../state/typed-count.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { AvailabilityApi } from './availability-api.ts';
+import {
+  type AutoFillChange,
+  type Availability,
+  AvailabilityApi,
+  readAvailability,
+} from './availability-api.ts';
 import { DaySelection } from './day-selection.ts';
 
 /** How far the window reaches when the service does not say. */
 const usualWindow = 179;
 
+const nothingKnown = readAvailability({});
+
 /** The days that the user publishes, with what fills and shares them. */
-export class AvailabilityPageState extends LedgerPageState<JsonObject> {
+export class AvailabilityPageState extends LedgerPageState<Availability> {
   readonly selection: DaySelection;
   /** Written by its input. */
   readonly fullAt = signal('');
@@ -21,24 +26,14 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
   readonly shareMonths: ReadonlySignal<number> = this.#shareMonths;
   #loadedFullAt = '';
 
-  readonly daysByKey = computed(
-    (): ReadonlyMap<string, JsonObject> =>
-      new Map(asJsonMapList(this.reply.value?.days).map((record) => [textOrEmpty(record.day), record])),
-  );
-  readonly counts = computed(() => asJsonMap(this.reply.value?.counts));
-  readonly limits = computed(() => asJsonMap(this.reply.value?.limits));
+  /** What the service says, as far as it has said anything yet. */
+  readonly known = computed(() => this.reply.value ?? nothingKnown);
   /** The days that can be marked. */
   readonly range = computed(() => {
-    const { start, end } = asJsonMap(this.reply.value?.range);
-    const first = textOrEmpty(start) || this.today;
-    const last = textOrEmpty(end);
-    return {
-      start: first,
-      end: isDay(last) ? last : addDays(isDay(first) ? first : this.today, usualWindow),
-    };
+    const { start: first, end } = this.known.value.range;
+    const start = first || this.today;
+    return { start, end: isDay(end) ? end : addDays(isDay(start) ? start : this.today, usualWindow) };
   });
-  readonly isAutoFillOn = computed(() => asJsonMap(this.reply.value?.settings).auto === true);
-  readonly fullAtMax = computed(() => jsonIntOrNull(this.limits.value.full_at_max) ?? 50);
 
   constructor(app: LedgerScope) {
     super(app);
@@ -47,23 +42,21 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
     this.register(() => this.selection.close());
   }
 
-  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected fetch(signal: AbortSignal): Promise<Availability> {
     return this.#api.fetchAvailability(this.today, signal);
   }
 
   /** What is being typed outlives a load. */
-  protected override accept(reply: JsonObject): void {
-    const fullAt = textOrEmpty(asJsonMap(reply.settings).full_at);
+  protected override accept({ days, fullAt }: Availability): void {
     if (this.fullAt.value === this.#loadedFullAt) this.fullAt.value = fullAt;
     this.#loadedFullAt = fullAt;
-    this.selection.follow(this.daysByKey.peek());
+    this.selection.follow(days);
   }
 
   /** Adds the day to the selection, or takes it out; after a long press, all days between. */
   tapDay(day: string): void {
-    const { end } = asJsonMap(this.reply.value?.range);
-    const range = { start: this.range.value.start, end: textOrEmpty(end) };
-    this.selection.tapDay(day, range, this.daysByKey.value.get(day));
+    const { days, range } = this.known.value;
+    this.selection.tapDay(day, { ...this.range.value, end: range.end }, days.get(day)?.mark);
   }
 
   setAutoFill(isOn: boolean): Promise<boolean> {
@@ -73,7 +66,7 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
   /** Gives the words for a number that cannot be taken. */
   saveFullAt(): string | undefined {
     const typed = parseCount(this.fullAt.value) ?? 0;
-    const most = this.fullAtMax.value;
+    const most = this.known.value.limits.fullAt;
     if (typed < 1 || typed > most) {
       this.showError(`请填 1–${most} 的整数`, this.fullAt);
       return this.errorText.value;
@@ -82,7 +75,7 @@ export class AvailabilityPageState extends LedgerPageState<JsonObject> {
     return undefined;
   }
 
-  #saveSettings(settings: JsonObject): Promise<boolean> {
+  #saveSettings(settings: AutoFillChange): Promise<boolean> {
     return this.change(async () => {
       await this.#api.saveAvailabilitySettings(settings, this.today);
       return '已保存';

@@ -1,7 +1,6 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
@@ -35,13 +34,9 @@ export function AvailabilityPage() {
           <div class={css.cards}>
             <div class={css.notices}>
               <NoticeBanner
-                message={
-                  textOrEmpty(reply.notice) || '档期会显示在你的创作者卡片上，只是展示，不能在 Tavlo 里预约。'
-                }
+                message={reply.notice || '档期会显示在你的创作者卡片上，只是展示，不能在 Tavlo 里预约。'}
               />
-              {asJsonMap(reply.card).visibility === 'paused' && (
-                <NoticeBanner message="你的卡片已暂停，档期暂时不会显示。" />
-              )}
+              {reply.isCardPaused && <NoticeBanner message="你的卡片已暂停，档期暂时不会显示。" />}
             </div>
             <AutoFillCard state={state} />
             <CalendarCard state={state} />
@@ -66,7 +61,7 @@ function BackFromSelection({ state }: PartProps) {
 }
 
 function AutoFillCard({ state }: PartProps) {
-  const isOn = state.isAutoFillOn.value;
+  const isOn = state.known.value.isAutoFillOn;
   const busy = state.busy.value;
   const save = () => {
     const refusal = state.saveFullAt();

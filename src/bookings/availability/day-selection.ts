@@ -1,5 +1,4 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { saveChanges } from '../../state/save-changes.ts';
@@ -7,13 +6,8 @@ import { ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
-import { type AvailabilityApi, type DayMark, readDayMark } from './availability-api.ts';
+import type { Availability, AvailabilityApi, DayMark, MarkedDay } from './availability-api.ts';
 import { dayStates } from './day-states.ts';
-
-interface DayRange {
-  readonly start: string;
-  readonly end: string;
-}
 
 const nothingSaid: DayMark = { state: 0, city: '', slot_note: '' };
 
@@ -52,8 +46,8 @@ export class DaySelection extends ScreenState {
     this.#days.value = new Set(this.#days.value).add(day);
   }
 
-  /** `record` is what is said of the day now: picked alone, it fills the form. */
-  tapDay(day: string, range: DayRange, record: JsonObject | undefined): void {
+  /** `mark` is what is said of the day now: picked alone, it fills the form. */
+  tapDay(day: string, range: Availability['range'], mark: DayMark | undefined): void {
     const anchor = this.#anchor;
     this.#anchor = undefined;
     const days = new Set(this.#days.value);
@@ -69,9 +63,8 @@ export class DaySelection extends ScreenState {
     batch(() => {
       this.#days.value = days;
       if (days.size !== 1 || !days.has(day)) return;
-      const mark = record ? readDayMark(record) : nothingSaid;
-      this.#shown = { day, mark };
-      if (record) this.#fill(mark);
+      this.#shown = { day, mark: mark ?? nothingSaid };
+      if (mark) this.#fill(mark);
     });
   }
 
@@ -82,12 +75,11 @@ export class DaySelection extends ScreenState {
   }
 
   /** Another phone may have said something else of the day that is picked alone: it stands around what was typed. */
-  follow(records: ReadonlyMap<string, JsonObject>): void {
+  follow(marked: ReadonlyMap<string, MarkedDay>): void {
     const shown = this.#shown;
-    const record = shown && records.get(shown.day);
-    if (!record || this.busy.peek() || [...this.#days.peek()].join() !== shown.day) return;
+    const mark = shown && marked.get(shown.day)?.mark;
+    if (!mark || this.busy.peek() || [...this.#days.peek()].join() !== shown.day) return;
     const typed = { state: this.#state.peek(), city: this.city.peek(), slot_note: this.note.peek() };
-    const mark = readDayMark(record);
     batch(() => this.#fill(mergeChanges(typed, shown.mark, mark)));
     this.#shown = { day: shown.day, mark };
   }

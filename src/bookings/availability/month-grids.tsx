@@ -1,9 +1,8 @@
 import { useEffect, useRef } from 'preact/hooks';
-import type { JsonObject } from '../../net/api-error.ts';
-import { isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays, addMonths, monthStart, weekday } from '../../state/days.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { followLongPress } from '../../ui/touch/long-press.ts';
+import type { MarkedDay } from './availability-api.ts';
 import type { AvailabilityPageState } from './availability-page-state.ts';
 import { colourOfState, dayStates } from './day-states.ts';
 import css from './month-grids.module.css';
@@ -50,6 +49,7 @@ function daysOfMonth(first: string): string[] {
 
 function Month({ first, state }: { first: string; state: AvailabilityPageState }) {
   const { start, end } = state.range.value;
+  const { days, counts } = state.known.value;
   const title = `${Number(first.slice(0, 4))}年${Number(first.slice(5, 7))}月`;
   return (
     <section class={css.month} aria-label={title}>
@@ -64,8 +64,8 @@ function Month({ first, state }: { first: string; state: AvailabilityPageState }
           key={day}
           state={state}
           day={day}
-          record={state.daysByKey.value.get(day)}
-          count={jsonIntOrNull(state.counts.value[day]) ?? 0}
+          marked={days.get(day)}
+          count={counts.get(day) ?? 0}
           enabled={day >= start && day <= end}
         />
       ))}
@@ -76,27 +76,26 @@ function Month({ first, state }: { first: string; state: AvailabilityPageState }
 interface DayCellProps {
   readonly state: AvailabilityPageState;
   readonly day: string;
-  readonly record: JsonObject | undefined;
+  readonly marked: MarkedDay | undefined;
   readonly count: number;
   readonly enabled: boolean;
 }
 
-function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
+function DayCell({ state: page, day, marked, count, enabled }: DayCellProps) {
   const selected = page.selection.isPicked(day).value;
   const number = Number(day.slice(8));
-  const state = jsonIntOrNull(record?.state) ?? 0;
-  const city = textOrEmpty(record?.city);
-  const isAutomatic = record !== undefined && !isJsonTruthy(record.manual);
+  const { mark, isAutomatic = false } = marked ?? {};
+  const city = mark?.city ?? '';
   const looks = [
     css.day,
-    record && (isAutomatic ? css.automatic : css.marked),
+    mark && (isAutomatic ? css.automatic : css.marked),
     selected && css.selected,
     count > 0 && css.counted,
   ];
   const shortCity = [...city].slice(0, 3).join('');
   const words = [
     '日',
-    record && dayStates.get(state)?.label,
+    mark && dayStates.get(mark.state)?.label,
     isAutomatic && '自动填',
     city !== shortCity && city,
   ];
@@ -105,7 +104,7 @@ function DayCell({ state: page, day, record, count, enabled }: DayCellProps) {
       type="button"
       class={looks.filter(Boolean).join(' ')}
       style={{
-        '--state': record && colourOfState(state),
+        '--state': mark && colourOfState(mark.state),
         // The first row begins under its weekday; Sunday stands first.
         gridColumnStart: number === 1 ? (weekday(day) % 7) + 1 : undefined,
       }}

@@ -1,4 +1,3 @@
-import { asStringList, jsonIntOrNull } from '../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../../ui/layers/messages.tsx';
@@ -6,13 +5,11 @@ import type { AvailabilityPageState } from './availability-page-state.ts';
 import { dayStates } from './day-states.ts';
 import css from './selection-bar.module.css';
 
-const usualLength = 20;
-
 /** What is to be said of the picked days. */
 export function SelectionBar({ state }: { state: AvailabilityPageState }) {
   const { selection } = state;
   const chosen = selection.state.value;
-  const { city: mostCity, note: mostNote } = state.limits.value;
+  const { cities, limits } = state.known.value;
   return (
     <div class={css.bar} data-testid="av-bar">
       <div class={css.top}>
@@ -46,15 +43,15 @@ export function SelectionBar({ state }: { state: AvailabilityPageState }) {
             value={selection.city}
             hint="城市（选填）"
             label="城市"
-            maxLength={jsonIntOrNull(mostCity) ?? usualLength}
+            maxLength={limits.city}
             testId="av-city"
           />
-          <Cities state={state} />
+          <Cities cities={cities} onPick={(city) => selection.pickCity(city)} />
           <AppTextInput
             value={selection.note}
             hint="备注，如：上午可约（20 字内）"
             label="备注"
-            maxLength={jsonIntOrNull(mostNote) ?? usualLength}
+            maxLength={limits.note}
             testId="av-note"
           />
         </>
@@ -72,8 +69,7 @@ export function SelectionBar({ state }: { state: AvailabilityPageState }) {
   );
 }
 
-function Cities({ state }: { state: AvailabilityPageState }) {
-  const cities = asStringList(state.reply.value?.cities);
+function Cities({ cities, onPick }: { cities: readonly string[]; onPick: (city: string) => void }) {
   if (cities.length === 0) return null;
   return (
     <ChipWrap>
@@ -83,7 +79,7 @@ function Cities({ state }: { state: AvailabilityPageState }) {
           type="button"
           class={css.cityChip}
           data-testid={`av-city-${city}`}
-          onClick={() => state.selection.pickCity(city)}
+          onClick={() => onPick(city)}
         >
           {city}
         </button>

@@ -1,15 +1,11 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { joinWords } from '../common/join-parts.ts';
+import type { LedgerEvent } from '../common/ledger-event.ts';
+import { describeClient, isCancelled } from '../common/listed-order.ts';
+import { dueTime } from '../common/listed-todo.ts';
 import { openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
 import css from './all-day-row.module.css';
-import {
-  bookingClientLabel,
-  bookingColour,
-  type CalendarDayEntries,
-  clockMinutes,
-  isCancelled,
-} from './calendar-entries.ts';
+import { bookingColour, type CalendarDayEntries, clockMinutes, dueText } from './calendar-entries.ts';
 import { layerColours } from './calendar-layers.ts';
 import { editTodoFromCalendar, openEvent } from './entry-rows.tsx';
 import { eventRows, isTimedItem } from './time-blocks.ts';
@@ -32,18 +28,18 @@ export function AllDayRow({ days }: { days: readonly ShownDay[] }) {
 interface AllDayCellProps {
   readonly day: ShownDay;
   readonly isFirst: boolean;
-  readonly rows: ReadonlyMap<JsonObject, number>;
+  readonly rows: ReadonlyMap<LedgerEvent, number>;
 }
 
 function AllDayCell({ day: [day, entries], isFirst, rows }: AllDayCellProps) {
   const app = useAppScope();
-  const bars: (JsonObject | undefined)[] = [];
+  const bars: (LedgerEvent | undefined)[] = [];
   for (const event of entries.events) bars[rows.get(event)!] = event;
   return (
     <div class={css.cell} data-testid={`cal-allday-${day}`}>
       {Array.from(bars, (event, row) =>
         event ? (
-          <EventBar key={textOrEmpty(event.event_id)} event={event} day={day} isFirst={isFirst} />
+          <EventBar key={event.id} event={event} day={day} isFirst={isFirst} />
         ) : (
           <span key={`row-${row}`} class={css.gap} />
         ),
@@ -55,18 +51,18 @@ function AllDayCell({ day: [day, entries], isFirst, rows }: AllDayCellProps) {
   );
 }
 
-function EventBar({ event, day, isFirst }: { event: JsonObject; day: string; isFirst: boolean }) {
+function EventBar({ event, day, isFirst }: { event: LedgerEvent; day: string; isFirst: boolean }) {
   const app = useAppScope();
-  const begins = event.start_date === day;
-  const ends = event.end_date === day;
+  const begins = event.startDate === day;
+  const ends = event.endDate === day;
   const look = `${begins ? '' : css.goesOn} ${ends ? '' : css.staysOn}`;
   return (
     <AllDayChip
-      text={begins || isFirst ? textOrEmpty(event.title) : ' '}
-      label={textOrEmpty(event.title)}
+      text={begins || isFirst ? event.title : ' '}
+      label={event.title}
       colour={layerColours.events}
       look={look}
-      testId={`cal-span-${textOrEmpty(event.event_id)}-${day}`}
+      testId={`cal-span-${event.id}-${day}`}
       onTap={() => openEvent(app, event)}
     />
   );
@@ -83,32 +79,29 @@ interface ChipContent {
 function chipsOf(day: string, entries: CalendarDayEntries): readonly ChipContent[] {
   return [
     ...entries.todos.map((todo) => ({
-      text: [textOrEmpty(todo.time), textOrEmpty(todo.title)].filter(Boolean).join(' '),
+      text: joinWords(dueTime(todo), todo.title),
       colour: layerColours.todos,
       open: (app: AppScope) => editTodoFromCalendar(app, todo),
     })),
-    ...entries.dues.map((due) => ({
-      text: `交片截止 ${jsonIntOrNull(due.count) ?? 0}`,
-      colour: layerColours.dues,
-    })),
+    ...entries.dues.map((due) => ({ text: dueText(due), colour: layerColours.dues })),
     ...entries.schedule
       .filter((item) => !isTimedItem(item, day))
-      .map((item) => ({ text: textOrEmpty(item.title), colour: layerColours.schedule })),
+      .map((item) => ({ text: item.title, colour: layerColours.schedule })),
     ...entries.bookings
-      .filter((booking) => clockMinutes(booking.start_time) === undefined)
+      .filter((booking) => clockMinutes(booking.startTime) === undefined)
       .map((booking) => ({
-        text: bookingClientLabel(booking),
+        text: describeClient(booking),
         colour: bookingColour(booking),
         isCancelled: isCancelled(booking),
         open: (app: AppScope) => openCalendarEntry(app, booking),
       })),
     ...entries.plans
-      .filter((plan) => clockMinutes(plan.start) === undefined)
+      .filter((plan) => clockMinutes(plan.startTime) === undefined)
       .map((plan) => ({
-        text: textOrEmpty(plan.title),
+        text: plan.title,
         colour: layerColours.bookings,
-        testId: `cal-plan-chip-${textOrEmpty(plan.plan_id)}`,
-        open: (app: AppScope) => openShootPlanRoute(app, textOrEmpty(plan.url)),
+        testId: `cal-plan-chip-${plan.id}`,
+        open: (app: AppScope) => openShootPlanRoute(app, plan.path),
       })),
   ];
 }

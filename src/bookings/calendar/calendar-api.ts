@@ -1,5 +1,13 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { type CalendarReply, readCalendar } from './calendar-reply.ts';
+import {
+  type CalendarSettings,
+  type FeedSettings,
+  type ReminderChoice,
+  readCalendarSettings,
+  readFeedSettings,
+} from './calendar-settings.ts';
 import type { CalendarView } from './calendar-views.ts';
 
 const settingsPath = '/api/bookings/calendar/settings';
@@ -14,25 +22,27 @@ export class CalendarApi {
   }
 
   /** Everything that stands on the days from the first to the last, both included. */
-  fetchCalendar(start: string, end: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', '/api/bookings/calendar', { query: { start, end }, signal });
+  async fetchCalendar(start: string, end: string, signal?: AbortSignal): Promise<CalendarReply> {
+    const options = { query: { start, end }, signal };
+    return readCalendar(await this.#client.requestJson('GET', '/api/bookings/calendar', options));
   }
 
   saveCalendarView(view: CalendarView): Promise<JsonObject> {
     return this.#client.requestJson('PUT', '/api/app/v1/bookings/calendar/view', { body: { view } });
   }
 
-  fetchCalendarSettings(signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', settingsPath, { signal });
+  async fetchCalendarSettings(signal?: AbortSignal): Promise<CalendarSettings> {
+    return readCalendarSettings(await this.#client.requestJson('GET', settingsPath, { signal }));
   }
 
-  saveCalendarSettings(deliverDaysBefore: number, shootReminder: boolean): Promise<JsonObject> {
-    const body = { deliver_days_before: deliverDaysBefore, shoot_reminder: shootReminder };
-    return this.#client.requestJson('PUT', settingsPath, { body });
+  /** Gives the settings as they are then; `known` are those of before. */
+  async saveCalendarSettings(choice: ReminderChoice, known?: CalendarSettings): Promise<CalendarSettings> {
+    const body = { deliver_days_before: choice.deliverDaysBefore, shoot_reminder: choice.shootReminder };
+    return readCalendarSettings(await this.#client.requestJson('PUT', settingsPath, { body }), known);
   }
 
   /** Reads, renews or ends the address that a phone's own calendar subscribes to. */
-  calendarFeedRequest(method: 'GET' | 'POST' | 'DELETE', signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson(method, feedPath, { signal });
+  async calendarFeedRequest(method: 'GET' | 'POST' | 'DELETE', signal?: AbortSignal): Promise<FeedSettings> {
+    return readFeedSettings(await this.#client.requestJson(method, feedPath, { signal }));
   }
 }

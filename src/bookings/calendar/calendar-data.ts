@@ -1,5 +1,5 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { addDays } from '../../state/days.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
@@ -13,12 +13,13 @@ import {
   mergeCalendarReplies,
   nothingOnDay,
 } from './calendar-entries.ts';
+import type { CalendarReply } from './calendar-reply.ts';
 import { clampedDay, type DayRange } from './calendar-views.ts';
 
 /** What was asked for, and what the service said about it. */
 interface LoadedCalendar {
   readonly range: DayRange;
-  readonly reply: JsonObject;
+  readonly reply: CalendarReply;
 }
 
 type FailureAnswer = (error: unknown) => Promise<void>;
@@ -131,13 +132,13 @@ export class CalendarData extends ScreenState {
     );
   }
 
-  #fetch({ start, end }: DayRange, signal: AbortSignal): Promise<JsonObject> {
+  #fetch({ start, end }: DayRange, signal: AbortSignal): Promise<CalendarReply> {
     return this.#api.fetchCalendar(start, end, signal);
   }
 
   async #load(
     range: DayRange,
-    request: (signal: AbortSignal) => Promise<JsonObject>,
+    request: (signal: AbortSignal) => Promise<CalendarReply>,
     onFailure: FailureAnswer = (error) => this.#tell(error),
   ): Promise<void> {
     this.showError('');

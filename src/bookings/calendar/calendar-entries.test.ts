@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { entriesByDay, mergeCalendarReplies, nothingOnDay, withLayers } from './calendar-entries.ts';
 import { readLayers } from './calendar-layers.ts';
+import { readCalendar } from './calendar-reply.ts';
 import { monthChipsForDay } from './month-chips.ts';
 
 const may = { start: '2026-05-01', end: '2026-05-10' };
-const on = (reply: JsonObject, day: string) => entriesByDay(reply, may).get(day) ?? nothingOnDay;
+const on = (reply: JsonObject, day: string) =>
+  entriesByDay(readCalendar(reply), may).get(day) ?? nothingOnDay;
 
 test('what lasts several days stands on each, also when it began before the range', () => {
   const reply = {
@@ -38,7 +40,7 @@ test('a layer hides its kinds: plans go with the shoots, convention orders with 
   );
   const ids = (stored: string) => {
     const shown = withLayers(day, readLayers(stored));
-    return [shown.bookings.map(({ booking_id }) => booking_id), shown.plans.length, !!shown.holiday];
+    return [shown.bookings.map(({ id }) => id), shown.plans.length, !!shown.holiday];
   };
   expect(ids('no JSON')).toEqual([[1, 2, 3], 1, true]);
   expect(ids('{"events":false}')).toEqual([[2, 3], 1, true]);
@@ -47,19 +49,19 @@ test('a layer hides its kinds: plans go with the shoots, convention orders with 
 
 test('of an entry in two replies the newer one stands in the old place', () => {
   const old = {
-    bookings: [{ booking_id: 1, note: 'old' }, { booking_id: 2 }],
+    bookings: [{ booking_id: 1, costume: 'old' }, { booking_id: 2 }],
     dues: [{ date: 'd', group: 'a' }],
     holidays: { x: { name: '旧' } },
   };
   const added = {
-    bookings: [{ booking_id: 1, note: 'new' }],
+    bookings: [{ booking_id: 1, costume: 'new' }],
     dues: [{ date: 'd', group: 'b' }],
     holidays: { y: {} },
   };
-  const merged = mergeCalendarReplies(old, added);
-  expect(merged.bookings).toEqual([{ booking_id: 1, note: 'new' }, { booking_id: 2 }]);
+  const merged = mergeCalendarReplies(readCalendar(old), readCalendar(added));
+  expect(merged.bookings).toMatchObject([{ id: 1, costume: 'new' }, { id: 2 }]);
   expect(merged.dues).toHaveLength(2);
-  expect(Object.keys(merged.holidays as object)).toEqual(['x', 'y']);
+  expect([...merged.holidays.keys()]).toEqual(['x', 'y']);
 });
 
 test("a cell of the month counts an event's orders in the event, and leaves out the cancelled", () => {

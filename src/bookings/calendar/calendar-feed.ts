@@ -1,12 +1,11 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
+import type { FeedSettings } from './calendar-settings.ts';
 import { KeptSettings } from './kept-settings.ts';
 
 /** The address that a phone's own calendar subscribes to. Whoever knows it reads the user's days. */
-export class CalendarFeed extends KeptSettings {
+export class CalendarFeed extends KeptSettings<FeedSettings> {
   readonly #api: CalendarApi;
 
   constructor(api: CalendarApi) {
@@ -15,15 +14,11 @@ export class CalendarFeed extends KeptSettings {
   }
 
   get isEnabled(): boolean {
-    return this.settings.value?.enabled === true;
+    return this.settings.value?.enabled ?? false;
   }
 
-  protected fetch(): Promise<JsonObject> {
-    return this.#request('GET');
-  }
-
-  async #request(method: 'GET' | 'POST' | 'DELETE'): Promise<JsonObject> {
-    return asJsonMap((await this.#api.calendarFeedRequest(method)).feed);
+  protected fetch(): Promise<FeedSettings> {
+    return this.#api.calendarFeedRequest('GET');
   }
 
   /** Makes the address, or a new one in its place. */
@@ -48,11 +43,11 @@ export class CalendarFeed extends KeptSettings {
       if (method === 'POST' && !(await this.#isShownYet())) return '这是正在使用的链接';
       const before = this.settings.value;
       await this.change(
-        () => this.#request(method),
-        (now) => (method === 'DELETE' ? !now.enabled : !!now.enabled && now.url !== before?.url),
+        () => this.#api.calendarFeedRequest(method),
+        (now) => (method === 'DELETE' ? !now.enabled : now.enabled && now.url !== before?.url),
       );
       if (method === 'DELETE') return '已停用订阅链接';
-      return before?.enabled === true ? '已重置，旧链接已失效' : '已生成订阅链接';
+      return before?.enabled ? '已重置，旧链接已失效' : '已生成订阅链接';
     });
   }
 
@@ -62,7 +57,7 @@ export class CalendarFeed extends KeptSettings {
       await this.#isShownYet();
       return '';
     });
-    return isKnown && this.isEnabled ? textOrEmpty(this.settings.peek()?.url) : '';
+    return isKnown && this.isEnabled ? this.settings.peek()!.url : '';
   }
 
   /** Looks whether the address in use is the one that is shown, and shows it. */
@@ -70,7 +65,7 @@ export class CalendarFeed extends KeptSettings {
     const shown = this.settings.peek();
     const now = await this.fetch();
     this.show(now);
-    return now.enabled !== true || (shown?.enabled === true && now.url === shown.url);
+    return !now.enabled || (shown?.enabled === true && now.url === shown.url);
   }
 
   /** Says what `action` gives, or why it failed. */

@@ -80,11 +80,11 @@ function listedDays(state: BookingCalendarState, range: DayRange, today: string)
 
 /** What lasts several days is listed once: on its first, or on the first that is loaded. */
 function beginningOn(entries: CalendarDayEntries, day: string, firstDay: string): CalendarDayEntries {
-  const begins = (start: unknown) => start === day || (day === firstDay && String(start) < day);
+  const begins = (start: string) => start === day || (day === firstDay && start < day);
   return {
     ...entries,
-    events: entries.events.filter((event) => begins(event.start_date)),
-    schedule: entries.schedule.filter((item) => begins(item.date)),
+    events: entries.events.filter(({ startDate }) => begins(startDate)),
+    schedule: entries.schedule.filter(({ date }) => begins(date)),
   };
 }
 

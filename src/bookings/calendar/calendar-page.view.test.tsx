@@ -127,7 +127,7 @@ test('the small month is left with back, and its days are reached with the arrow
 });
 
 test('earlier days come in above without moving what is in sight', async () => {
-  const todo = (date: string) => ({ todo_id: date, title: date, date });
+  const todo = (date: string) => ({ todo_id: Number(date.replaceAll('-', '')), title: date, date });
   await showCalendar('list', (start) => ({
     todos: Array.from({ length: 62 }, (_, index) => todo(addDays(start, index))),
   }));
@@ -139,6 +139,6 @@ test('earlier days come in above without moving what is in sight', async () => {
   await expect.element(page.getByTestId('cal-list-day-2026-04-30')).toBeInTheDocument();
   expect(Math.abs(top() - before)).toBeLessThan(2);
   // Everything is drawn in the end, and nothing moves with it.
-  await expect.element(page.getByTestId('cal-item-todo-2026-02-28')).toBeInTheDocument();
+  await expect.element(page.getByTestId('cal-item-todo-20260228')).toBeInTheDocument();
   expect(Math.abs(top() - before)).toBeLessThan(2);
 });

@@ -1,21 +1,16 @@
 import { computed, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { padTwoDigits } from '../../state/days.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from './calendar-api.ts';
+import { type CalendarSettings, type ReminderChoice, usualSettings } from './calendar-settings.ts';
 import { KeptSettings } from './kept-settings.ts';
 
-interface Choice {
-  readonly deliverDaysBefore: number;
-  readonly shootReminder: boolean;
-}
-
 /** When the service reminds of deliveries and shoots. Each change is saved at once. */
-export class CalendarReminders extends KeptSettings {
+export class CalendarReminders extends KeptSettings<CalendarSettings> {
   readonly #api: CalendarApi;
   /** Newer than the settings, and not confirmed yet. */
-  readonly #chosen = signal<Partial<Choice>>({});
+  readonly #chosen = signal<Partial<ReminderChoice>>({});
   #isSaving = false;
 
   constructor(api: CalendarApi) {
@@ -23,25 +18,22 @@ export class CalendarReminders extends KeptSettings {
     this.#api = api;
   }
 
-  protected async fetch(): Promise<JsonObject> {
-    return asJsonMap((await this.#api.fetchCalendarSettings()).settings);
+  protected fetch(): Promise<CalendarSettings> {
+    return this.#api.fetchCalendarSettings();
   }
 
-  readonly choice = computed<Choice>(() => ({
-    ...storedChoice(this.settings.value ?? {}),
-    ...this.#chosen.value,
-  }));
+  readonly choice = computed<ReminderChoice>(() => {
+    const { deliverDaysBefore, shootReminder } = this.settings.value ?? usualSettings;
+    return { deliverDaysBefore, shootReminder, ...this.#chosen.value };
+  });
 
   /** The days that can be chosen, from the fewest to the most. */
   readonly dayChoices = computed(() => {
-    const least = jsonIntOrNull(this.settings.value?.days_min) ?? 0;
-    const most = jsonIntOrNull(this.settings.value?.days_max) ?? 14;
-    return Array.from({ length: Math.max(1, most - least + 1) }, (_, index) => least + index);
+    const { leastDays, mostDays } = this.settings.value ?? usualSettings;
+    return Array.from({ length: Math.max(1, mostDays - leastDays + 1) }, (_, index) => leastDays + index);
   });
 
-  readonly shootHour = computed(
-    () => `${padTwoDigits(jsonIntOrNull(this.settings.value?.shoot_hour) ?? 20)}:00`,
-  );
+  readonly shootHour = computed(() => `${padTwoDigits((this.settings.value ?? usualSettings).shootHour)}:00`);
 
   remindBeforeDelivery(deliverDaysBefore: number): Promise<void> {
     return this.#save({ deliverDaysBefore });
@@ -55,12 +47,12 @@ export class CalendarReminders extends KeptSettings {
    * One change at a time, always with both newest values: the service stores them together, and another phone may
    * have changed the one that is not chosen here.
    */
-  async #save(change: Partial<Choice>): Promise<void> {
+  async #save(change: Partial<ReminderChoice>): Promise<void> {
     this.#chosen.value = { ...this.#chosen.value, ...change };
     if (this.#isSaving) return;
     this.#isSaving = true;
     try {
-      for (let sent: Partial<Choice> | undefined; sent !== this.#chosen.value; ) {
+      for (let sent: Partial<ReminderChoice> | undefined; sent !== this.#chosen.value; ) {
         this.show(await this.fetch());
         sent = this.#chosen.value;
         await this.#send(this.choice.value);
@@ -76,21 +68,11 @@ export class CalendarReminders extends KeptSettings {
     }
   }
 
-  #send({ deliverDaysBefore, shootReminder }: Choice): Promise<void> {
+  #send(choice: ReminderChoice): Promise<void> {
     return this.change(
-      async () => {
-        const reply = await this.#api.saveCalendarSettings(deliverDaysBefore, shootReminder);
-        return { ...this.settings.value, ...asJsonMap(reply.settings) };
-      },
-      (now) => {
-        const stored = storedChoice(now);
-        return stored.deliverDaysBefore === deliverDaysBefore && stored.shootReminder === shootReminder;
-      },
+      () => this.#api.saveCalendarSettings(choice, this.settings.value),
+      (now) =>
+        now.deliverDaysBefore === choice.deliverDaysBefore && now.shootReminder === choice.shootReminder,
     );
   }
 }
-
-const storedChoice = (settings: JsonObject): Choice => ({
-  deliverDaysBefore: jsonIntOrNull(settings.deliver_days_before) ?? 3,
-  shootReminder: settings.shoot_reminder === true,
-});

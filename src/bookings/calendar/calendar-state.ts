@@ -1,5 +1,4 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
-import { asJsonMap } from '../../net/json.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { isDay, monthStart, weekday } from '../../state/days.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
@@ -158,11 +157,10 @@ export class BookingCalendarState extends ScreenState {
       api.fetchCalendarSettings(this.closed),
       api.calendarFeedRequest('GET', this.closed),
     ]);
-    if (settings.status === 'fulfilled') this.reminders.show(asJsonMap(settings.value.settings));
-    if (feed.status === 'fulfilled') this.feed.show(asJsonMap(feed.value.feed));
+    if (settings.status === 'fulfilled') this.reminders.show(settings.value);
+    if (feed.status === 'fulfilled') this.feed.show(feed.value);
     if (settings.status !== 'fulfilled' || feed.status !== 'fulfilled') return undefined;
-    const { view } = asJsonMap(settings.value.settings);
-    return isCalendarView(view) ? view : undefined;
+    return settings.value.view;
   }
 
   /** The user is back: another phone may have changed what the calendar shows. */

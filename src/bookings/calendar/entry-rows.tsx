@@ -1,21 +1,15 @@
 import type { ComponentChildren } from 'preact';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { joinParts } from '../common/join-parts.ts';
+import type { LedgerEvent } from '../common/ledger-event.ts';
+import { describeClient, hoursOf, isCancelled, type ListedOrder, shootKind } from '../common/listed-order.ts';
+import { dueTime, type ListedTodo } from '../common/listed-todo.ts';
 import { BookingStatusTag } from '../common/status-tag.tsx';
-import { isConventionEntry, openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
+import { openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
 import { openTodoEditorSheet } from '../tasks/todo-editor-sheet.tsx';
-import { todoForEditor } from '../tasks/todo-record.ts';
-import {
-  bookingClientLabel,
-  bookingColour,
-  bookingTimeRangeText,
-  type CalendarDayEntries,
-  isCancelled,
-  joinParts,
-  planTimeRangeText,
-} from './calendar-entries.ts';
+import { bookingColour, type CalendarDayEntries, planHours } from './calendar-entries.ts';
 import { layerColours } from './calendar-layers.ts';
+import type { Appearance, DeliveryDue, PlannedShoot } from './calendar-reply.ts';
 import css from './entry-rows.module.css';
 
 interface CalendarEntryRowProps {
@@ -67,123 +61,112 @@ export function EntryRows({ entries }: { entries: CalendarDayEntries }) {
   );
 }
 
-export const openEvent = (app: AppScope, event: JsonObject) =>
-  app.openRoute(`/mini-apps/bookings/events/${textOrEmpty(event.event_id)}`);
+export const openEvent = (app: AppScope, { id }: LedgerEvent) =>
+  app.openRoute(`/mini-apps/bookings/events/${id}`);
 
 /** The calendar loads again by itself once the to-do is saved. */
-export const editTodoFromCalendar = (app: AppScope, todo: JsonObject) =>
-  void openTodoEditorSheet(app, todoForEditor(todo));
+export const editTodoFromCalendar = (app: AppScope, todo: ListedTodo) => void openTodoEditorSheet(app, todo);
 
-function eventRow(app: AppScope, event: JsonObject) {
-  const id = textOrEmpty(event.event_id);
+function eventRow(app: AppScope, event: LedgerEvent) {
+  const { id } = event;
   return (
     <CalendarEntryRow
       key={`event-${id}`}
       testId={`cal-item-event-${id}`}
       colour={layerColours.events}
-      title={textOrEmpty(event.title)}
-      subtitle={joinParts('漫展', eventDates(event), textOrEmpty(event.city))}
+      title={event.title}
+      subtitle={joinParts('漫展', eventDates(event), event.city)}
       onTap={() => openEvent(app, event)}
     />
   );
 }
 
-function eventDates(event: JsonObject): string {
-  const [start, end] = [textOrEmpty(event.start_date), textOrEmpty(event.end_date)];
-  if (start === end) return '当天';
+function eventDates({ startDate, endDate }: LedgerEvent): string {
+  if (startDate === endDate) return '当天';
   const short = (day: string) =>
     day.length < 10 ? day : `${Number(day.slice(5, 7))}月${Number(day.slice(8, 10))}日`;
-  return `${short(start)}–${short(end)}`;
+  return `${short(startDate)}–${short(endDate)}`;
 }
 
-function planRow(app: AppScope, plan: JsonObject) {
-  const id = textOrEmpty(plan.plan_id);
-  const queue = textOrEmpty(plan.queue_name);
-  const characters = asStringList(plan.characters).slice(0, 2).join('、');
+function planRow(app: AppScope, plan: PlannedShoot) {
+  const { id, queueName } = plan;
   return (
     <CalendarEntryRow
       key={`plan-${id}`}
       testId={`cal-item-plan-${id}`}
       colour={layerColours.bookings}
-      title={textOrEmpty(plan.title)}
+      title={plan.title}
       subtitle={joinParts(
         '正片',
-        textOrEmpty(plan.scene),
-        planTimeRangeText(plan),
-        characters,
-        queue && `队列：${queue}`,
+        plan.scene,
+        planHours(plan),
+        plan.characters.slice(0, 2).join('、'),
+        queueName && `队列：${queueName}`,
       )}
-      onTap={() => openShootPlanRoute(app, textOrEmpty(plan.url))}
+      onTap={() => openShootPlanRoute(app, plan.path)}
     />
   );
 }
 
-function todoRow(app: AppScope, todo: JsonObject) {
-  const id = textOrEmpty(todo.todo_id);
+function todoRow(app: AppScope, todo: ListedTodo) {
+  const { id } = todo;
   return (
     <CalendarEntryRow
       key={`todo-${id}`}
       testId={`cal-item-todo-${id}`}
       colour={layerColours.todos}
-      title={textOrEmpty(todo.title)}
-      subtitle={joinParts('待办', textOrEmpty(todo.time))}
+      title={todo.title}
+      subtitle={joinParts('待办', dueTime(todo))}
       onTap={() => editTodoFromCalendar(app, todo)}
     />
   );
 }
 
-function dueRow(app: AppScope, due: JsonObject) {
-  const id = `${textOrEmpty(due.date)}-${textOrEmpty(due.group)}`;
-  const eventId = textOrEmpty(due.event_id);
-  const [order = ''] = asStringList(due.booking_ids);
+function dueRow(app: AppScope, due: DeliveryDue) {
+  const id = `${due.date}-${due.group}`;
+  const { eventId, orderIds, count, characters } = due;
   return (
     <CalendarEntryRow
       key={`due-${id}`}
       testId={`cal-item-due-${id}`}
       colour={layerColours.dues}
-      title={`交片截止 · ${textOrEmpty(due.event_title) || '正片'}`}
-      subtitle={joinParts(`${jsonIntOrNull(due.count) ?? 0} 单`, asStringList(due.characters).join('、'))}
-      onTap={() => app.openRoute(`/mini-apps/bookings/${eventId ? `events/${eventId}` : order}`)}
+      title={`交片截止 · ${due.eventTitle || '正片'}`}
+      subtitle={joinParts(`${count} 单`, characters.join('、'))}
+      onTap={() =>
+        app.openRoute(`/mini-apps/bookings/${eventId ? `events/${eventId}` : (orderIds[0] ?? '')}`)
+      }
     />
   );
 }
 
-function scheduleRow(item: JsonObject) {
-  const id = textOrEmpty(item.id);
-  const title = textOrEmpty(item.title);
+function scheduleRow({ id, title, isLive, time, venue, role }: Appearance) {
   return (
     <CalendarEntryRow
       key={`schedule-${id}`}
       testId={`cal-item-schedule-${id}`}
       colour={layerColours.schedule}
-      title={item.live === true ? `【直播】${title}` : title}
-      subtitle={joinParts(
-        textOrEmpty(item.time) || '全天',
-        textOrEmpty(item.venue),
-        textOrEmpty(item.role),
-        '来自我的卡片',
-      )}
+      title={isLive ? `【直播】${title}` : title}
+      subtitle={joinParts(time || '全天', venue, role, '来自我的卡片')}
     />
   );
 }
 
-function bookingRow(app: AppScope, booking: JsonObject) {
-  const id = textOrEmpty(booking.booking_id);
-  const photos = jsonIntOrNull(booking.photo_count) ?? 0;
+function bookingRow(app: AppScope, booking: ListedOrder) {
+  const { id, photoCount } = booking;
   return (
     <CalendarEntryRow
       key={`booking-${id}`}
       testId={`cal-booking-${id}`}
       colour={bookingColour(booking)}
       cancelled={isCancelled(booking)}
-      title={bookingClientLabel(booking)}
+      title={describeClient(booking)}
       subtitle={joinParts(
-        isConventionEntry(booking) ? '漫展' : '正片',
-        bookingTimeRangeText(booking),
-        textOrEmpty(booking.event_title),
-        photos > 0 ? `${photos} 张` : '',
+        shootKind(booking),
+        hoursOf(booking),
+        booking.eventTitle,
+        photoCount > 0 ? `${photoCount} 张` : '',
       )}
-      trailing={<BookingStatusTag status={jsonIntOrNull(booking.status) ?? 1} />}
+      trailing={<BookingStatusTag status={booking.status} />}
       onTap={() => openCalendarEntry(app, booking)}
     />
   );

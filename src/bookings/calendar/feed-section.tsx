@@ -1,5 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { copyTextWithSnack, NoticeBanner } from '../../ui/layers/messages.tsx';
 import type { CalendarFeed } from './calendar-feed.ts';
@@ -23,7 +22,7 @@ export function FeedSection({ feed }: { feed: CalendarFeed }) {
       {feed.isEnabled ? (
         <>
           <p class={css.url} data-testid="cal-feed-url">
-            {deps.linkForOthers(textOrEmpty(feed.settings.value.url))}
+            {deps.linkForOthers(feed.settings.value.url)}
           </p>
           <ChipWrap>
             <ActionPillButton

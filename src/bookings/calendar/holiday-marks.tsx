@@ -1,15 +1,14 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import type { Holiday } from './calendar-reply.ts';
 import css from './holiday-marks.module.css';
 
 interface HolidayProps {
-  readonly holiday: JsonObject | undefined;
+  readonly holiday: Holiday | undefined;
 }
 
 /** The small mark beside a day's number: a day off, or one that is worked to make up for it. */
 export function HolidayBadge({ holiday }: HolidayProps) {
   if (!holiday) return null;
-  const isOff = holiday.kind === 'off';
+  const { isOff } = holiday;
   return (
     <span
       class={`${css.badge} ${isOff ? css.off : ''}`}
@@ -23,8 +22,7 @@ export function HolidayBadge({ holiday }: HolidayProps) {
 /** The same with the holiday's name. */
 export function HolidayChip({ holiday }: HolidayProps) {
   if (!holiday) return null;
-  const isOff = holiday.kind === 'off';
-  const name = textOrEmpty(holiday.name);
+  const { isOff, name } = holiday;
   return (
     <span class={`${css.chip} ${isOff ? css.offChip : ''}`}>
       {isOff ? '休' : '班'}

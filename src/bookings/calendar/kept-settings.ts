@@ -1,17 +1,17 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { loadAgainLater } from '../common/load-again.ts';
 
 /** Settings that the service keeps, and that other phones of the user change too. */
-export abstract class KeptSettings extends ScreenState {
-  readonly #settings = signal<JsonObject | undefined>(undefined);
+export abstract class KeptSettings<Settings> extends ScreenState {
+  readonly #settings = signal<Settings | undefined>(undefined);
   /** Nothing until the service has told them. */
-  readonly settings: ReadonlySignal<JsonObject | undefined> = this.#settings;
+  readonly settings: ReadonlySignal<Settings | undefined> = this.#settings;
 
-  protected abstract fetch(): Promise<JsonObject>;
+  protected abstract fetch(): Promise<Settings>;
 
-  show(settings: JsonObject): void {
+  show(settings: Settings): void {
     this.#settings.value = settings;
   }
 
@@ -27,8 +27,8 @@ export abstract class KeptSettings extends ScreenState {
    * what became of it; until it has told, nothing is shown.
    */
   protected async change(
-    request: () => Promise<JsonObject>,
-    isMade: (now: JsonObject) => boolean,
+    request: () => Promise<Settings>,
+    isMade: (now: Settings) => boolean,
   ): Promise<void> {
     try {
       this.show(await request());

@@ -1,7 +1,7 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { isConventionEntry } from '../frame/entry-routes.ts';
-import { bookingColour, type CalendarDayEntries, isCancelled } from './calendar-entries.ts';
+import { joinWords } from '../common/join-parts.ts';
+import { isCancelled, type ListedOrder, shootKind } from '../common/listed-order.ts';
+import { dueTime } from '../common/listed-todo.ts';
+import { bookingColour, type CalendarDayEntries, dueText } from './calendar-entries.ts';
 import { layerColours } from './calendar-layers.ts';
 
 export interface MonthChip {
@@ -10,55 +10,40 @@ export interface MonthChip {
   readonly testId?: string;
 }
 
-const withTime = (time: unknown, text: unknown) =>
-  [textOrEmpty(time), textOrEmpty(text)].filter(Boolean).join(' ');
-
 /** What a cell of the month says about its day. An event speaks for its orders. */
 export function monthChipsForDay(entries: CalendarDayEntries): readonly MonthChip[] {
-  const eventIds = new Set(entries.events.map(eventIdOf));
-  const isInEvent = (booking: JsonObject) => isConventionEntry(booking) && eventIds.has(eventIdOf(booking));
+  const eventIds = new Set(entries.events.map(({ id }) => id));
   const bookings = entries.bookings.filter((booking) => !isCancelled(booking));
-
-  const eventChip = (event: JsonObject): MonthChip => {
-    const id = eventIdOf(event);
-    const count = bookings.filter(
-      (booking) => isConventionEntry(booking) && eventIdOf(booking) === id,
-    ).length;
-    return {
-      text: textOrEmpty(event.title) + (count > 0 ? ` · ${count} 单` : ''),
-      colour: layerColours.events,
-      testId: `cal-month-span-${textOrEmpty(event.event_id)}`,
-    };
-  };
+  const ordersOf = (id: number) =>
+    bookings.filter(({ isOfEvent, eventId }) => isOfEvent && eventId === id).length;
   return [
-    ...entries.events.map(eventChip),
-    ...entries.dues.map((due) => ({
-      text: `交片截止 ${jsonIntOrNull(due.count) ?? 0}`,
-      colour: layerColours.dues,
+    ...entries.events.map(({ id, title }) => ({
+      text: title + (ordersOf(id) > 0 ? ` · ${ordersOf(id)} 单` : ''),
+      colour: layerColours.events,
+      testId: `cal-month-span-${id}`,
     })),
-    ...entries.todos.map((todo) => ({ text: withTime(todo.time, todo.title), colour: layerColours.todos })),
-    ...entries.schedule.map((item) => ({
-      text: withTime(item.date === item.end_date ? item.time : '', item.title),
+    ...entries.dues.map((due) => ({ text: dueText(due), colour: layerColours.dues })),
+    ...entries.todos.map((todo) => ({
+      text: joinWords(dueTime(todo), todo.title),
+      colour: layerColours.todos,
+    })),
+    ...entries.schedule.map(({ date, endDate, time, title }) => ({
+      text: joinWords(date === endDate ? time : '', title),
       colour: layerColours.schedule,
     })),
-    ...entries.plans.map((plan) => ({
-      text: withTime(plan.start, plan.title),
+    ...entries.plans.map(({ id, startTime, title }) => ({
+      text: joinWords(startTime, title),
       colour: layerColours.bookings,
-      testId: `cal-plan-chip-${textOrEmpty(plan.plan_id)}`,
+      testId: `cal-plan-chip-${id}`,
     })),
     ...bookings
-      .filter((booking) => !isInEvent(booking))
+      .filter(({ isOfEvent, eventId }) => !(isOfEvent && eventIds.has(eventId ?? 0)))
       .map((booking) => ({
-        text: withTime(booking.start_time, nameOf(booking)),
+        text: joinWords(booking.startTime, nameOf(booking)),
         colour: bookingColour(booking),
-        testId: `cal-month-booking-${textOrEmpty(booking.booking_id)}`,
+        testId: `cal-month-booking-${booking.id}`,
       })),
   ];
 }
 
-const eventIdOf = (entry: JsonObject) => jsonIntOrNull(entry.event_id);
-
-const nameOf = (booking: JsonObject) =>
-  textOrEmpty(booking.client_cn) ||
-  textOrEmpty(booking.character_text) ||
-  (isConventionEntry(booking) ? '漫展' : '正片');
+const nameOf = (booking: ListedOrder) => booking.clientCn || booking.character || shootKind(booking);

@@ -1,15 +1,8 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
+import { joinParts } from '../common/join-parts.ts';
+import { describeClient, hoursOf, isCancelled } from '../common/listed-order.ts';
 import { openCalendarEntry, openShootPlanRoute } from '../frame/entry-routes.ts';
-import {
-  bookingClientLabel,
-  bookingColour,
-  bookingTimeRangeText,
-  isCancelled,
-  joinParts,
-  planTimeRangeText,
-} from './calendar-entries.ts';
+import { bookingColour, planHours } from './calendar-entries.ts';
 import { layerColours } from './calendar-layers.ts';
 import { minutePx, type TimeBlock } from './time-blocks.ts';
 import css from './time-grid.module.css';
@@ -27,27 +20,27 @@ function contentOf({ kind, entry }: TimeBlock): BlockContent {
   switch (kind) {
     case 'booking':
       return {
-        testId: `cal-block-${textOrEmpty(entry.booking_id)}`,
+        testId: `cal-block-${entry.id}`,
         colour: bookingColour(entry),
-        title: bookingClientLabel(entry),
-        time: bookingTimeRangeText(entry),
+        title: describeClient(entry),
+        time: hoursOf(entry),
         isCancelled: isCancelled(entry),
         open: (app) => openCalendarEntry(app, entry),
       };
     case 'plan':
       return {
-        testId: `cal-plan-block-${textOrEmpty(entry.plan_id)}`,
+        testId: `cal-plan-block-${entry.id}`,
         colour: layerColours.bookings,
-        title: textOrEmpty(entry.title),
-        time: joinParts(planTimeRangeText(entry), textOrEmpty(entry.scene)),
-        open: (app) => openShootPlanRoute(app, textOrEmpty(entry.url)),
+        title: entry.title,
+        time: joinParts(planHours(entry), entry.scene),
+        open: (app) => openShootPlanRoute(app, entry.path),
       };
     case 'schedule':
       return {
-        testId: `cal-block-schedule-${textOrEmpty(entry.id)}`,
+        testId: `cal-block-schedule-${entry.id}`,
         colour: layerColours.schedule,
-        title: textOrEmpty(entry.title),
-        time: textOrEmpty(entry.time),
+        title: entry.title,
+        time: entry.time,
       };
   }
 }
@@ -88,5 +81,4 @@ export function TimeBlockView({ block, columns }: { block: TimeBlock; columns: n
   );
 }
 
-export const blockKey = ({ kind, entry }: { kind: TimeBlock['kind']; entry: JsonObject }): string =>
-  `${kind}-${textOrEmpty(entry.booking_id ?? entry.plan_id ?? entry.id)}`;
+export const blockKey = ({ kind, entry }: TimeBlock): string => `${kind}-${entry.id}`;

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
-import type { JsonObject } from '../../net/api-error.ts';
+import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
 import { nothingOnDay } from './calendar-entries.ts';
+import { readCalendar } from './calendar-reply.ts';
 import { eventRows, initialGridOffset, layOutDay, slotTimeForOffset } from './time-blocks.ts';
 
 const day = '2026-05-02';
-const booking = (start_time: string, end_time = '') => ({ date: day, start_time, end_time });
-const plan = (start: string, end = '') => ({ date: day, start, end });
-const item = (time: string) => ({ date: day, time, id: time });
+const booking = (start_time: string, end_time = '') =>
+  readCalendar({ bookings: [{ date: day, start_time, end_time }] }).bookings[0]!;
+const plan = (start: string, end = '') => readCalendar({ plans: [{ date: day, start, end }] }).plans[0]!;
+const item = (time: string) => readCalendar({ schedule: [{ date: day, time, id: time }] }).schedule[0]!;
 const lay = (entries: Partial<typeof nothingOnDay>) => {
   const { blocks, columns } = layOutDay({ ...nothingOnDay, ...entries }, day);
   return { columns, blocks: blocks.map(({ kind, start, end, column }) => [kind, start, end, column]) };
@@ -47,10 +49,10 @@ test('an own appointment that clashes with an order is not hidden under it', () 
 });
 
 test('each event keeps its row over all shown days', () => {
-  const first = { event_id: 1 };
-  const second = { event_id: 2 };
-  const third = { event_id: 3 };
-  const events = (...list: JsonObject[]) => ['', { ...nothingOnDay, events: list }] as const;
+  const first = readLedgerEvent({ event_id: 1 });
+  const second = readLedgerEvent({ event_id: 2 });
+  const third = readLedgerEvent({ event_id: 3 });
+  const events = (...list: LedgerEvent[]) => ['', { ...nothingOnDay, events: list }] as const;
   const rows = eventRows([events(first), events(first, second), events(second), events(second, third)]);
   expect([first, second, third].map((event) => rows.get(event))).toEqual([0, 1, 0]);
 });

@@ -1,20 +1,25 @@
-import type { JsonObject } from '../../net/api-error.ts';
 import { padTwoDigits } from '../../state/days.ts';
+import type { LedgerEvent } from '../common/ledger-event.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
+import type { Appearance, PlannedShoot } from './calendar-reply.ts';
 
 export const minutePx = 0.8;
 export const dayPx = 24 * 60 * minutePx;
 const slotMinutes = 30;
 
+type TimedEntry =
+  | { readonly kind: 'booking'; readonly entry: ListedOrder }
+  | { readonly kind: 'plan'; readonly entry: PlannedShoot }
+  | { readonly kind: 'schedule'; readonly entry: Appearance };
+
 /** A timed entry of one day, in minutes of the day. */
-export interface TimeBlock {
-  readonly kind: 'booking' | 'plan' | 'schedule';
-  readonly entry: JsonObject;
+export type TimeBlock = TimedEntry & {
   readonly start: number;
   readonly end: number;
   /** Which of the day's columns it takes; nothing: it lies across all of them. */
   readonly column?: number;
-}
+};
 
 export interface DayBlocks {
   readonly blocks: readonly TimeBlock[];
@@ -25,23 +30,25 @@ export interface DayBlocks {
 const scheduleMinutes = 60;
 
 /** Only on its first day an item of several days has an hour. */
-export const isTimedItem = (item: JsonObject, day: string): boolean =>
+export const isTimedItem = (item: Appearance, day: string): boolean =>
   item.date === day && clockMinutes(item.time) !== undefined;
 
 /** Lays out the timed entries of a day: those at the same time stand side by side. */
 export function layOutDay(entries: CalendarDayEntries, day: string): DayBlocks {
-  const timed = (kind: TimeBlock['kind'], entry: JsonObject, from: unknown, to: unknown, length: number) => {
+  const timed = (entry: TimedEntry, from: string, to: string, length: number): TimeBlock[] => {
     const start = clockMinutes(from);
     if (start === undefined) return [];
-    return [{ kind, entry, start, end: Math.max(clockMinutes(to) ?? start + length, start + 15) }];
+    return [{ ...entry, start, end: Math.max(clockMinutes(to) ?? start + length, start + 15) }];
   };
   const orders = [
-    ...entries.bookings.flatMap((entry) => timed('booking', entry, entry.start_time, entry.end_time, 30)),
-    ...entries.plans.flatMap((entry) => timed('plan', entry, entry.start, entry.end, 60)),
+    ...entries.bookings.flatMap((entry) =>
+      timed({ kind: 'booking', entry }, entry.startTime, entry.endTime, 30),
+    ),
+    ...entries.plans.flatMap((entry) => timed({ kind: 'plan', entry }, entry.startTime, entry.endTime, 60)),
   ];
   const own = entries.schedule
     .filter((item) => isTimedItem(item, day))
-    .flatMap((entry) => timed('schedule', entry, entry.time, undefined, scheduleMinutes));
+    .flatMap((entry) => timed({ kind: 'schedule', entry }, entry.time, '', scheduleMinutes));
   const clashes = (item: TimeBlock) =>
     [...orders, ...own].some((other) => other !== item && other.start < item.end && item.start < other.end);
 
@@ -72,8 +79,8 @@ export function initialGridOffset(
 ): number {
   const isNow = days.some(([day]) => day === today);
   const starts = days.flatMap(([, { bookings, plans }]) => [
-    ...bookings.map((booking) => clockMinutes(booking.start_time)),
-    ...plans.map((plan) => clockMinutes(plan.start)),
+    ...bookings.map((booking) => clockMinutes(booking.startTime)),
+    ...plans.map((plan) => clockMinutes(plan.startTime)),
   ]);
   const first = Math.min(...starts.filter((start) => start !== undefined));
   const from = isNow ? minute - 90 : Number.isFinite(first) ? first - 30 : 8 * 60;
@@ -83,8 +90,8 @@ export function initialGridOffset(
 /** The events over the shown days, each in one row, so that it reads as one bar. */
 export function eventRows(
   days: readonly (readonly [string, CalendarDayEntries])[],
-): ReadonlyMap<JsonObject, number> {
-  const rows = new Map<JsonObject, number>();
+): ReadonlyMap<LedgerEvent, number> {
+  const rows = new Map<LedgerEvent, number>();
   /** The last of the shown days on which each row is taken. */
   const taken: number[] = [];
   days.forEach(([, { events }], place) => {

@@ -1,11 +1,11 @@
 import type { TargetedPointerEvent } from 'preact';
 import { useEffect, useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { weekday } from '../../state/days.ts';
 import { newShootPlanRoute } from '../frame/entry-routes.ts';
 import { AllDayRow } from './all-day-row.tsx';
 import { type CalendarDayEntries, clockMinutes } from './calendar-entries.ts';
+import type { Holiday } from './calendar-reply.ts';
 import type { BookingCalendarState } from './calendar-state.ts';
 import { followGridTouch } from './grid-touch.ts';
 import { HolidayBadge } from './holiday-marks.tsx';
@@ -83,7 +83,7 @@ interface DayProps {
   readonly day: string;
 }
 
-function DayHeader({ state, day, holiday }: DayProps & { holiday: JsonObject | undefined }) {
+function DayHeader({ state, day, holiday }: DayProps & { holiday: Holiday | undefined }) {
   const isToday = day === state.time.today.value;
   const isSelected = day === state.selectedDay.value;
   return (

@@ -8,12 +8,14 @@ import { CalendarApi } from '../calendar/calendar-api.ts';
 import { EventEditorState } from '../events/event-editor-state.ts';
 import { ExpenseEditorState } from '../money/expense-editor-state.ts';
 import { ExpenseForm } from '../money/expense-form.ts';
+import { readExpense } from '../money/ledger-money.ts';
 import { BookingEditorState } from '../orders/booking-editor-state.ts';
 import { PresetEditorState } from '../orders/preset-editor-state.ts';
 import { PresetForm } from '../orders/preset-form.ts';
 import { readPreset } from '../orders/price-preset.ts';
 import { TasksApi } from '../tasks/tasks-api.ts';
 import { TodoEditorState } from '../tasks/todo-editor-state.ts';
+import { readListedTodo } from './listed-todo.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
@@ -22,7 +24,7 @@ const forms = {
   async expense(app: AppScope) {
     const page = new ExpenseEditorState(app);
     await page.load();
-    page.form.edit((page.reply.value!.expenses as JsonObject[])[0]!);
+    page.form.edit(page.reply.value!.expenses[0]!);
     page.form.note.value = '改过';
     return page.form;
   },
@@ -38,7 +40,7 @@ const forms = {
     const form = new TodoEditorState({
       tasks,
       calendar: new CalendarApi(app.api),
-      todo: { todo_id: 5, title: '买胶带', note: '', due_at: '2026-05-02', booking_id: null },
+      todo: readListedTodo(todo),
       initialDay: '',
       today: '2026-05-01',
       recover: handleMiniAppApiError(app),
@@ -104,7 +106,7 @@ test.each([
 ] as const)('what is being saved stays in its form until the service has it: %s', async (kind, held) => {
   const { form, service } = await openForm(kind, held);
   const openAnother = () => {
-    if (form instanceof ExpenseForm) form.edit({ ...expense, expense_id: 6, note: '另一笔' });
+    if (form instanceof ExpenseForm) form.edit(readExpense({ ...expense, expense_id: 6, note: '另一笔' }));
     if (form instanceof PresetForm) form.loadPreset(readPreset({ ...preset, preset_id: 6, name: '双人' }));
   };
   service.refusal = { fault: 'socket' };

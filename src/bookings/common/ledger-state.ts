@@ -1,19 +1,24 @@
 import { signal } from '@preact/signals';
 import type { ApiClient } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import type { Session } from '../../net/session.ts';
 
 /** What stands near the top of the ledger's pages: the service's words once they were heard. */
 export const ledgerNotice = signal('排单表只供你自己记录，Tavlo 不参与约拍和收付款。');
 
-const requests = new WeakMap<Session, Promise<JsonObject>>();
+interface LedgerState {
+  readonly notice: string;
+  readonly intro: string;
+  readonly isIntroSeen: boolean;
+}
+
+const requests = new WeakMap<Session, Promise<LedgerState>>();
 
 /**
- * The service's `notice`, its `intro` and whether that was read (`intro_seen`). The frame, the notice
- * strip and the introduction ask at the same time: a request under way answers them all.
+ * What the service has to say of the ledger. The frame, the notice strip and the introduction ask at the same
+ * time: a request under way answers them all.
  */
-export function fetchLedgerState(client: ApiClient, today: string): Promise<JsonObject> {
+export function fetchLedgerState(client: ApiClient, today: string): Promise<LedgerState> {
   const { session } = client.tokens;
   const running = requests.get(session);
   if (running) return running;
@@ -22,8 +27,9 @@ export function fetchLedgerState(client: ApiClient, today: string): Promise<Json
   return request;
 }
 
-async function loadState(client: ApiClient, today: string): Promise<JsonObject> {
-  const state = await client.requestJson('GET', '/api/bookings/state', { query: { today } });
-  ledgerNotice.value = textOrEmpty(state.notice) || ledgerNotice.value;
-  return state;
+async function loadState(client: ApiClient, today: string): Promise<LedgerState> {
+  const reply = await client.requestJson('GET', '/api/bookings/state', { query: { today } });
+  const notice = textOrEmpty(reply.notice);
+  ledgerNotice.value = notice || ledgerNotice.value;
+  return { notice, intro: textOrEmpty(reply.intro), isIntroSeen: reply.intro_seen === true };
 }

@@ -13,10 +13,12 @@ export const coopLabels: ReadonlyMap<number, string> = new Map([
   [9, '自定义'],
 ]);
 
+export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
+
 export const statusLabels: ReadonlyMap<number, string> = new Map([
-  [1, '已约'],
-  [2, '已拍摄'],
-  [3, '已修图'],
-  [4, '已交付'],
-  [8, '取消'],
+  [orderStatus.booked, '已约'],
+  [orderStatus.shot, '已拍摄'],
+  [orderStatus.retouched, '已修图'],
+  [orderStatus.delivered, '已交付'],
+  [orderStatus.cancelled, '取消'],
 ]);

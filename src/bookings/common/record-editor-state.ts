@@ -102,7 +102,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   /** What can be said before sending, and the field that it is about. */
   protected abstract findFault(fields: Fields): readonly [message: string, field: unknown] | undefined;
   /** How the user knows the record. */
-  protected abstract nameOf(record: JsonObject): string;
+  protected abstract nameOf(record: Fields): string;
 
   /** The record, with whatever else the form needs to show it; without an id what a new one starts with. */
   protected abstract fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject>;
@@ -171,6 +171,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
    */
   async follow(): Promise<void> {
     this.#hasMissedNews = this.busy.peek();
+    // Its failure may have led to a step that is done by now.
+    if (this.#loadError.peek() && !this.#isReady.peek()) return this.load();
     if (!this.#isReady.peek() || this.#hasMissedNews || !this.isShown) return;
     if (this.#id.peek() === undefined) await this.#draft.followSaves();
     await this.load();
@@ -255,7 +257,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   async #askWhetherNew({ body }: ListedRecord): Promise<boolean | undefined> {
     if (!this.isShown) return undefined;
     return showTwoWayDialog({
-      title: this.nameOf(body),
+      title: this.nameOf(this.read(body)),
       message: '可能已经保存过，仍要新建吗？',
       cancelLabel: '就是它',
       confirmLabel: '新建',

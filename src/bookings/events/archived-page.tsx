@@ -1,5 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
@@ -13,7 +12,7 @@ export function ArchivedEventsPage() {
   const app = useAppScope();
   const state = useFollowingState(() => new ArchivedEventsPageState(app));
   const events = state.reply.value;
-  useChangeUnderFinger(events?.map((event) => event.event_id).join());
+  useChangeUnderFinger(events?.map(({ id }) => id).join());
   return (
     <MiniAppPageBody testId="bk-archived" onRefresh={() => state.load()}>
       <PageTitleRow title="已归档" />
@@ -23,7 +22,7 @@ export function ArchivedEventsPage() {
         <RowBlocks rows={events} rowHeight={eventHeight}>
           {(event) => (
             <BookingEventRow
-              key={textOrEmpty(event.event_id)}
+              key={event.id}
               event={event}
               archived
               busy={state.busy.value}

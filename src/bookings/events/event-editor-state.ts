@@ -1,26 +1,16 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { isDay } from '../../state/days.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
+import { type EventRecord, readEventRecord } from './event-record.ts';
 import { EventsApi } from './events-api.ts';
 
 /** The event to edit, or the day on which a new one begins. */
 export interface EventRoute {
   readonly eventId?: number;
   readonly date?: string;
-}
-
-interface EventRecord {
-  readonly kind: number;
-  readonly title: string;
-  readonly city: string;
-  readonly venue: string;
-  readonly start_date: string;
-  readonly end_date: string;
-  readonly note: string;
 }
 
 /** One event while it is written. */
@@ -64,8 +54,8 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
     return this.id;
   }
 
-  protected nameOf({ title }: JsonObject): string {
-    return textOrEmpty(title);
+  protected nameOf({ title }: EventRecord): string {
+    return title;
   }
 
   protected get fields(): EventRecord {
@@ -87,16 +77,7 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
   }
 
   protected read(event: JsonObject): EventRecord {
-    const start = textOrEmpty(event.start_date) || this.today;
-    return {
-      kind: jsonIntOrNull(event.kind) ?? 1,
-      title: textOrEmpty(event.title).trim(),
-      city: textOrEmpty(event.city).trim(),
-      venue: textOrEmpty(event.venue).trim(),
-      start_date: start,
-      end_date: textOrEmpty(event.end_date) || start,
-      note: textOrEmpty(event.note),
-    };
+    return readEventRecord(event, this.today);
   }
 
   protected write(event: EventRecord): JsonObject {
@@ -111,16 +92,16 @@ export class EventEditorState extends RecordEditorState<EventRecord> {
 
   protected async fetchShown(id: number | undefined, signal: AbortSignal): Promise<JsonObject> {
     const { date = '' } = this.#route;
-    return id === undefined ? { start_date: isDay(date) ? date : '' } : this.fetchRecord(id, signal);
+    const begun: Partial<EventRecord> = { start_date: isDay(date) ? date : '' };
+    return id === undefined ? begun : this.fetchRecord(id, signal);
   }
 
-  protected async fetchRecord(id: number, signal?: AbortSignal): Promise<JsonObject> {
-    return asJsonMap((await this.#api.fetchEvent(id, this.today, signal)).event);
+  protected fetchRecord(id: number, signal?: AbortSignal): Promise<JsonObject> {
+    return this.#api.fetchEventRecord(id, this.today, signal);
   }
 
-  protected async listRecords(): Promise<readonly ListedRecord[]> {
-    const { events } = await this.#api.fetchBookingsHome(this.today);
-    return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
+  protected listRecords(): Promise<readonly ListedRecord[]> {
+    return this.#api.fetchEventRecords(this.today);
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { testApp } from '../../test-app.ts';
+import { readListedOrder } from '../common/listed-order.ts';
 import { BookingEventPageState, timeOfDayBucket } from './event-page-state.ts';
 
 const said = vi.hoisted((): string[] => []);
@@ -35,7 +36,7 @@ async function openEvent(bookings: JsonObject[]) {
   return { service, phone, session, open };
 }
 
-const shownIds = (page: BookingEventPageState) => page.shownOrders.value.map((one) => one.booking_id);
+const shownIds = (page: BookingEventPageState) => page.shownOrders.value.map(({ id }) => id);
 
 test('the day is remembered for the session, and never hides orders once it is no longer offered', async () => {
   const { open, service, session } = await openEvent([order(1, twoDays[0]!), order(2, null)]);
@@ -73,9 +74,9 @@ test('ticked orders take a status together; a failure leaves them ticked', async
   const { open, service, phone } = await openEvent([order(1, null), order(2, null)]);
   const page = await open();
   page.toggleBulkMode();
-  page.setOrderSelected(order(1, null), true);
-  page.setOrderSelected(order(2, null), true);
-  page.setOrderSelected(order(1, null), false);
+  page.setOrderSelected(readListedOrder(order(1, null)), true);
+  page.setOrderSelected(readListedOrder(order(2, null)), true);
+  page.setOrderSelected(readListedOrder(order(1, null)), false);
   service.status = 500;
   await page.setStatusForSelection(3);
   expect([page.bulkMode.value, [...page.selectedIds.value]]).toEqual([true, [2]]);
@@ -90,7 +91,7 @@ test('an order whose status the other phone has changed since it was ticked keep
   const { open, phone } = await openEvent(bookings);
   const page = await open();
   page.toggleBulkMode();
-  for (const one of bookings) page.setOrderSelected(one, true);
+  for (const one of bookings) page.setOrderSelected(readListedOrder(one), true);
   // Cancelled, shot already, and deleted.
   bookings[1]!.status = 8;
   bookings[2]!.status = 2;
@@ -109,7 +110,7 @@ test('orders are cancelled after a question that counts those out of sight too',
   const { open, phone } = await openEvent(dated);
   const page = await open();
   page.toggleBulkMode();
-  for (const one of dated) page.setOrderSelected(one, true);
+  for (const one of dated) page.setOrderSelected(readListedOrder(one), true);
   page.setDayFilter(twoDays[0]!);
   await page.setStatusForSelection(8);
   expect(user.asked).toMatchObject({
@@ -131,7 +132,7 @@ test('archiving follows what the event is now', async () => {
 
 test('orders fall into times of the day', () => {
   const starts = ['09:30', '11:59', '12:00', '17:59', '18:00', 'xx:00', '9:30', '9', '', null];
-  expect(starts.map((start_time) => timeOfDayBucket({ start_time }))).toEqual([
+  expect(starts.map((start_time) => timeOfDayBucket(readListedOrder({ start_time })))).toEqual([
     ...['am', 'am', 'pm', 'pm', 'eve', 'am', 'am', 'none', 'none', 'none'],
   ]);
 });

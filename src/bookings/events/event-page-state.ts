@@ -1,13 +1,12 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
+import type { ListedOrder } from '../common/listed-order.ts';
+import { orderStatus } from '../common/order-labels.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { orderStatus } from '../orders/order-record.ts';
-import { EventsApi, orderIdOf } from './events-api.ts';
+import { EventsApi, type EventWithOrders } from './events-api.ts';
 
 type DayFilters = ReadonlyMap<number, string>;
 
@@ -15,7 +14,7 @@ type DayFilters = ReadonlyMap<number, string>;
 const rememberedEventDayFilters = new SessionMemory<DayFilters>(new Map());
 
 /** One event with its orders, some of which may be ticked to change their status together. */
-export class BookingEventPageState extends LedgerPageState<JsonObject> {
+export class BookingEventPageState extends LedgerPageState<EventWithOrders> {
   readonly eventId: number;
   readonly #api: EventsApi;
   readonly #session: AppScope['session'];
@@ -23,19 +22,19 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
   readonly #bulkMode = signal(false);
   readonly bulkMode: ReadonlySignal<boolean> = this.#bulkMode;
   /** The ticked orders, each with the status that it had then. */
-  readonly #ticked = signal<ReadonlyMap<number, number | undefined>>(new Map());
+  readonly #ticked = signal<ReadonlyMap<number, number>>(new Map());
   readonly selectedIds = computed((): ReadonlySet<number> => new Set(this.#ticked.value.keys()));
 
-  readonly event = computed(() => this.reply.value && asJsonMap(this.reply.value.event));
-  readonly orders = computed(() => asJsonMapList(this.reply.value?.bookings));
-  readonly dates = computed(() => asStringList(this.event.value?.dates));
-  readonly isArchived = computed(() => (this.event.value?.archived_at ?? null) !== null);
+  readonly event = computed(() => this.reply.value?.event);
+  readonly orders = computed(() => this.reply.value?.orders ?? []);
+  readonly dates = computed(() => this.event.value?.dates ?? []);
+  readonly isArchived = computed(() => this.event.value?.isArchived === true);
 
   /** The days to choose from; one entry alone is no choice. */
   readonly filterOptions = computed((): readonly (readonly [string, string])[] => {
     const dates = this.dates.value;
     if (dates.length < 2) return [['all', '全部']];
-    const hasUndated = this.orders.value.some((order) => !textOrEmpty(order.date));
+    const hasUndated = this.orders.value.some((order) => !order.date);
     return [
       ['all', '全部'],
       ...dates.map((date) => [date, formatMonthDayWeekday(date)] as const),
@@ -52,14 +51,14 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
   readonly shownOrders = computed(() => {
     const filter = this.dayFilter.value;
     if (filter === 'all') return this.orders.value;
-    return this.orders.value.filter((order) => textOrEmpty(order.date) === (filter === 'none' ? '' : filter));
+    return this.orders.value.filter((order) => order.date === (filter === 'none' ? '' : filter));
   });
 
   /** The orders shown may lie on more than one day. */
   readonly mixesDays = computed(() => {
     const [first, ...more] = this.dates.value;
     if (this.dayFilter.value !== 'all') return false;
-    return more.length > 0 || this.orders.value.some((order) => textOrEmpty(order.date) !== first);
+    return more.length > 0 || this.orders.value.some((order) => order.date !== first);
   });
 
   /** A new order is for the day that the page shows. */
@@ -77,7 +76,7 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
     this.#dayFilter.value = rememberedEventDayFilters.read(app.session).get(eventId) ?? 'all';
   }
 
-  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected fetch(signal: AbortSignal): Promise<EventWithOrders> {
     return this.#api.fetchEvent(this.eventId, this.today, signal);
   }
 
@@ -105,10 +104,10 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
     });
   }
 
-  setOrderSelected(order: JsonObject, selected: boolean): void {
+  setOrderSelected({ id, status }: Pick<ListedOrder, 'id' | 'status'>, selected: boolean): void {
     const ticked = new Map(this.#ticked.value);
-    if (selected) ticked.set(orderIdOf(order), jsonIntOrNull(order.status));
-    else ticked.delete(orderIdOf(order));
+    if (selected) ticked.set(id, status);
+    else ticked.delete(id);
     this.#ticked.value = ticked;
   }
 
@@ -132,10 +131,10 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
       const now = await this.#api.fetchOrderStatuses(this.eventId, [...ticked.keys()], this.today);
       // Those that have the wanted one already may have it from an attempt whose answer was lost.
       const ids = [...ticked]
-        .filter(([id, before]) => now.has(id) && [before, status].includes(now.get(id)))
+        .filter(([id, before]) => now.has(id) && [before, status].includes(now.get(id)!))
         .map(([id]) => id);
-      const reply = ids.length > 0 ? await this.#api.setOrdersStatus(ids, status) : {};
-      const [updated, skipped] = [reply.updated, reply.skipped].map((list) => asStringList(list).length);
+      const nothing = { updated: 0, skipped: 0 };
+      const { updated, skipped } = ids.length > 0 ? await this.#api.setOrdersStatus(ids, status) : nothing;
       const changed = ticked.size - ids.length;
       return [
         `已改 ${updated} 单`,
@@ -148,7 +147,7 @@ export class BookingEventPageState extends LedgerPageState<JsonObject> {
 
   /** Their present statuses would be gone. Some of them may not be in sight. */
   #confirmCancelling(ticked: ReadonlyMap<number, unknown>): Promise<boolean> {
-    const shown = this.shownOrders.peek().filter((order) => ticked.has(orderIdOf(order))).length;
+    const shown = this.shownOrders.peek().filter((order) => ticked.has(order.id)).length;
     const hidden = ticked.size - shown;
     return showConfirmDialog({
       message: `把选中的 ${ticked.size} 单改为“取消”？${hidden > 0 ? `其中 ${hidden} 单不在当前显示的日期里。` : ''}`,
@@ -169,9 +168,8 @@ export const timesOfDay: readonly (readonly [TimeOfDay, string])[] = [
   ['none', '未定时间'],
 ];
 
-export function timeOfDayBucket(order: JsonObject): TimeOfDay {
-  const start = textOrEmpty(order.start_time);
-  if (start.length < 2) return 'none';
-  const hour = jsonIntOrNull(start.slice(0, 2)) ?? 0;
+export function timeOfDayBucket({ startTime }: Pick<ListedOrder, 'startTime'>): TimeOfDay {
+  if (startTime.length < 2) return 'none';
+  const hour = Number(startTime.slice(0, 2)) || 0;
   return hour < 12 ? 'am' : hour < 18 ? 'pm' : 'eve';
 }

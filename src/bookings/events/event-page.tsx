@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { SunSummaryCard } from '../../tools/photo-calendar/sun-summary-card.tsx';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
@@ -10,15 +8,16 @@ import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import type { LedgerEvent } from '../common/ledger-event.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
-import { statusLabels } from '../common/order-labels.ts';
+import { orderStatus, statusLabels } from '../common/order-labels.ts';
 import { openShootPlanRoute } from '../frame/entry-routes.ts';
 import { openAutoScheduleSheet } from '../schedule/auto-schedule-sheet.tsx';
 import { eventKinds } from './event-labels.ts';
 import css from './event-page.module.css';
 import { BookingEventPageState, timeOfDayBucket, timesOfDay } from './event-page-state.ts';
 import { describeEventPlace } from './event-row.tsx';
-import { orderIdOf } from './events-api.ts';
 import { BookingOrderRow, orderHeight } from './order-row.tsx';
 import { openSheetExport } from './sheet-export.tsx';
 
@@ -37,7 +36,7 @@ export function BookingEventPage({ eventId }: { eventId: number }) {
     >
       {event ? (
         <>
-          <PageTitleRow title={textOrEmpty(event.title)} />
+          <PageTitleRow title={event.title} />
           <EventActions state={state} event={event} />
           <div class={css.notice}>
             <BookingsNoticeStrip />
@@ -57,7 +56,7 @@ interface PartProps {
   readonly state: BookingEventPageState;
 }
 
-function EventActions({ state, event }: PartProps & { event: JsonObject }) {
+function EventActions({ state, event }: PartProps & { event: LedgerEvent }) {
   const app = useAppScope();
   const { eventId } = state;
   // The button takes back by then what the first tap has done.
@@ -113,12 +112,10 @@ const figures = [
   ['delivered', '已交付'],
 ] as const;
 
-function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
+function EventFacts({ state, event }: PartProps & { event: LedgerEvent }) {
   const { clock } = useAppScope().deps;
-  const kind = eventKinds.get(jsonIntOrNull(event.kind) ?? 0) ?? '';
-  const stats = asJsonMap(event.stats);
-  const city = textOrEmpty(event.city);
-  const note = textOrEmpty(event.note);
+  const { city, note } = event;
+  const kind = eventKinds.get(event.kind) ?? '';
   const day = state.dayFilter.value;
   return (
     <>
@@ -127,7 +124,7 @@ function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
         <dl class={css.figures}>
           {figures.map(([key, label]) => (
             <div key={key} class={css.figure}>
-              <dd>{jsonIntOrNull(stats[key]) ?? 0}</dd>
+              <dd>{event.figures[key]}</dd>
               <dt>{label}</dt>
             </div>
           ))}
@@ -136,7 +133,7 @@ function EventFacts({ state, event }: PartProps & { event: JsonObject }) {
       {note && <p class={css.note}>{note}</p>}
       <SunSummaryCard
         where={city ? { city_name: city } : {}}
-        date={state.dates.value.includes(day) ? day : textOrEmpty(event.start_date)}
+        date={state.dates.value.includes(day) ? day : event.startDate}
         class={css.sun}
         testId="bk-sun"
       />
@@ -197,26 +194,24 @@ function EventOrders({ state }: PartProps) {
           {label} {group.length} 单
         </h2>
         <RowBlocks rows={group} rowHeight={orderHeight}>
-          {(order) => <EventOrder key={orderIdOf(order)} state={state} order={order} />}
+          {(order) => <EventOrder key={order.id} state={state} order={order} />}
         </RowBlocks>
       </section>
     );
   });
 }
 
-function EventOrder({ state, order }: PartProps & { order: JsonObject }) {
+function EventOrder({ state, order }: PartProps & { order: ListedOrder }) {
   const row = { order, withDay: state.mixesDays.value };
   if (!state.bulkMode.value) return <BookingOrderRow {...row} />;
   return (
     <BookingOrderRow
       {...row}
-      selected={state.selectedIds.value.has(orderIdOf(order))}
+      selected={state.selectedIds.value.has(order.id)}
       onSelect={(selected) => state.setOrderSelected(order, selected)}
     />
   );
 }
-
-const cancelled = 8;
 
 function BulkBar({ state }: PartProps) {
   const count = state.selectedIds.value.size;
@@ -230,7 +225,7 @@ function BulkBar({ state }: PartProps) {
             key={status}
             label={label}
             compact
-            primary={status !== cancelled}
+            primary={status !== orderStatus.cancelled}
             testId={`bk-set-${status}`}
             onTap={canSet ? () => void state.setStatusForSelection(status) : undefined}
           />

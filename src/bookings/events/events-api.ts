@@ -1,11 +1,26 @@
 import { type ApiClient, recordOf } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { ListedRecord } from '../../state/first-save.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
-
-export const orderIdOf = (order: JsonObject): number => jsonIntOrNull(order.booking_id) ?? 0;
+import { type LedgerEvent, readLedgerEvent } from '../common/ledger-event.ts';
+import { type ListedOrder, readListedOrder } from '../common/listed-order.ts';
 
 const root = '/api/bookings';
+
+/** What the events home shows. */
+export interface LedgerHome {
+  readonly events: readonly LedgerEvent[];
+  /** The orders that belong to no event, without those of `earlierYears`. */
+  readonly singleOrders: readonly ListedOrder[];
+  readonly earlierYears: readonly { readonly year: string; readonly count: number }[];
+  readonly archivedCount: number;
+}
+
+export interface EventWithOrders {
+  readonly event: LedgerEvent;
+  readonly orders: readonly ListedOrder[];
+}
 
 /** The requests of events and of the lists that hold them. */
 export class EventsApi {
@@ -15,30 +30,74 @@ export class EventsApi {
     this.#client = client;
   }
 
-  fetchBookingsHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
+  #fetchHome(today: string, signal?: AbortSignal): Promise<JsonObject> {
     return this.#client.requestJson('GET', `${root}/home`, { query: { today }, signal });
   }
 
-  /** The single orders of one of the `earlier_years` that the home reply names. */
-  async fetchEarlierOrders(year: string, today: string, signal?: AbortSignal): Promise<JsonObject[]> {
+  async #fetchEarlierYear(year: string, today: string, signal?: AbortSignal): Promise<JsonObject[]> {
     const options = { query: { today }, signal };
     return asJsonMapList((await this.#client.requestJson('GET', `${root}/home/${year}`, options)).standalone);
   }
 
-  fetchArchivedEvents(signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', `${root}/archived`, { signal });
+  async #fetchEventPage(eventId: number, today: string, signal?: AbortSignal) {
+    const options = { query: { today }, signal };
+    const reply = await this.#client.requestJson('GET', `${root}/events/${eventId}`, options);
+    return { event: recordOf(reply, 'event'), bookings: asJsonMapList(reply.bookings) };
+  }
+
+  async fetchBookingsHome(today: string, signal?: AbortSignal): Promise<LedgerHome> {
+    const reply = await this.#fetchHome(today, signal);
+    return {
+      events: asJsonMapList(reply.events).map(readLedgerEvent),
+      singleOrders: asJsonMapList(reply.standalone).map(readListedOrder),
+      earlierYears: asJsonMapList(reply.earlier_years).map(({ year, count }) => ({
+        year: textOrEmpty(year),
+        count: jsonIntOrNull(count) ?? 0,
+      })),
+      archivedCount: jsonIntOrNull(reply.archived_count) ?? 0,
+    };
+  }
+
+  /** The single orders of one of the `earlierYears`. */
+  async fetchEarlierOrders(year: string, today: string, signal?: AbortSignal): Promise<ListedOrder[]> {
+    return (await this.#fetchEarlierYear(year, today, signal)).map(readListedOrder);
+  }
+
+  async fetchArchivedEvents(signal?: AbortSignal): Promise<LedgerEvent[]> {
+    const { events } = await this.#client.requestJson('GET', `${root}/archived`, { signal });
+    return asJsonMapList(events).map(readLedgerEvent);
   }
 
   setEventArchived(eventId: number, archived: boolean): Promise<JsonObject> {
     return this.#client.requestJson('POST', `${root}/events/${eventId}/archive`, { body: { archived } });
   }
 
-  /** The `event` and its `bookings`. */
-  async fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<JsonObject> {
-    const options = { query: { today }, signal };
-    const reply = await this.#client.requestJson('GET', `${root}/events/${eventId}`, options);
-    recordOf(reply, 'event');
-    return reply;
+  async fetchEvent(eventId: number, today: string, signal?: AbortSignal): Promise<EventWithOrders> {
+    const { event, bookings } = await this.#fetchEventPage(eventId, today, signal);
+    return { event: readLedgerEvent(event), orders: bookings.map(readListedOrder) };
+  }
+
+  /** The event with all its fields, for its form. */
+  async fetchEventRecord(eventId: number, today: string, signal?: AbortSignal): Promise<JsonObject> {
+    return (await this.#fetchEventPage(eventId, today, signal)).event;
+  }
+
+  /** Those that are not archived, with all their fields. */
+  async fetchEventRecords(today: string): Promise<ListedRecord[]> {
+    const { events } = await this.#fetchHome(today);
+    return asJsonMapList(events).map((body) => ({ id: jsonIntOrNull(body.event_id) ?? 0, body }));
+  }
+
+  /**
+   * The orders of an event, with all their fields; without an event the single ones. Those of an earlier year are there
+   * only for a `date` in it.
+   */
+  async fetchOrderRecords(eventId: number | undefined, date: string, today: string): Promise<JsonObject[]> {
+    if (eventId !== undefined) return (await this.#fetchEventPage(eventId, today)).bookings;
+    const year = date.slice(0, 4);
+    const { standalone, earlier_years } = await this.#fetchHome(today);
+    const isEarlier = asJsonMapList(earlier_years).some((one) => one.year === year);
+    return [...asJsonMapList(standalone), ...(isEarlier ? await this.#fetchEarlierYear(year, today) : [])];
   }
 
   /** Adds an event, or changes the one with that id; gives it as the service keeps it now. */
@@ -56,23 +115,24 @@ export class EventsApi {
     eventId: number,
     ids: readonly number[],
     today: string,
-  ): Promise<ReadonlyMap<number, number | undefined>> {
+  ): Promise<ReadonlyMap<number, number>> {
     await savesEnded(this.#client, 'order', ids);
-    const { bookings } = await this.fetchEvent(eventId, today);
-    return new Map(asJsonMapList(bookings).map((order) => [orderIdOf(order), jsonIntOrNull(order.status)]));
+    const { orders } = await this.fetchEvent(eventId, today);
+    return new Map(orders.map(({ id, status }) => [id, status]));
   }
 
-  /** The orders that took the status, and those that cannot have it. */
-  async setOrdersStatus(ids: readonly number[], status: number): Promise<JsonObject> {
+  /** How many orders took the status, and how many cannot have it. */
+  async setOrdersStatus(ids: readonly number[], status: number) {
     await savesEnded(this.#client, 'order', ids);
-    return this.#client.requestJson('POST', `${root}/orders/status`, { body: { ids, status } });
+    const reply = await this.#client.requestJson('POST', `${root}/orders/status`, { body: { ids, status } });
+    return { updated: asStringList(reply.updated).length, skipped: asStringList(reply.skipped).length };
   }
 
   /** One day's orders as a text to post. */
-  fetchEventSheet(eventId: number, date: string, mode: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.#client.requestJson('GET', `${root}/events/${eventId}/sheet`, {
-      query: { date, mode },
-      signal,
-    });
+  async fetchEventSheet(eventId: number, date: string, mode: string, signal?: AbortSignal): Promise<string> {
+    const options = { query: { date, mode }, signal };
+    return textOrEmpty(
+      (await this.#client.requestJson('GET', `${root}/events/${eventId}/sheet`, options)).text,
+    );
   }
 }

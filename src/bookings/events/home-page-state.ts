@@ -1,46 +1,57 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull } from '../../net/json.ts';
+import { type ReadonlySignal, signal } from '@preact/signals';
+import { onChange } from '../../state/on-change.ts';
+import type { LedgerEvent } from '../common/ledger-event.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { EventsApi } from './events-api.ts';
+import { EventsApi, type LedgerHome } from './events-api.ts';
 
 /** The events home: events by phase, and the orders that belong to none. */
-export class BookingsHomePageState extends LedgerPageState<JsonObject> {
+export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
   readonly #api: EventsApi;
+  readonly #refreshes = signal(0);
+  /** Counts how often the user asked for everything anew: the years that stand open load again too. */
+  readonly refreshes: ReadonlySignal<number> = this.#refreshes;
 
   constructor(app: LedgerScope) {
     super(app);
     this.#api = new EventsApi(app.api);
   }
 
-  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected fetch(signal: AbortSignal): Promise<LedgerHome> {
     return this.#api.fetchBookingsHome(this.today, signal);
   }
 
-  archiveEvent(event: JsonObject): Promise<boolean> {
+  refresh(): Promise<void> {
+    this.#refreshes.value++;
+    return this.load();
+  }
+
+  archiveEvent({ id }: LedgerEvent): Promise<boolean> {
     return this.change(async () => {
-      await this.#api.setEventArchived(jsonIntOrNull(event.event_id) ?? 0, true);
+      await this.#api.setEventArchived(id, true);
       return '已归档';
     });
   }
 }
 
 /** The single orders of a year that the home page does not show by itself. */
-export class EarlierOrdersState extends LedgerPageState<readonly JsonObject[]> {
+export class EarlierOrdersState extends LedgerPageState<readonly ListedOrder[]> {
   readonly #api: EventsApi;
   readonly #year: string;
 
-  constructor(app: LedgerScope, year: string) {
+  constructor(app: LedgerScope, year: string, page: BookingsHomePageState) {
     super(app);
     this.#api = new EventsApi(app.api);
     this.#year = year;
+    this.register(onChange(page.refreshes, () => void this.follow()));
   }
 
-  protected fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {
+  protected fetch(signal: AbortSignal): Promise<readonly ListedOrder[]> {
     return this.#api.fetchEarlierOrders(this.#year, this.today, signal);
   }
 }
 
-export class ArchivedEventsPageState extends LedgerPageState<readonly JsonObject[]> {
+export class ArchivedEventsPageState extends LedgerPageState<readonly LedgerEvent[]> {
   readonly #api: EventsApi;
 
   constructor(app: LedgerScope) {
@@ -48,13 +59,13 @@ export class ArchivedEventsPageState extends LedgerPageState<readonly JsonObject
     this.#api = new EventsApi(app.api);
   }
 
-  protected async fetch(signal: AbortSignal): Promise<readonly JsonObject[]> {
-    return asJsonMapList((await this.#api.fetchArchivedEvents(signal)).events);
+  protected fetch(signal: AbortSignal): Promise<readonly LedgerEvent[]> {
+    return this.#api.fetchArchivedEvents(signal);
   }
 
-  unarchiveEvent(event: JsonObject): Promise<boolean> {
+  unarchiveEvent({ id }: LedgerEvent): Promise<boolean> {
     return this.change(async () => {
-      await this.#api.setEventArchived(jsonIntOrNull(event.event_id) ?? 0, false);
+      await this.#api.setEventArchived(id, false);
       return '已取消归档';
     });
   }

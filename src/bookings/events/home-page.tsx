@@ -1,7 +1,5 @@
 import { useEffect, useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
@@ -10,10 +8,12 @@ import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { showBookingsIntroOnce } from '../frame/introduction.tsx';
 import { BookingEventRow, eventHeight } from './event-row.tsx';
+import type { LedgerHome } from './events-api.ts';
 import css from './home-page.module.css';
 import { BookingsHomePageState, EarlierOrdersState } from './home-page-state.ts';
 import { BookingOrderRow, orderHeight } from './order-row.tsx';
@@ -23,12 +23,12 @@ export function BookingsHomePage() {
   const app = useAppScope();
   const state = useFollowingState(() => new BookingsHomePageState(app));
   useEffect(() => void showBookingsIntroOnce(app, state.closed), [app, state]);
-  const reply = state.reply.value;
+  const home = state.reply.value;
   return (
     <BookingsShell section="home" title={<span data-testid="bk-title">漫展</span>} hasNewButton offersClear>
-      <MiniAppPageBody testId="bk-home" onRefresh={() => state.load()}>
-        {reply ? (
-          <HomeLists reply={reply} state={state} />
+      <MiniAppPageBody testId="bk-home" onRefresh={() => state.refresh()}>
+        {home ? (
+          <HomeLists home={home} state={state} />
         ) : (
           <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
         )}
@@ -37,20 +37,18 @@ export function BookingsHomePage() {
   );
 }
 
-function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePageState }) {
+function HomeLists({ home, state }: { home: LedgerHome; state: BookingsHomePageState }) {
   const app = useAppScope();
-  const events = asJsonMapList(reply.events);
-  const current = events.filter((event) => textOrEmpty(event.phase) !== 'ended');
-  const ended = events.filter((event) => textOrEmpty(event.phase) === 'ended');
-  const standalone = asJsonMapList(reply.standalone);
-  const earlierYears = asJsonMapList(reply.earlier_years);
+  const { events, singleOrders, earlierYears } = home;
+  const current = events.filter(({ phase }) => phase !== 'ended');
+  const ended = events.filter(({ phase }) => phase === 'ended');
   // The second tap on "归档" would archive the event that has moved up.
-  useChangeUnderFinger(ended.map((event) => event.event_id).join());
+  useChangeUnderFinger(ended.map(({ id }) => id).join());
   return (
     <>
       <SectionHeading title="进行中 / 即将开始" />
       <RowBlocks rows={current} rowHeight={eventHeight}>
-        {(event) => <BookingEventRow key={textOrEmpty(event.event_id)} event={event} />}
+        {(event) => <BookingEventRow key={event.id} event={event} />}
       </RowBlocks>
       {current.length === 0 && (
         <CardBox fill="var(--fill-quiet)">
@@ -68,7 +66,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
       <RowBlocks rows={ended} rowHeight={eventHeight}>
         {(event) => (
           <BookingEventRow
-            key={textOrEmpty(event.event_id)}
+            key={event.id}
             event={event}
             busy={state.busy.value}
             onToggleArchive={() => void state.archiveEvent(event)}
@@ -76,10 +74,10 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
         )}
       </RowBlocks>
       <SectionHeading title="正片" />
-      {standalone.length + earlierYears.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
-      <SingleOrders orders={standalone} />
+      {singleOrders.length + earlierYears.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
+      <SingleOrders orders={singleOrders} />
       {earlierYears.map(({ year, count }) => (
-        <EarlierYear key={year} year={textOrEmpty(year)} count={jsonIntOrNull(count) ?? 0} />
+        <EarlierYear key={year} year={year} count={count} page={state} />
       ))}
       <button
         type="button"
@@ -87,7 +85,7 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
         data-testid="bk-archived-link"
         onClick={() => app.openRoute('/mini-apps/bookings/archived')}
       >
-        已归档的漫展（{jsonIntOrNull(reply.archived_count) ?? 0}）
+        已归档的漫展（{home.archivedCount}）
         <PathIcon commands={icons.chevronRight} size={18} strokeWidth={2} />
       </button>
       <SectionHeading title="数据" />
@@ -106,15 +104,22 @@ function HomeLists({ reply, state }: { reply: JsonObject; state: BookingsHomePag
   );
 }
 
-const SingleOrders = ({ orders }: { orders: readonly JsonObject[] }) => (
+const SingleOrders = ({ orders }: { orders: readonly ListedOrder[] }) => (
   <RowBlocks rows={orders} rowHeight={orderHeight}>
-    {(order) => <BookingOrderRow key={textOrEmpty(order.booking_id)} order={order} withDay />}
+    {(order) => <BookingOrderRow key={order.id} order={order} withDay />}
   </RowBlocks>
 );
 
+interface EarlierOrdersProps {
+  readonly year: string;
+  readonly page: BookingsHomePageState;
+}
+
 /** A row that loads its orders once it is opened. */
-function EarlierYear({ year, count }: { year: string; count: number }) {
+function EarlierYear({ count, ...props }: EarlierOrdersProps & { readonly count: number }) {
+  const { year } = props;
   const [isOpen, setOpen] = useState(false);
+  useChangeUnderFinger(isOpen);
   return (
     <>
       <button
@@ -127,15 +132,17 @@ function EarlierYear({ year, count }: { year: string; count: number }) {
         {year} 年（{count}）
         <PathIcon commands={isOpen ? icons.chevronUp : icons.chevronDown} size={18} strokeWidth={2} />
       </button>
-      {isOpen && <EarlierOrders year={year} />}
+      {isOpen && <EarlierOrders {...props} />}
     </>
   );
 }
 
-function EarlierOrders({ year }: { year: string }) {
+function EarlierOrders({ year, page }: EarlierOrdersProps) {
   const app = useAppScope();
-  const state = useFollowingState(() => new EarlierOrdersState(app, year));
+  const state = useFollowingState(() => new EarlierOrdersState(app, year, page));
   const orders = state.reply.value;
+  // What comes late pushes the next years away from the finger that is after them.
+  useChangeUnderFinger(orders?.length);
   if (orders) return <SingleOrders orders={orders} />;
   return <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />;
 }

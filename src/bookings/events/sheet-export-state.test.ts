@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { readLedgerEvent } from '../common/ledger-event.ts';
 import { EventsApi } from './events-api.ts';
 import { BookingSheetExportState } from './sheet-export-state.ts';
 
-const event = { event_id: 4, dates: ['2026-05-02', '2026-05-03'] };
+const event = readLedgerEvent({ event_id: 4, dates: ['2026-05-02', '2026-05-03'] });
 
 test('a text with names never shows after names were switched off', async () => {
   const answers = new Map<string, (answer: TestAnswer) => void>();

@@ -1,7 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
+import type { LedgerEvent } from '../common/ledger-event.ts';
 import type { EventsApi } from './events-api.ts';
 
 /** "busy" hides the clients' names, "cn" shows them. */
@@ -20,11 +19,11 @@ export class BookingSheetExportState extends ScreenState {
   /** Nothing until one was made for the day and mode that are chosen. */
   readonly text: ReadonlySignal<string | undefined> = this.#text;
 
-  constructor(api: EventsApi, event: JsonObject, initialDay: string) {
+  constructor(api: EventsApi, event: LedgerEvent, initialDay: string) {
     super();
     this.#api = api;
-    this.eventId = jsonIntOrNull(event.event_id) ?? 0;
-    this.dates = asStringList(event.dates);
+    this.eventId = event.id;
+    this.dates = event.dates;
     this.#day.value = this.dates.includes(initialDay) ? initialDay : (this.dates[0] ?? '');
   }
 
@@ -46,10 +45,10 @@ export class BookingSheetExportState extends ScreenState {
 
   async generateText(): Promise<void> {
     await this.run(async () => {
-      const reply = await this.newest('text', (signal) =>
+      const text = await this.newest('text', (signal) =>
         this.#api.fetchEventSheet(this.eventId, this.#day.value, this.#mode.value, signal),
       );
-      if (reply) this.#text.value = textOrEmpty(reply.text);
+      if (text !== undefined) this.#text.value = text;
     });
   }
 }

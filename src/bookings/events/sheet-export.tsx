@@ -1,6 +1,5 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
-import type { JsonObject } from '../../net/api-error.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -9,6 +8,7 @@ import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { copyTextWithSnack, InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
+import type { LedgerEvent } from '../common/ledger-event.ts';
 import { EventsApi } from './events-api.ts';
 import css from './sheet-export.module.css';
 import { BookingSheetExportState, type SheetMode } from './sheet-export-state.ts';
@@ -16,7 +16,7 @@ import { BookingSheetExportState, type SheetMode } from './sheet-export-state.ts
 /** Opens "导出排单" for an event; `day` is chosen when it is one of its dates. */
 export async function openSheetExport(
   app: Pick<AppScope, 'api'>,
-  event: JsonObject,
+  event: LedgerEvent,
   day: string,
 ): Promise<void> {
   const create = () => new BookingSheetExportState(new EventsApi(app.api), event, day);

@@ -1,7 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import type { ScreenState } from '../../state/screen-state.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
@@ -32,12 +31,10 @@ export async function clearAllBookingsFlow(
   if (!typed || !screen.isShown) return false;
   try {
     const cleared = await sendChange(screen, app.api, () => new LedgerApi(app.api).clearAllBookings(typed));
-    const count = (key: string) => jsonIntOrNull(cleared[key]) ?? 0;
     tellLedgerChanged();
     if (screen.isShown) {
-      showSnackMessage(
-        `已清空：${count('booking_events')} 场漫展、${count('bookings')} 单、${count('booking_expenses')} 条支出`,
-      );
+      const { events, orders, expenses } = cleared;
+      showSnackMessage(`已清空：${events} 场漫展、${orders} 单、${expenses} 条支出`);
     }
     return true;
   } catch (error) {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readListedOrder } from '../common/listed-order.ts';
 import { newShootPlanRoute, openCalendarEntry } from './entry-routes.ts';
 
 test.each([
@@ -19,7 +20,7 @@ test.each([
   const opened: string[] = [];
   openCalendarEntry(
     { openRoute: (to) => void opened.push(to), openPath: (to) => void opened.push(`web ${to}`) },
-    booking,
+    readListedOrder(booking),
   );
   expect(opened).toEqual([path]);
 });

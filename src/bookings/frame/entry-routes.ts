@@ -1,18 +1,11 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 
 // Orders of a convention have an editor in the app; a shoot of its own is planned on the service's pages.
 
 const plans = '/mini-apps/shoot-plans/';
 
 type Opener = Pick<AppScope, 'openRoute' | 'openPath'>;
-
-/** An order that belongs to an event. */
-export function isConventionEntry(entry: JsonObject): boolean {
-  const kind = textOrEmpty(entry.kind);
-  return kind ? kind === 'convention' : jsonIntOrNull(entry.event_id) !== undefined;
-}
 
 export const shootPlanPathForBooking = (bookingId: number): string => `${plans}booking/${bookingId}`;
 
@@ -27,12 +20,7 @@ export function openShootPlanRoute(app: Opener, path: string): void {
 }
 
 /** Opens an order from any list: its editor, or the plan of its shoot. */
-export function openCalendarEntry(app: Opener, booking: JsonObject): void {
-  const id = jsonIntOrNull(booking.booking_id) ?? 0;
-  if (isConventionEntry(booking)) {
-    app.openRoute(`/mini-apps/bookings/${id}`);
-    return;
-  }
-  const url = textOrEmpty(booking.url);
-  openShootPlanRoute(app, url.startsWith(plans) ? url : shootPlanPathForBooking(id));
+export function openCalendarEntry(app: Opener, { id, isOfEvent, planPath }: ListedOrder): void {
+  if (isOfEvent) app.openRoute(`/mini-apps/bookings/${id}`);
+  else openShootPlanRoute(app, planPath.startsWith(plans) ? planPath : shootPlanPathForBooking(id));
 }

@@ -1,6 +1,5 @@
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { TextButton } from '../../ui/inputs/buttons.tsx';
@@ -21,9 +20,9 @@ export async function showBookingsIntroOnce(
 ): Promise<void> {
   try {
     const state = await fetchLedgerState(api, dayKeyYmd(deps.clock.now()));
-    if (closed?.aborted || state.intro_seen === true || wasShown.read(session)) return;
+    if (closed?.aborted || state.isIntroSeen || wasShown.read(session)) return;
     wasShown.write(session, true);
-    await bookingsIntroDialog(textOrEmpty(state.notice) || purpose, textOrEmpty(state.intro));
+    await bookingsIntroDialog(state.notice || purpose, state.intro);
     await new LedgerApi(api).markIntroSeen();
   } catch (error) {
     // It comes again with the next start.

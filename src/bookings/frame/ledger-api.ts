@@ -1,6 +1,5 @@
 import { type ApiClient, decodeReply } from '../../net/api-client.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
+import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 
 const workbookType = 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet';
 
@@ -20,9 +19,15 @@ export class LedgerApi {
   }
 
   /** Deletes everything but to-dos and free days; tells how much of each kind there was. */
-  async clearAllBookings(confirmation: string): Promise<JsonObject> {
+  async clearAllBookings(confirmation: string) {
     const body = { confirm: confirmation };
-    return asJsonMap((await this.#client.requestJson('POST', '/api/bookings/clear', { body })).cleared);
+    const reply = await this.#client.requestJson('POST', '/api/bookings/clear', { body });
+    const cleared = asJsonMap(reply.cleared);
+    return {
+      events: jsonIntOrNull(cleared.booking_events) ?? 0,
+      orders: jsonIntOrNull(cleared.bookings) ?? 0,
+      expenses: jsonIntOrNull(cleared.booking_expenses) ?? 0,
+    };
   }
 
   /** The whole ledger as a workbook; nothing when the service sent something else. */

@@ -4,6 +4,7 @@ import { formatMonthDayWeekday } from '../../state/days.ts';
 import { menuItems, moveInMenu } from '../../ui/layers/menus.tsx';
 import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
 import { PathIcon } from '../../ui/look/icons.tsx';
+import { joinWords } from '../common/join-parts.ts';
 import { openTodoEditorSheet } from '../tasks/todo-editor-sheet.tsx';
 import { newShootPlanRoute } from './entry-routes.ts';
 import css from './new-item-menu.module.css';
@@ -25,7 +26,7 @@ export function NewItemMenu({ day, start, onDone }: NewItemMenuProps) {
   };
   const menu = useRef<HTMLDivElement>(null);
   useBorrowedFocus(() => menuItems(menu.current!)[0]!);
-  const when = [formatMonthDayWeekday(day), start].filter(Boolean).join(' ');
+  const when = joinWords(formatMonthDayWeekday(day), start);
   return (
     <div
       ref={menu}

@@ -1,7 +1,6 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
 import css from './amounts.module.css';
+import type { MoneySums } from './ledger-money.ts';
 
 const tiles = [
   ['income', '收入'],
@@ -17,11 +16,11 @@ export function amountText(cents: number): string {
 }
 
 /** The five sums of the ledger, of an event or of a month. */
-export function AmountTiles({ amounts }: { amounts: JsonObject }) {
+export function AmountTiles({ amounts }: { amounts: MoneySums }) {
   return (
     <dl class={css.tiles}>
       {tiles.map(([key, label]) => {
-        const text = amountText(jsonIntOrNull(amounts[key]) ?? 0);
+        const text = amountText(amounts[key]);
         return (
           <div key={key} class={`${css.tile} ${css[key]}`} data-testid={`bk-money-${key}`}>
             <dd style={{ '--length': text.length }}>{text}</dd>

@@ -3,6 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import type { TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { ExpenseEditorState } from './expense-editor-state.ts';
+import { readExpense } from './ledger-money.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
@@ -70,7 +71,7 @@ test('a day that was picked stays while the page loads again', async () => {
 
 test('an expense is changed in its place', async () => {
   const { page, form, expenses, saves } = await openMoney();
-  form.edit(ticket);
+  form.edit(readExpense(ticket));
   expect([form.amount.value, form.day.value, form.eventId.value]).toEqual(['98', '2026-04-11', 4]);
   form.amount.value = '88.5';
   await page.saveExpenseFromForm();
@@ -105,7 +106,7 @@ test.each([true, false])(
 
 test('an open expense shows what another phone has made of it, around what is being typed', async () => {
   const { page, form, expenses } = await openMoney();
-  form.edit(ticket);
+  form.edit(readExpense(ticket));
   form.amount.value = '12.';
   expenses.set(3, { ...ticket, amount: 100, category: 2, note: '三日票' });
   await page.load();

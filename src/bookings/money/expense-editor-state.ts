@@ -1,11 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList } from '../../net/json.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
-import { ExpenseForm, expenseIdOf } from './expense-form.ts';
+import { ExpenseForm } from './expense-form.ts';
+import type { Expense, LedgerMoney } from './ledger-money.ts';
 import { MoneyApi } from './money-api.ts';
 
 export type MoneyScope = 'all' | 'event' | 'month';
@@ -13,7 +12,7 @@ export type MoneyScope = 'all' | 'event' | 'month';
 const rememberedScope = new SessionMemory<MoneyScope>('all');
 
 /** What came in and went out, as the service reckons it, and the form for expenses. */
-export class ExpenseEditorState extends LedgerPageState<JsonObject> {
+export class ExpenseEditorState extends LedgerPageState<LedgerMoney> {
   readonly form: ExpenseForm;
   readonly #api: MoneyApi;
   readonly #session: AppScope['session'];
@@ -29,13 +28,13 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     this.register(() => this.form.close());
   }
 
-  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected fetch(signal: AbortSignal): Promise<LedgerMoney> {
     return this.#api.fetchMoney(signal);
   }
 
-  protected override accept({ expenses }: JsonObject): void {
+  protected override accept({ expenses }: LedgerMoney): void {
     this.form.followToday();
-    this.form.follow(asJsonMapList(expenses));
+    this.form.follow(expenses);
   }
 
   setMoneyScope(scope: MoneyScope): void {
@@ -47,9 +46,9 @@ export class ExpenseEditorState extends LedgerPageState<JsonObject> {
     if (await this.form.save()) showSnackMessage('已记下');
   }
 
-  deleteExpense(expense: JsonObject): Promise<boolean> {
+  deleteExpense({ id }: Expense): Promise<boolean> {
     return this.change(async () => {
-      await this.#api.deleteExpense(expenseIdOf(expense));
+      await this.#api.deleteExpense(id);
       return undefined;
     });
   }

@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatListedDay } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
@@ -12,6 +10,7 @@ import { icons } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import type { ExpenseEditorState } from './expense-editor-state.ts';
 import css from './expense-form-card.module.css';
+import type { ExpenseEvent } from './ledger-money.ts';
 
 const categories: ReadonlyMap<number, string> = new Map([
   [1, '交通'],
@@ -23,7 +22,7 @@ const categories: ReadonlyMap<number, string> = new Map([
 
 interface ExpenseFormCardProps {
   readonly state: ExpenseEditorState;
-  readonly events: readonly JsonObject[];
+  readonly events: readonly ExpenseEvent[];
 }
 
 export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
@@ -104,10 +103,10 @@ export function ExpenseFormCard({ state, events }: ExpenseFormCardProps) {
 }
 
 /** An event that is held but no longer offered keeps an entry: the list must not show another one. */
-function eventChoices(events: readonly JsonObject[], held: number | undefined, now: number) {
+function eventChoices(events: readonly ExpenseEvent[], held: number | undefined, now: number) {
   const choices: [number | undefined, string][] = events.map((event) => [
-    jsonIntOrNull(event.event_id),
-    `${textOrEmpty(event.title)}（${formatListedDay(textOrEmpty(event.start_date), now)}）${event.archived === true ? ' · 已归档' : ''}`,
+    event.id,
+    `${event.title}（${formatListedDay(event.startDate, now)}）${event.isArchived ? ' · 已归档' : ''}`,
   ]);
   if (held !== undefined && !choices.some(([id]) => id === held)) choices.push([held, '（已不可用）']);
   return [[undefined, '不挂漫展（按日期归到月份）'] as const, ...choices];

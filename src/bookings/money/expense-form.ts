@@ -1,6 +1,5 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
@@ -11,9 +10,16 @@ import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
+import { type Expense, type ExpenseFields, writeExpense } from './ledger-money.ts';
 import type { MoneyApi } from './money-api.ts';
 
-export const expenseIdOf = (expense: JsonObject): number => jsonIntOrNull(expense.expense_id) ?? 0;
+const emptyExpense: ExpenseFields = {
+  eventId: undefined,
+  category: 1,
+  amount: undefined,
+  date: '',
+  note: '',
+};
 
 /** The form in which one expense is written, new or changed. */
 export class ExpenseForm extends ScreenState {
@@ -35,27 +41,30 @@ export class ExpenseForm extends ScreenState {
   /** Today, as far as the form knows. */
   #today = '';
   /** What the form held when the expense was opened. */
-  #shown: JsonObject = {};
-  readonly #firstSave: FirstSave<unknown>;
+  #shown: ExpenseFields = emptyExpense;
+  readonly #firstSave: FirstSave<number | undefined>;
 
   constructor(api: MoneyApi, clock: Clock, recover: ErrorRecovery) {
     super();
     this.#api = api;
     this.#clock = clock;
     this.#recover = recoverInForm(this, recover);
-    this.#firstSave = new FirstSave<unknown>({
+    this.#firstSave = new FirstSave<number | undefined>({
       client: api.client,
       kind: 'expense',
-      list: async () => (await this.#fetchExpenses()).map((body) => ({ id: expenseIdOf(body), body })),
+      list: async () => {
+        const { expenses } = await api.fetchMoney();
+        return expenses.map((expense) => ({ id: expense.id, body: writeExpense(expense) }));
+      },
       add: (body) => api.saveExpense(undefined, body),
       change: (id, body, sent) => (sent ? this.#confirm(body, sent) : api.saveExpense(id, body)),
-      idOf: (reply) => jsonIntOrNull(asJsonMap(asJsonMap(reply).expense).expense_id),
+      idOf: (id) => id,
     });
     this.clear();
   }
 
   clear(): void {
-    this.#open(undefined, {});
+    this.#open(undefined, emptyExpense);
   }
 
   /** An empty form that was left open overnight is for the new day. */
@@ -66,11 +75,11 @@ export class ExpenseForm extends ScreenState {
     if (isEmpty && this.#day.value === offered) this.#day.value = this.#today;
   }
 
-  edit(expense: JsonObject): void {
-    this.#open(expenseIdOf(expense), expense);
+  edit(expense: Expense): void {
+    this.#open(expense.id, expense);
   }
 
-  #open(editedId: number | undefined, expense: JsonObject): void {
+  #open(editedId: number | undefined, expense: ExpenseFields): void {
     // What is being saved stays: it may have to be saved once more.
     if (this.busy.peek()) return;
     this.#firstSave.forget();
@@ -80,28 +89,27 @@ export class ExpenseForm extends ScreenState {
       this.#fill(expense);
       this.showError('');
     });
-    this.#shown = this.#body;
+    this.#shown = this.#fields;
   }
 
-  #fill(expense: JsonObject): void {
-    const amount = jsonIntOrNull(expense.amount) ?? 0;
-    this.#eventId.value = jsonIntOrNull(expense.event_id);
-    this.#category.value = jsonIntOrNull(expense.category) ?? 1;
-    this.#day.value = textOrEmpty(expense.date) || this.#today;
+  #fill({ eventId, category, amount = 0, date, note }: ExpenseFields): void {
+    this.#eventId.value = eventId;
+    this.#category.value = category;
+    this.#day.value = date || this.#today;
     this.amount.value = amount > 0 ? formatCentsAsYuan(amount) : '';
-    this.note.value = textOrEmpty(expense.note);
+    this.note.value = note;
   }
 
   /** Another phone may have changed the expense that is being edited: it shows so around what was typed. */
-  follow(expenses: readonly JsonObject[]): void {
+  follow(expenses: readonly Expense[]): void {
     const id = this.#editedId.peek();
-    const expense = expenses.find((one) => expenseIdOf(one) === id);
+    const expense = expenses.find((one) => one.id === id);
     if (!expense || this.busy.peek()) return;
-    const [typed, amount, note] = [this.#body, this.amount.peek(), this.note.peek()];
+    const [typed, amount, note] = [this.#fields, this.amount.peek(), this.note.peek()];
     const shown = this.#shown;
     batch(() => {
       this.#fill(expense);
-      this.#shown = this.#body;
+      this.#shown = this.#fields;
       const merged = mergeChanges(typed, shown, this.#shown);
       this.#fill(merged);
       // As they were typed, which may be no amount yet.
@@ -122,9 +130,9 @@ export class ExpenseForm extends ScreenState {
     this.#day.value = day;
   }
 
-  get #body(): JsonObject {
+  get #fields(): ExpenseFields {
     return {
-      event_id: this.#eventId.value ?? null,
+      eventId: this.#eventId.value,
       category: this.#category.value,
       amount: parseAmountToCents(this.amount.value),
       date: this.#day.value,
@@ -134,15 +142,15 @@ export class ExpenseForm extends ScreenState {
 
   /** Saves once. True when the service has it. */
   async save(): Promise<boolean> {
-    const body = this.#body;
-    if (!body.amount) {
+    const typed = this.#fields;
+    if (!typed.amount) {
       this.showError('请填写金额（大于 0 的数字）。', this.amount);
       return false;
     }
     const editedId = this.#editedId.value;
     const isDone = await this.run(async () => {
       await sendChange<unknown>(this, this.#api.client, () =>
-        editedId === undefined ? this.#firstSave.send(body) : this.#change(editedId, body),
+        editedId === undefined ? this.#firstSave.send(writeExpense(typed)) : this.#change(editedId, typed),
       );
       tellLedgerChanged();
     }, this.#recover);
@@ -150,23 +158,19 @@ export class ExpenseForm extends ScreenState {
     return isDone;
   }
 
-  #change(id: number, typed: JsonObject): Promise<unknown> {
+  #change(id: number, typed: ExpenseFields): Promise<unknown> {
     return saveChanges({
       client: this.#api.client,
       typed,
       shown: this.#shown,
-      read: async () => (await this.#fetchExpenses()).find((expense) => expenseIdOf(expense) === id),
-      write: (merged) => this.#firstSave.change(id, merged),
+      read: async () => (await this.#api.fetchMoney()).expenses.find((expense) => expense.id === id),
+      write: (merged) => this.#firstSave.change(id, writeExpense(merged)),
     });
   }
 
-  async #fetchExpenses(): Promise<readonly JsonObject[]> {
-    return asJsonMapList((await this.#api.fetchMoney()).expenses);
-  }
-
   /** The expense that was `sent` has arrived. Other words may mean another one: that is for the user to say. */
-  async #confirm(body: JsonObject, sent: JsonObject): Promise<void> {
-    if (JSON.stringify(body) === JSON.stringify(sent)) return;
+  async #confirm(body: JsonObject, sent: JsonObject): Promise<undefined> {
+    if (JSON.stringify(body) === JSON.stringify(sent)) return undefined;
     this.#firstSave.forget();
     throw new ApiError(0, 'arrived', '上一次填写的支出其实已经记下，请先在列表里核对，再保存这一笔。');
   }

@@ -1,5 +1,7 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
+import { type LedgerMoney, readLedgerMoney } from './ledger-money.ts';
 
 /** The requests of the user's income and expenses. */
 export class MoneyApi {
@@ -9,15 +11,15 @@ export class MoneyApi {
     this.client = client;
   }
 
-  fetchMoney(signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', '/api/bookings/money', { signal });
+  async fetchMoney(signal?: AbortSignal): Promise<LedgerMoney> {
+    return readLedgerMoney(await this.client.requestJson('GET', '/api/bookings/money', { signal }));
   }
 
-  /** Adds an expense, or changes the one with that id. */
-  saveExpense(expenseId: number | undefined, body: JsonObject): Promise<JsonObject> {
-    const path = '/api/bookings/expenses';
-    if (expenseId === undefined) return this.client.requestJson('POST', path, { body });
-    return this.client.requestJson('PUT', `${path}/${expenseId}`, { body });
+  /** Adds an expense, or changes the one with that id; gives the id where the service tells it. */
+  async saveExpense(expenseId: number | undefined, body: JsonObject): Promise<number | undefined> {
+    const [method, path] = expenseId === undefined ? ['POST', ''] : ['PUT', `/${expenseId}`];
+    const { expense } = await this.client.requestJson(method!, `/api/bookings/expenses${path}`, { body });
+    return jsonIntOrNull(asJsonMap(expense).expense_id);
   }
 
   deleteExpense(expenseId: number): Promise<JsonObject> {

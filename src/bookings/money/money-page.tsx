@@ -1,7 +1,5 @@
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatDayRange, formatListedDay } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
@@ -12,12 +10,13 @@ import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
+import { joinParts } from '../common/join-parts.ts';
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { exportEventsSpreadsheet } from '../frame/export-workbook.ts';
 import { AmountTiles } from './amounts.tsx';
 import { ExpenseEditorState, type MoneyScope } from './expense-editor-state.ts';
-import { expenseIdOf } from './expense-form.ts';
 import { ExpenseFormCard } from './expense-form-card.tsx';
+import type { EventMoney, Expense, LedgerMoney, MoneySums, MonthMoney } from './ledger-money.ts';
 import css from './money-page.module.css';
 
 /** Of most expenses, with the gap below, in rem. */
@@ -34,7 +33,7 @@ export function BookingMoneyPage() {
   const app = useAppScope();
   const state = useFollowingState(() => new ExpenseEditorState(app));
   const form = useRef<HTMLDivElement>(null);
-  const reply = state.reply.value;
+  const money = state.reply.value;
   const showForm = () => {
     // Rows that are drawn on a long way would move it on.
     const isFar = form.current!.getBoundingClientRect().top > 2 * innerHeight;
@@ -44,7 +43,7 @@ export function BookingMoneyPage() {
     if (state.form.editedId.value !== undefined) state.form.clear();
     showForm();
   };
-  const edit = (expense: JsonObject) => {
+  const edit = (expense: Expense) => {
     state.form.edit(expense);
     showForm();
   };
@@ -63,12 +62,12 @@ export function BookingMoneyPage() {
       />
       <BookingsNoticeStrip />
       <NoticeBanner message="仅供自己记账，Tavlo 不参与收付款。" />
-      {reply ? (
+      {money ? (
         <>
-          <Statistics state={state} reply={reply} />
-          <Expenses state={state} expenses={asJsonMapList(reply.expenses)} onAdd={add} onEdit={edit} />
+          <Statistics state={state} money={money} />
+          <Expenses state={state} expenses={money.expenses} onAdd={add} onEdit={edit} />
           <div ref={form} class={css.form}>
-            <ExpenseFormCard state={state} events={asJsonMapList(reply.event_options)} />
+            <ExpenseFormCard state={state} events={money.eventOptions} />
           </div>
         </>
       ) : (
@@ -78,7 +77,7 @@ export function BookingMoneyPage() {
   );
 }
 
-function Statistics({ state, reply }: { state: ExpenseEditorState; reply: JsonObject }) {
+function Statistics({ state, money }: { state: ExpenseEditorState; money: LedgerMoney }) {
   const shown = state.moneyScope.value;
   return (
     <>
@@ -91,21 +90,21 @@ function Statistics({ state, reply }: { state: ExpenseEditorState; reply: JsonOb
         onSelect={(app) => state.setMoneyScope(app)}
       />
       <div class={css.sums}>
-        {shown === 'all' && <AmountTiles amounts={asJsonMap(reply.total)} />}
+        {shown === 'all' && <AmountTiles amounts={money.total} />}
         {shown === 'all' && <NoticeBanner message="结余 = 已收 − 支出。取消的单子只算已经收到的钱。" />}
-        {shown === 'event' && <SumRows rows={asJsonMapList(reply.events)} describe={describeEventSum} />}
-        {shown === 'month' && <SumRows rows={asJsonMapList(reply.months)} describe={describeMonthSum} />}
+        {shown === 'event' && <SumRows rows={money.events} describe={describeEventSum} />}
+        {shown === 'month' && <SumRows rows={money.months} describe={describeMonthSum} />}
       </div>
     </>
   );
 }
 
-interface SumRowsProps {
-  readonly rows: readonly JsonObject[];
-  readonly describe: (row: JsonObject, now: number) => { readonly title: string; readonly note: string };
+interface SumRowsProps<Row> {
+  readonly rows: readonly Row[];
+  readonly describe: (row: Row, now: number) => { readonly title: string; readonly note: string };
 }
 
-function SumRows({ rows, describe }: SumRowsProps) {
+function SumRows<Row extends MoneySums>({ rows, describe }: SumRowsProps<Row>) {
   const { clock } = useAppScope().deps;
   if (rows.length === 0) return <p class={css.none}>还没有可以统计的记录。</p>;
   return rows.map((row, index) => {
@@ -121,14 +120,13 @@ function SumRows({ rows, describe }: SumRowsProps) {
   });
 }
 
-function describeEventSum(row: JsonObject, now: number) {
-  const days = formatDayRange(textOrEmpty(row.start_date), textOrEmpty(row.end_date), now);
-  return { title: textOrEmpty(row.title), note: `${days}${row.archived === true ? ' · 已归档' : ''}` };
+function describeEventSum({ title, startDate, endDate, isArchived }: EventMoney, now: number) {
+  return { title, note: `${formatDayRange(startDate, endDate, now)}${isArchived ? ' · 已归档' : ''}` };
 }
 
-const describeMonthSum = (row: JsonObject) => ({
-  title: monthLabel(textOrEmpty(row.month)),
-  note: `${jsonIntOrNull(row.bookings) ?? 0} 单 · ${jsonIntOrNull(row.expenses) ?? 0} 笔支出`,
+const describeMonthSum = ({ month, orderCount, expenseCount }: MonthMoney) => ({
+  title: monthLabel(month),
+  note: `${orderCount} 单 · ${expenseCount} 笔支出`,
 });
 
 function monthLabel(month: string): string {
@@ -138,15 +136,15 @@ function monthLabel(month: string): string {
 
 interface ExpensesProps {
   readonly state: ExpenseEditorState;
-  readonly expenses: readonly JsonObject[];
+  readonly expenses: readonly Expense[];
   readonly onAdd: () => void;
-  readonly onEdit: (expense: JsonObject) => void;
+  readonly onEdit: (expense: Expense) => void;
 }
 
 function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
   const { clock } = useAppScope().deps;
   const busy = state.busy.value;
-  const confirmAndDeleteExpense = async (expense: JsonObject) => {
+  const confirmAndDeleteExpense = async (expense: Expense) => {
     const isMeant = await showConfirmDialog({
       message: '删除这笔支出？',
       confirmLabel: '删除',
@@ -165,26 +163,26 @@ function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
       {expenses.length === 0 && <p class={css.none}>还没有支出记录。</p>}
       <RowBlocks rows={expenses} rowHeight={expenseHeight}>
         {(expense) => (
-          <div key={expenseIdOf(expense)} class={css.expense}>
-            <CardBox testId={`bk-expense-${expenseIdOf(expense)}`}>
+          <div key={expense.id} class={css.expense}>
+            <CardBox testId={`bk-expense-${expense.id}`}>
               <div class={css.expenseRow}>
                 <div class={css.expenseText}>
                   <h3 class={css.amount}>
-                    {textOrEmpty(expense.category_label)} ¥{formatCentsAsYuan(expense.amount)}
+                    {expense.categoryLabel} ¥{formatCentsAsYuan(expense.amount)}
                   </h3>
                   <p class={css.detail}>{describeExpense(expense, clock.now())}</p>
                 </div>
                 <ActionPillButton
                   label="编辑"
                   compact
-                  testId={`bk-expense-edit-${expenseIdOf(expense)}`}
+                  testId={`bk-expense-edit-${expense.id}`}
                   onTap={() => onEdit(expense)}
                 />
                 <ActionPillButton
                   label="删除"
                   danger
                   compact
-                  testId={`bk-expense-delete-${expenseIdOf(expense)}`}
+                  testId={`bk-expense-delete-${expense.id}`}
                   onTap={busy ? undefined : () => void confirmAndDeleteExpense(expense)}
                 />
               </div>
@@ -196,11 +194,5 @@ function Expenses({ state, expenses, onAdd, onEdit }: ExpensesProps) {
   );
 }
 
-const describeExpense = (expense: JsonObject, now: number) =>
-  [
-    formatListedDay(textOrEmpty(expense.date), now),
-    textOrEmpty(expense.event_title) || '不挂漫展',
-    textOrEmpty(expense.note),
-  ]
-    .filter(Boolean)
-    .join(' · ');
+const describeExpense = ({ date, eventTitle, note }: Expense, now: number) =>
+  joinParts(formatListedDay(date, now), eventTitle || '不挂漫展', note);

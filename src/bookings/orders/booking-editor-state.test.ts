@@ -266,6 +266,20 @@ test('an order that could not load goes on by itself once there is a network', a
   expect([editor.isReady.value, editor.form.all.value.client_cn]).toEqual([true, '小白']);
 });
 
+test('an order that could not load before the user had agreed to something loads on the way back', async () => {
+  const { open, phone } = await openLedger([furina]);
+  const { service } = phone;
+  phone.service = () => ({
+    status: 403,
+    json: { ok: false, code: 'consent_required', message: '请先同意。' },
+  });
+  const editor = await open({ bookingId: 7 });
+  expect([editor.loadError.value, editor.isReady.value]).toEqual(['请先同意。', false]);
+  phone.service = service;
+  await editor.follow();
+  expect([editor.isReady.value, editor.form.all.value.client_cn]).toEqual([true, '小白']);
+});
+
 test.each([
   ['photo_count', '4-6'],
   ['photo_count', '６张'],

@@ -1,20 +1,29 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { isDay } from '../../state/days.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { notACount, parseCount } from '../../state/typed-count.ts';
 import { PhotoCalendarApi } from '../../tools/photo-calendar/photo-calendar-api.ts';
 import { SunSummaryCardState } from '../../tools/photo-calendar/sun-summary-card-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
 import { ClientNames } from './client-names.ts';
-import { type FormOptions, readEvent, readFormOptions } from './form-options.ts';
+import { type FormOptions, readFormOptions } from './form-options.ts';
 import { bodyOf, listOrders } from './listed-orders.ts';
+import { type OrderDetails, readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
-import { mergeOrder, type OrderFields, readDraft, writeDraft, writeOrder } from './order-record.ts';
+import {
+  type BookingOrderRecord,
+  mergeOrder,
+  type OrderFields,
+  readDraft,
+  readOrder,
+  writeDraft,
+  writeOrder,
+} from './order-record.ts';
 import { OrdersApi } from './orders-api.ts';
 import { PasteState } from './paste-state.ts';
 import { addMinutesToTimeText, isClockTime } from './times.ts';
@@ -39,7 +48,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   readonly #route: OrderRoute;
   readonly #api: OrdersApi;
   /** The order as the service last sent it. */
-  readonly order: ReadonlySignal<JsonObject> = this.saved;
+  readonly order: ReadonlySignal<OrderDetails> = computed(() => readOrderDetails(this.saved.value));
   readonly #options = signal<FormOptions>(readFormOptions({}));
   readonly options: ReadonlySignal<FormOptions> = this.#options;
 
@@ -62,18 +71,17 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   }
 
   /** Of the order as it is kept, not as it is being typed. */
-  readonly title = computed(() => (this.isNew ? '新建单' : this.nameOf(this.order.value)));
+  readonly title = computed(() => (this.isNew ? '新建单' : this.nameOf(readOrder(this.saved.value))));
 
-  protected nameOf({ client_cn, character_text }: JsonObject): string {
-    return [textOrEmpty(client_cn) || '单子', textOrEmpty(character_text)].filter(Boolean).join(' · ');
+  protected nameOf({ client_cn, character_text }: OrderFields): string {
+    return joinParts(client_cn || '单子', character_text);
   }
 
   /** Where the chosen event takes place; empty without one. */
   readonly city = computed(() => {
     const id = this.form.fields.event_id.value;
-    if (id === undefined) return '';
-    const own = readEvent(asJsonMap(this.order.value.event));
-    return [...this.#options.value.events, own].find((event) => event.id === id)?.city ?? '';
+    const events = [...this.#options.value.events, this.order.value.event];
+    return events.find((event) => event?.id === id)?.city ?? '';
   });
 
   protected get fields(): OrderFields {
@@ -106,14 +114,14 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   /** The light of its day is asked for at once: where it can, it shows together with the form. */
   async #fetchWithSun(id: number, signal: AbortSignal): Promise<JsonObject> {
     const order = await this.#api.fetchOrder(id, signal);
-    const { city } = readEvent(asJsonMap(order.event));
+    const city = readOrderDetails(order).event?.city;
     const sun = new SunSummaryCardState(new PhotoCalendarApi(this.#app.api));
-    if (city) void sun.load({ city_name: city }, textOrEmpty(order.date));
+    if (city) void sun.load({ city_name: city }, readOrder(order).date);
     return order;
   }
 
   protected override accept(order: JsonObject): void {
-    this.images.show(order, this.#options.peek().mostImages);
+    this.images.show(readOrderDetails(order), this.#options.peek().mostImages);
   }
 
   protected fetchRecord(id: number): Promise<JsonObject> {
@@ -132,7 +140,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return this.#api.deleteOrder(id);
   }
 
-  protected findFault(fields: OrderFields): readonly [message: string, field: unknown] | undefined {
+  protected findFault(fields: OrderFields): readonly [message: string, field: keyof OrderFields] | undefined {
     const record = writeOrder(fields);
     const { start_time, end_time } = record;
     const wrongAmount = (['price_total', 'deposit', 'balance'] as const).find((key) => record[key] === null);
@@ -158,7 +166,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     if (!(await this.saveForm())) return;
     // On a slow network the list that opens does not show a new order yet.
     showSnackMessage('已保存');
-    if (isNew) this.#open(routeOfEvent(jsonIntOrNull(this.order.value.event_id)));
+    if (isNew) this.#open(routeOfEvent(readOrder(this.saved.value).event_id));
   }
 
   /** To the order's event, or to the calendar. */
@@ -179,12 +187,12 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 const routeOfEvent = (eventId: number | undefined) =>
   eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;
 
-function newOrder(route: OrderRoute, options: FormOptions): JsonObject {
-  const event = options.events.find(({ id }) => id !== undefined && id === route.eventId);
+function newOrder(route: OrderRoute, options: FormOptions): Partial<BookingOrderRecord> {
+  const event = options.events.find(({ id }) => id === route.eventId);
   const { date = '', start = '' } = route;
   return {
     event_id: event?.id ?? null,
     date: isDay(date) ? date : (event?.startDate ?? ''),
-    ...(isClockTime(start) && { start_time: start }),
+    start_time: isClockTime(start) ? start : null,
   };
 }

@@ -25,7 +25,7 @@ export function ClientSection({ state }: { state: BookingEditorState }) {
             onFocusOut={() => clients.focus(false)}
           >
             <OrderTextField
-              form={form}
+              state={state}
               field="client_cn"
               label="CN"
               maxLength={80}
@@ -34,7 +34,7 @@ export function ClientSection({ state }: { state: BookingEditorState }) {
             />
           </div>
           <OrderTextField
-            form={form}
+            state={state}
             field="client_contact"
             label="联系方式"
             hint="只是文字，例如 QQ 123456"
@@ -44,7 +44,7 @@ export function ClientSection({ state }: { state: BookingEditorState }) {
         <NameSuggestions clients={clients} />
       </div>
       <CharacterField state={state} />
-      <OrderTextField form={form} field="costume" label="服装 / 造型" maxLength={80} />
+      <OrderTextField state={state} field="costume" label="服装 / 造型" maxLength={80} />
       <FieldGroup label="人数" highlighted={form.missing.value.has('people')}>
         <ChoiceChipGroup
           options={peopleLabels}
@@ -53,14 +53,7 @@ export function ClientSection({ state }: { state: BookingEditorState }) {
           keyPrefix="bk-people"
         />
       </FieldGroup>
-      <OrderTextField
-        form={form}
-        field="photo_count"
-        label="张数"
-        keyboard="whole"
-        maxLength={6}
-        faulty={state.isFaulty('photo_count')}
-      />
+      <OrderTextField state={state} field="photo_count" label="张数" keyboard="whole" maxLength={6} />
       <CheckRow
         label="需要修图"
         checked={form.fields.needs_retouch.value}

@@ -1,53 +1,25 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonIntOr, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { type PricePreset, readPreset } from './price-preset.ts';
-
-export interface EventOption {
-  readonly id: number | undefined;
-  readonly title: string;
-  readonly startDate: string;
-  readonly endDate: string;
-  readonly city: string;
-}
-
-export interface QueueOption {
-  readonly id: number | undefined;
-  readonly name: string;
-  readonly isShared: boolean;
-}
+import { readLedgerEvent } from '../common/ledger-event.ts';
+import { readPreset } from './price-preset.ts';
 
 /** What an order can be joined to, and the limits that the service sets. */
-export interface FormOptions {
-  readonly events: readonly EventOption[];
-  readonly queues: readonly QueueOption[];
-  readonly presets: readonly PricePreset[];
-  /** How many reference images an order may have. */
-  readonly mostImages: number;
-  /** In minutes. */
-  readonly quickDurations: readonly number[];
-}
-
-export const readEvent = (json: JsonObject): EventOption => ({
-  id: jsonIntOrNull(json.event_id),
-  title: textOrEmpty(json.title),
-  startDate: textOrEmpty(json.start_date),
-  endDate: textOrEmpty(json.end_date),
-  city: textOrEmpty(json.city),
-});
-
-export function readFormOptions(reply: JsonObject): FormOptions {
+export function readFormOptions(reply: JsonObject) {
   const durations = reply.quick_durations;
   return {
-    events: asJsonMapList(reply.events).map(readEvent),
+    events: asJsonMapList(reply.events).map(readLedgerEvent),
     queues: asJsonMapList(reply.queues).map((queue) => ({
       id: jsonIntOrNull(queue.queue_id),
       name: textOrEmpty(queue.name),
       isShared: queue.shared === true,
     })),
     presets: asJsonMapList(reply.presets).map(readPreset),
+    /** How many reference images an order may have. */
     mostImages: jsonIntOr(asJsonMap(reply.limits).note_images, 9),
+    /** In minutes. */
     quickDurations: Array.isArray(durations)
       ? durations.map((minutes) => jsonIntOrNull(minutes) ?? 0)
       : [15, 20, 30, 60],
   };
 }
+export type FormOptions = Readonly<ReturnType<typeof readFormOptions>>;

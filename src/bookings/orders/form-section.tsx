@@ -3,8 +3,8 @@ import type { ComponentChildren } from 'preact';
 import { FieldGroup } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput, type TextInputProps } from '../../ui/inputs/text-inputs.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
+import type { BookingEditorState } from './booking-editor-state.ts';
 import css from './form-section.module.css';
-import type { OrderForm } from './order-form.ts';
 import type { OrderFields } from './order-record.ts';
 
 /** A card of the form with its title. */
@@ -23,8 +23,8 @@ export function BookingFormSection({ title, children }: { title: string; childre
 
 type TextFields = { [K in keyof OrderFields]: OrderFields[K] extends string ? K : never }[keyof OrderFields];
 
-interface OrderTextFieldProps extends Omit<TextInputProps, 'value' | 'label'> {
-  readonly form: OrderForm;
+interface OrderTextFieldProps extends Omit<TextInputProps, 'value' | 'label' | 'faulty'> {
+  readonly state: BookingEditorState;
   readonly field: TextFields;
   readonly label: string;
   readonly lines?: number;
@@ -32,10 +32,16 @@ interface OrderTextFieldProps extends Omit<TextInputProps, 'value' | 'label'> {
 }
 
 /** One text of the order under its label. */
-export function OrderTextField({ form, field, label, help, ...input }: OrderTextFieldProps) {
+export function OrderTextField({ state, field, label, help, ...input }: OrderTextFieldProps) {
+  const { form } = state;
   return (
     <FieldGroup label={label} help={help} highlighted={form.missing.value.has(field)}>
-      <FieldInput onInput={(text) => form.change(field, text)} {...input} value={form.fields[field]} />
+      <FieldInput
+        onInput={(text) => form.change(field, text)}
+        {...input}
+        value={form.fields[field]}
+        faulty={state.isFaulty(field)}
+      />
     </FieldGroup>
   );
 }

@@ -28,7 +28,7 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
         />
       </FieldGroup>
       {terms === coop.ownWords && (
-        <OrderTextField form={form} field="coop_text" label="自定义" hint="自定义合作方式" maxLength={40} />
+        <OrderTextField state={state} field="coop_text" label="自定义" hint="自定义合作方式" maxLength={40} />
       )}
       <div class={isUnpaid(terms) ? css.unpaid : undefined}>
         <FieldGroup label="价位预设">
@@ -40,18 +40,17 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
           />
         </FieldGroup>
         <FieldPair>
-          <AmountField state={state} field="price_total" label="总价（元）" />
-          <AmountField state={state} field="deposit" label="定金（元）" />
+          <OrderTextField state={state} field="price_total" label="总价（元）" keyboard="decimal" />
+          <OrderTextField state={state} field="deposit" label="定金（元）" keyboard="decimal" />
         </FieldPair>
         <FieldPair>
-          <AmountField state={state} field="balance" label="尾款（元）" />
+          <OrderTextField state={state} field="balance" label="尾款（元）" keyboard="decimal" />
           <OrderTextField
-            form={form}
+            state={state}
             field="deliver_days"
             label="交片天数"
             keyboard="whole"
             maxLength={6}
-            faulty={state.isFaulty('deliver_days')}
             help={<Deadline form={form} />}
           />
         </FieldPair>
@@ -63,17 +62,6 @@ export function MoneySection({ state }: { state: BookingEditorState }) {
       </div>
     </BookingFormSection>
   );
-}
-
-interface AmountFieldProps {
-  readonly state: BookingEditorState;
-  readonly field: 'price_total' | 'deposit' | 'balance';
-  readonly label: string;
-}
-
-function AmountField({ state, ...props }: AmountFieldProps) {
-  const faulty = state.isFaulty(props.field);
-  return <OrderTextField {...props} form={state.form} keyboard="decimal" faulty={faulty} />;
 }
 
 function Deadline({ form }: { form: OrderForm }) {

@@ -4,7 +4,8 @@ import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import css from './note-images.module.css';
-import type { OrderImage, OrderImagesState } from './order-images.ts';
+import type { OrderImage } from './order-details.ts';
+import type { OrderImagesState } from './order-images.ts';
 
 /** The order's own reference images; a new order has to be saved before it can have some. */
 export function NoteImages({ state, isNew }: { state: OrderImagesState; isNew: boolean }) {

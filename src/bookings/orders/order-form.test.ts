@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import type { JsonObject } from '../../net/api-error.ts';
 import { readFormOptions } from './form-options.ts';
 import { OrderForm } from './order-form.ts';
-import { type OrderFields, readOrder } from './order-record.ts';
+import { type OrderFields, readMessage, readOrder } from './order-record.ts';
 
 const options = readFormOptions({
   events: [{ event_id: 12, title: '漫展', start_date: '2026-05-01' }],
@@ -11,6 +12,8 @@ const options = readFormOptions({
     { preset_id: 3, people: 2, price: 50 },
   ],
 });
+
+const found = (fields: JsonObject, ...missing: string[]) => readMessage({ fields, missing });
 
 function newForm(fields: Partial<OrderFields> = {}, exists = false) {
   const form = new OrderForm({ now: () => Date.parse('2026-05-02T00:30:00+08:00') });
@@ -66,7 +69,7 @@ test('a price that came with a preset is no debt where nothing is to be paid', (
 
   const chosen = newForm();
   chosen.form.choosePreset(2);
-  chosen.form.fillFromText({ coop: 2 }, []);
+  chosen.form.fillFromText(found({ coop: 2 }));
   expect(chosen.money()).toEqual(['', '', '', '14']);
 
   const typed = newForm();
@@ -100,7 +103,7 @@ test('a restored draft keeps its money', () => {
 test('a message fills only what it names', () => {
   const { form, money } = newForm({ date: '2026-05-01', client_cn: '小白', note: '三号馆' });
   form.change('price_total', '60');
-  form.fillFromText({ date: null, client_cn: '', people: 2, deposit: 2000 }, ['date', 'character']);
+  form.fillFromText(found({ date: null, client_cn: '', people: 2, deposit: 2000 }, 'date', 'character'));
   expect(form.all.value).toMatchObject({ date: '2026-05-01', client_cn: '小白', note: '三号馆', people: 2 });
   expect(money()).toEqual(['60', '20', '40', '']);
   expect([...form.missing.value]).toEqual(['date', 'character_text']);
@@ -110,7 +113,7 @@ test('a message fills only what it names', () => {
 
 test('money of a message stays when a preset matches later', () => {
   const { form, money } = newForm();
-  form.fillFromText({ balance: 2000 }, []);
+  form.fillFromText(found({ balance: 2000 }));
   form.change('photo_count', '4');
   form.change('price_total', '50');
   expect(money()).toEqual(['50', '', '20', '']);
@@ -119,7 +122,7 @@ test('money of a message stays when a preset matches later', () => {
 test('a message with other numbers takes the price of the old ones along', () => {
   const { form, money } = newForm();
   form.change('photo_count', '4');
-  form.fillFromText({ photo_count: 9, client_cn: '小白' }, ['price_total']);
+  form.fillFromText(found({ photo_count: 9, client_cn: '小白' }, 'price_total'));
   expect([form.all.value.photo_count, ...money()]).toEqual(['9', '', '', '', '']);
 });
 
@@ -132,10 +135,15 @@ const furina = {
 test.each<[string, (form: OrderForm) => void, number | undefined, number]>([
   ['the same name', (form) => form.change('character_text', ' 芙宁娜'), 7, 1],
   ['another name', (form) => form.change('character_text', '芙宁'), undefined, 0],
-  ['a message without a character', (form) => form.fillFromText({ people: 1 }, []), 7, 1],
-  ['a message with the same name', (form) => form.fillFromText({ character_text: '芙宁娜' }, []), 7, 1],
-  ['a message with another name', (form) => form.fillFromText({ character_text: '甘雨' }, []), undefined, 0],
-  ['a message with a tag', (form) => form.fillFromText({ character_tag_id: 8 }, []), 8, 0],
+  ['a message without a character', (form) => form.fillFromText(found({ people: 1 })), 7, 1],
+  ['a message with the same name', (form) => form.fillFromText(found({ character_text: '芙宁娜' })), 7, 1],
+  [
+    'a message with another name',
+    (form) => form.fillFromText(found({ character_text: '甘雨' })),
+    undefined,
+    0,
+  ],
+  ['a message with a tag', (form) => form.fillFromText(found({ character_tag_id: 8 })), 8, 0],
 ])('the tag after %s', (_, act, tag, steps) => {
   const { form } = newForm(furina);
   act(form);

@@ -1,16 +1,16 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
 import type { Clock } from '../../platform/dependencies.ts';
 import { addDays, dayKeyYmd } from '../../state/days.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
+import { orderStatus } from '../common/order-labels.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
 import {
   isOwnBalance,
   isUnpaid,
   type OrderFields,
+  type OrderMessage,
   openBalance,
-  orderStatus,
   readOrder,
 } from './order-record.ts';
 import { depositOf, type PricePreset } from './price-preset.ts';
@@ -41,9 +41,9 @@ export class OrderForm {
   readonly all: ReadonlySignal<OrderFields> = this.#all;
   readonly #presetId = signal<number | undefined>(undefined);
   readonly presetId: ReadonlySignal<number | undefined> = this.#presetId;
-  readonly #missing = signal<ReadonlySet<string>>(new Set());
+  readonly #missing = signal<ReadonlySet<keyof OrderFields>>(new Set());
   /** Fields that a parsed message left open; each is marked until it is filled. */
-  readonly missing: ReadonlySignal<ReadonlySet<string>> = this.#missing;
+  readonly missing: ReadonlySignal<ReadonlySet<keyof OrderFields>> = this.#missing;
   /** Each field on its own, so that typing redraws one input. */
   readonly fields = fieldSignals(this.#all);
   /** The day on which the pictures are due; empty without a date or a number of days. */
@@ -81,10 +81,7 @@ export class OrderForm {
   }
 
   /** Takes over what the service found in a message, and marks what it did not find. */
-  fillFromText(found: JsonObject, missing: readonly string[]): void {
-    const named = Object.fromEntries(
-      Object.entries(found).filter(([, value]) => value !== null && value !== ''),
-    );
+  fillFromText({ fields: named, missing }: OrderMessage): void {
     const before = this.#all.value;
     const { people, photo_count, coop } = overlay(before, named);
     // A preset's price for other numbers must not stay.
@@ -94,7 +91,7 @@ export class OrderForm {
     const fields = this.#withTerms(overlay(open, named), before);
     if ('balance' in named) this.#balanceByHand = isOwnBalance(fields);
     this.#all.value = isPriced ? this.#withBalance(fields) : fields;
-    this.#missing.value = new Set(missing.map((name) => (name === 'character' ? 'character_text' : name)));
+    this.#missing.value = new Set(missing);
   }
 
   change<K extends keyof OrderFields>(key: K, value: OrderFields[K]): void {
@@ -109,7 +106,7 @@ export class OrderForm {
   #applyRules(key: keyof OrderFields, fields: OrderFields, before: OrderFields): OrderFields {
     switch (key) {
       case 'event_id': {
-        const event = this.options.events.find(({ id }) => id !== undefined && id === fields.event_id);
+        const event = this.options.events.find(({ id }) => id === fields.event_id);
         return event && !fields.date ? { ...fields, date: event.startDate } : fields;
       }
       case 'character_text':
@@ -234,9 +231,8 @@ function applyPreset(fields: OrderFields, preset: PricePreset): OrderFields {
 }
 
 /** Writes what a message names over the form; the rest stays. */
-function overlay(before: OrderFields, named: JsonObject): OrderFields {
-  const found = Object.entries(readOrder(named)).filter(([key]) => key in named);
-  const fields: OrderFields = { ...before, ...Object.fromEntries(found) };
+function overlay(before: OrderFields, named: Partial<OrderFields>): OrderFields {
+  const fields = { ...before, ...named };
   if (!('character_tag_id' in named)) return withoutForeignTag(fields, before);
   return 'character_path' in named ? fields : { ...fields, character_path: [] };
 }

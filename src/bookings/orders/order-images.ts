@@ -1,23 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { sendChange } from '../common/send-change.ts';
+import type { OrderDetails, OrderImage } from './order-details.ts';
 import type { OrdersApi } from './orders-api.ts';
-
-export interface OrderImage {
-  readonly id: number | undefined;
-  /** The path under which the picture stands, and is deleted. */
-  readonly url: string;
-}
-
-const readImages = (order: JsonObject): OrderImage[] =>
-  asJsonMapList(order.images).map((image) => ({
-    id: jsonIntOrNull(image.image_id),
-    url: textOrEmpty(image.url),
-  }));
 
 /** The private reference images of an order that exists. They are kept at once, apart from the form. */
 export class OrderImagesState extends ScreenState {
@@ -38,9 +25,9 @@ export class OrderImagesState extends ScreenState {
     this.#recover = handleMiniAppApiError(app);
   }
 
-  show(order: JsonObject, most: number): void {
-    this.#bookingId = jsonIntOrNull(order.booking_id);
-    this.#images.value = readImages(order);
+  show({ id, images }: OrderDetails, most: number): void {
+    this.#bookingId = id;
+    this.#images.value = images;
     this.#most.value = most;
   }
 
@@ -51,8 +38,8 @@ export class OrderImagesState extends ScreenState {
     if (!image) return;
     await this.run(async () => {
       await sendChange(this, this.#api.client, () => this.#api.uploadOrderImage(id, image));
-      const order = await this.#api.fetchOrder(id);
-      if (this.isShown) this.#images.value = readImages(order);
+      const { images } = await this.#api.fetchOrderDetails(id);
+      if (this.isShown) this.#images.value = images;
     }, this.#recover);
   }
 

@@ -3,6 +3,7 @@ import type { JsonObject } from '../../net/api-error.ts';
 import { testClient } from '../../net/test-client.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { ClientNames } from './client-names.ts';
+import { readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import { OrdersApi } from './orders-api.ts';
@@ -72,7 +73,7 @@ test('images come and go with the service, and stay when it refuses', async () =
   const picked = { name: 'a.jpg', blob: new Blob(['x']), readBytes: async () => new Uint8Array() };
   const deps = { ...phone.deps, pickImages: async () => [picked] };
   const state = new OrderImagesState(api, { ...app, deps });
-  state.show({ booking_id: 7, images: [] }, 9);
+  state.show(readOrderDetails({ booking_id: 7 }), 9);
   await state.addImage();
   expect(state.images.value).toHaveLength(2);
 

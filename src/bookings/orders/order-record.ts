@@ -1,8 +1,16 @@
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonTruthy, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import {
+  asJsonMap,
+  asJsonMapList,
+  asStringList,
+  isJsonTruthy,
+  jsonIntOrNull,
+  textOrEmpty,
+} from '../../net/json.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
 import { parseCount } from '../../state/typed-count.ts';
+import { orderStatus } from '../common/order-labels.ts';
 
 /** One tag on the way from below the root "角色" to the chosen character. */
 export interface CharacterStep {
@@ -40,7 +48,6 @@ export interface OrderFields {
   readonly balance_received_on: string;
 }
 
-export const orderStatus = { booked: 1, shot: 2, retouched: 3, delivered: 4, cancelled: 8 } as const;
 export const coop = { paid: 1, mutual: 2, support: 3, ownWords: 9 } as const;
 /** Terms on which nothing is to be paid. */
 export const isUnpaid = (terms: number): boolean => terms === coop.mutual || terms === coop.support;
@@ -85,6 +92,20 @@ export function readOrder(json: JsonObject): OrderFields {
     balance_received_on: text('balance_received_on'),
   };
 }
+
+/** What the service found in the message in which an order was agreed. */
+export function readMessage(reply: JsonObject) {
+  const told = Object.entries(asJsonMap(reply.fields)).filter(([, value]) => value !== null && value !== '');
+  const named = Object.fromEntries(told);
+  const fields = Object.entries(readOrder(named)).filter(([key]) => key in named);
+  const missing = asStringList(reply.missing).map((name) => (name === 'character' ? 'character_text' : name));
+  return {
+    fields: Object.fromEntries(fields) as Partial<OrderFields>,
+    missing: missing as (keyof OrderFields)[],
+    notes: asStringList(reply.notes),
+  };
+}
+export type OrderMessage = Readonly<ReturnType<typeof readMessage>>;
 
 /** What the service takes, in a fixed order of keys. A text that is no amount gives null. */
 export function writeOrder(fields: OrderFields) {

@@ -5,6 +5,8 @@ import { asJsonMap, asJsonMapList, asStringList, jsonIntOr } from '../../net/jso
 import { uploadMultipart } from '../../net/multipart-upload.ts';
 import type { PickedImage } from '../../platform/dependencies.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
+import { type OrderDetails, readOrderDetails } from './order-details.ts';
+import { type OrderMessage, readMessage } from './order-record.ts';
 import { type PricePreset, readPreset } from './price-preset.ts';
 
 const ordersPath = '/api/bookings/orders';
@@ -24,6 +26,10 @@ export class OrdersApi {
 
   async fetchOrder(id: number, signal?: AbortSignal): Promise<JsonObject> {
     return bookingOf(await this.client.requestJson('GET', `${ordersPath}/${id}`, { signal }));
+  }
+
+  async fetchOrderDetails(id: number): Promise<OrderDetails> {
+    return readOrderDetails(await this.fetchOrder(id));
   }
 
   /** Gives the order as the service keeps it now. */
@@ -52,22 +58,18 @@ export class OrdersApi {
     return asStringList((await this.client.requestJson('GET', '/api/bookings/clients', options)).clients);
   }
 
-  async parseBookingText(text: string, eventId: number | undefined, today: string) {
+  async parseBookingText(text: string, eventId: number | undefined, today: string): Promise<OrderMessage> {
     const body = { text, event_id: eventId ?? null, today };
-    const reply = await this.client.requestJson('POST', '/api/bookings/parse', { body });
-    return {
-      fields: asJsonMap(reply.fields),
-      missing: asStringList(reply.missing),
-      notes: asStringList(reply.notes),
-    };
+    return readMessage(await this.client.requestJson('POST', '/api/bookings/parse', { body }));
   }
 
   async fetchPresets(signal?: AbortSignal): Promise<PricePreset[]> {
     return presetsOf(await this.client.requestJson('GET', presetsPath, { signal }));
   }
 
-  savePreset(id: number | undefined, body: JsonObject): Promise<JsonObject> {
-    return this.#save(presetsPath, id, body);
+  /** Gives the preset as the service keeps it now. */
+  async savePreset(id: number | undefined, body: JsonObject): Promise<PricePreset> {
+    return readPreset(asJsonMap((await this.#save(presetsPath, id, body)).preset));
   }
 
   async deletePreset(id: number): Promise<void> {

@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { ScreenState } from '../../state/screen-state.ts';
-
 import type { OrderForm } from './order-form.ts';
 import type { OrdersApi } from './orders-api.ts';
 
@@ -31,10 +30,10 @@ export class PasteState extends ScreenState {
     if (!text.trim()) return;
     await this.run(async () => {
       const eventId = this.#form.all.value.event_id;
-      const reply = await this.#api.parseBookingText(text, eventId, this.#today());
+      const message = await this.#api.parseBookingText(text, eventId, this.#today());
       if (!this.isShown) return;
-      this.#form.fillFromText(reply.fields, reply.missing);
-      this.#notes.value = reply.notes;
+      this.#form.fillFromText(message);
+      this.#notes.value = message.notes;
     });
   }
 }

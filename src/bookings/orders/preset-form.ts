@@ -1,6 +1,4 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { mergeChanges } from '../../state/merge-changes.ts';
 import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
@@ -10,17 +8,13 @@ import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { notACount, parseCount } from '../../state/typed-count.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { OrdersApi } from './orders-api.ts';
-import { depositOf, type PricePreset } from './price-preset.ts';
-
-/** A preset as it is typed; the price is in yuan. */
-export interface PresetFields {
-  readonly name: string;
-  readonly people: number;
-  readonly photoCount: string;
-  readonly price: string;
-  readonly depositRatio: string;
-  readonly deliverDays: string;
-}
+import {
+  depositOf,
+  type PresetFields,
+  type PricePreset,
+  typedFieldsOf,
+  writePreset,
+} from './price-preset.ts';
 
 const emptyFields: PresetFields = {
   name: '',
@@ -31,24 +25,6 @@ const emptyFields: PresetFields = {
   deliverDays: '',
 };
 
-const fieldsOf = (preset: PricePreset): PresetFields => ({
-  name: preset.name,
-  people: preset.people ?? 1,
-  photoCount: preset.photoCount ? String(preset.photoCount) : '',
-  price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
-  depositRatio: String(preset.depositRatio),
-  deliverDays: String(preset.deliverDays ?? ''),
-});
-
-const bodyOf = (fields: PresetFields): JsonObject => ({
-  name: fields.name.trim(),
-  photo_count: parseCount(fields.photoCount) ?? 0,
-  people: fields.people,
-  price: parseAmountToCents(fields.price),
-  deposit_ratio: parseCount(fields.depositRatio) ?? 0,
-  deliver_days: parseCount(fields.deliverDays) ?? null,
-});
-
 /** The one form in which presets are made and changed. */
 export class PresetForm extends ScreenState {
   readonly #api: OrdersApi;
@@ -57,7 +33,7 @@ export class PresetForm extends ScreenState {
   /** What the form held when the preset was opened. */
   #shown = emptyFields;
   readonly #editingId = signal<number | undefined>(undefined);
-  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #firstSave: FirstSave<PricePreset>;
   readonly #recover: ErrorRecovery;
 
   /** What price and share come to; empty while there is no price. */
@@ -77,10 +53,13 @@ export class PresetForm extends ScreenState {
       client: api.client,
       kind: 'preset',
       list: async () =>
-        (await api.fetchPresets()).map((preset) => ({ id: preset.id ?? 0, body: bodyOf(fieldsOf(preset)) })),
+        (await api.fetchPresets()).map((preset) => ({
+          id: preset.id ?? 0,
+          body: writePreset(typedFieldsOf(preset)),
+        })),
       add: (body) => api.savePreset(undefined, body),
       change: (id, body) => api.savePreset(id, body),
-      idOf: (reply) => jsonIntOrNull(asJsonMap(reply.preset).preset_id),
+      idOf: ({ id }) => id,
     });
   }
 
@@ -105,7 +84,7 @@ export class PresetForm extends ScreenState {
     const id = this.#editingId.peek();
     const preset = presets.find((one) => one.id === id);
     if (id === undefined || !preset || this.busy.peek()) return;
-    const now = fieldsOf(preset);
+    const now = typedFieldsOf(preset);
     this.#fields.value = mergeChanges(this.#fields.peek(), this.#shown, now);
     this.#shown = now;
   }
@@ -113,14 +92,14 @@ export class PresetForm extends ScreenState {
   #show(preset?: PricePreset): void {
     this.#firstSave.forget();
     this.#editingId.value = preset?.id;
-    this.#shown = preset ? fieldsOf(preset) : emptyFields;
+    this.#shown = preset ? typedFieldsOf(preset) : emptyFields;
     this.#fields.value = this.#shown;
   }
 
   /** True when the service has taken it. */
   async save(): Promise<boolean> {
     const fields = this.#fields.value;
-    const body = bodyOf(fields);
+    const body = writePreset(fields);
     if (!body.name || body.price === undefined) {
       if (body.name) this.showError('价格只能填数字。', 'price');
       else this.showError('请填写名称。', 'name');
@@ -142,16 +121,16 @@ export class PresetForm extends ScreenState {
     }, this.#recover);
   }
 
-  #change(id: number, typed: PresetFields): Promise<JsonObject> {
+  #change(id: number, typed: PresetFields): Promise<PricePreset> {
     return saveChanges({
       client: this.#api.client,
       typed,
       shown: this.#shown,
       read: async () => {
         const now = (await this.#api.fetchPresets()).find((preset) => preset.id === id);
-        return now && fieldsOf(now);
+        return now && typedFieldsOf(now);
       },
-      write: (merged) => this.#firstSave.change(id, bodyOf(merged)),
+      write: (merged) => this.#firstSave.change(id, writePreset(merged)),
     });
   }
 }

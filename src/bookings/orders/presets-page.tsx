@@ -14,9 +14,9 @@ import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '..
 import { BookingsNoticeStrip } from '../common/notice-strip.tsx';
 import { peopleLabels } from '../common/order-labels.ts';
 import { PresetEditorState } from './preset-editor-state.ts';
-import type { PresetFields, PresetForm } from './preset-form.ts';
+import type { PresetForm } from './preset-form.ts';
 import css from './presets-page.module.css';
-import { describePreset, type PricePreset } from './price-preset.ts';
+import { describePreset, type PresetFields, type PricePreset } from './price-preset.ts';
 
 /** The photographer's packages with their prices. */
 export function PricePresetsPage() {

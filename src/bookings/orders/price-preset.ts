@@ -1,33 +1,51 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { formatCentsAsYuan } from '../../state/money.ts';
+import { formatCentsAsYuan, parseAmountToCents } from '../../state/money.ts';
+import { parseCount } from '../../state/typed-count.ts';
 import { peopleLabels } from '../common/order-labels.ts';
 
 /** A named package with its price. Money is in cents, the deposit's share in percent. */
-export interface PricePreset {
-  readonly id: number | undefined;
-  readonly name: string;
-  readonly people: number | undefined;
-  readonly photoCount: number | undefined;
-  readonly price: number;
-  readonly depositRatio: number;
+export const readPreset = (json: JsonObject) => ({
+  id: jsonIntOrNull(json.preset_id),
+  name: textOrEmpty(json.name),
+  people: jsonIntOrNull(json.people),
+  photoCount: jsonIntOrNull(json.photo_count),
+  price: jsonIntOrNull(json.price) ?? 0,
+  depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
   /** As the service reckoned it. */
-  readonly deposit: number;
-  readonly deliverDays: number | undefined;
+  deposit: jsonIntOrNull(json.deposit) ?? 0,
+  deliverDays: jsonIntOrNull(json.deliver_days),
+});
+export type PricePreset = Readonly<ReturnType<typeof readPreset>>;
+
+/** A preset as it is typed; the price is in yuan. */
+export interface PresetFields {
+  readonly name: string;
+  readonly people: number;
+  readonly photoCount: string;
+  readonly price: string;
+  readonly depositRatio: string;
+  readonly deliverDays: string;
 }
 
-export function readPreset(json: JsonObject): PricePreset {
-  return {
-    id: jsonIntOrNull(json.preset_id),
-    name: textOrEmpty(json.name),
-    people: jsonIntOrNull(json.people),
-    photoCount: jsonIntOrNull(json.photo_count),
-    price: jsonIntOrNull(json.price) ?? 0,
-    depositRatio: jsonIntOrNull(json.deposit_ratio) ?? 0,
-    deposit: jsonIntOrNull(json.deposit) ?? 0,
-    deliverDays: jsonIntOrNull(json.deliver_days),
-  };
-}
+export const typedFieldsOf = (preset: PricePreset): PresetFields => ({
+  name: preset.name,
+  people: preset.people ?? 1,
+  photoCount: preset.photoCount ? String(preset.photoCount) : '',
+  price: preset.price < 1 ? '' : formatCentsAsYuan(preset.price),
+  depositRatio: String(preset.depositRatio),
+  deliverDays: String(preset.deliverDays ?? ''),
+});
+
+/** As the service takes a preset; no price where none can be read. */
+export const writePreset = (fields: PresetFields) => ({
+  name: fields.name.trim(),
+  photo_count: parseCount(fields.photoCount) ?? 0,
+  people: fields.people,
+  price: parseAmountToCents(fields.price),
+  deposit_ratio: parseCount(fields.depositRatio) ?? 0,
+  deliver_days: parseCount(fields.deliverDays) ?? null,
+});
 
 /** The share of the price in whole yuan, halves up, and never more than the price. */
 export function depositOf(price: number, ratio: number): number {

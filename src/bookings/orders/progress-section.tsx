@@ -2,12 +2,11 @@ import { useAppScope } from '../../app-scope.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup } from '../../ui/inputs/choices.tsx';
 import { DropDownField, FieldGroup } from '../../ui/inputs/form-rows.tsx';
-import { statusLabels } from '../common/order-labels.ts';
+import { orderStatus, statusLabels } from '../common/order-labels.ts';
 import type { BookingEditorState } from './booking-editor-state.ts';
 import { BookingFormSection, OrderTextField } from './form-section.tsx';
 import { NoteImages } from './note-images.tsx';
 import { queueChoices } from './order-choices.ts';
-import { orderStatus } from './order-record.ts';
 
 export function ProgressSection({ state }: { state: BookingEditorState }) {
   const { form } = state;
@@ -32,7 +31,7 @@ export function ProgressSection({ state }: { state: BookingEditorState }) {
         />
       </FieldGroup>
       <QueueLinks state={state} />
-      <OrderTextField form={form} field="note" label="备注" lines={3} maxLength={1000} />
+      <OrderTextField state={state} field="note" label="备注" lines={3} maxLength={1000} />
       <FieldGroup label="备注参考图">
         <NoteImages state={state.images} isNew={state.isNew} />
       </FieldGroup>

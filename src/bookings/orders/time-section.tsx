@@ -11,13 +11,14 @@ import { eventChoices } from './order-choices.ts';
 import css from './time-section.module.css';
 
 export function TimeSection({ state }: { state: BookingEditorState }) {
+  const { clock } = useAppScope().deps;
   const { form } = state;
   const eventId = form.fields.event_id.value;
   return (
     <BookingFormSection title="时间">
       <FieldGroup label="漫展">
         <DropDownField
-          options={eventChoices(state.options.value, state.order.value, eventId)}
+          options={eventChoices(state.options.value, state.order.value, eventId, clock.now())}
           value={eventId}
           onSelect={(id) => form.change('event_id', id)}
           testId={`bk-order-event-${eventId ?? 'null'}`}

@@ -1,7 +1,6 @@
 import type { ReadonlySignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { type AppScope, useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
 import type { SaveState } from '../../state/save-queue.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
@@ -12,8 +11,10 @@ import { useBack, useLayerTitleId, useReturn } from '../../ui/layers/layers.tsx'
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import type { LedgerEvent } from '../common/ledger-event.ts';
+import type { ListedOrder } from '../common/listed-order.ts';
 import css from './auto-schedule.module.css';
-import { AutoScheduleState, eventIdOfItem } from './auto-schedule-state.ts';
+import { AutoScheduleState } from './auto-schedule-state.ts';
 import { GuestsStep } from './guests-step.tsx';
 import { PreviewSection } from './preview-section.tsx';
 import { ScheduleApi } from './schedule-api.ts';
@@ -34,12 +35,12 @@ function draftsOf({ api, session }: Pick<AppScope, 'api' | 'session'>, eventId: 
 /** Opens "自动排时" for an event and its orders; true when times were written into the orders. */
 export async function openAutoScheduleSheet(
   app: Pick<AppScope, 'api' | 'session'>,
-  event: JsonObject,
-  bookings: ReadonlySignal<readonly JsonObject[]>,
+  event: LedgerEvent,
+  bookings: ReadonlySignal<readonly ListedOrder[]>,
   initialDay: string,
 ): Promise<boolean> {
   const api = new ScheduleApi(app.api);
-  const drafts = draftsOf(app, eventIdOfItem(event));
+  const drafts = draftsOf(app, event.id);
   const create = () => new AutoScheduleState({ api, drafts, event, bookings, initialDay });
   const changed = await showStyledBottomSheet<boolean>(
     (close) => <AutoScheduleSheet create={create} close={close} />,
@@ -108,7 +109,11 @@ function DayChoice({ state }: { state: AutoScheduleState }) {
 
 function Steps({ state }: { state: AutoScheduleState }) {
   if (state.loading.value) {
-    return <LoadErrorView message={state.loadError.value} onRetry={() => void state.loadDraft()} />;
+    const retry = () => {
+      void state.loadDraft();
+      void state.loadTemplates();
+    };
+    return <LoadErrorView message={state.loadError.value} onRetry={retry} />;
   }
   return (
     <>

@@ -3,10 +3,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { readLedgerEvent } from '../common/ledger-event.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
+import { readListedOrder } from '../common/listed-order.ts';
 import { AutoScheduleState } from './auto-schedule-state.ts';
 import { ScheduleApi } from './schedule-api.ts';
 import { ScheduleDrafts } from './schedule-drafts.ts';
+import { readTemplate } from './schedule-records.ts';
 
 const said = vi.hoisted(() => [] as string[]);
 vi.mock('../../ui/layers/messages.tsx', () => ({
@@ -27,12 +30,12 @@ const slots = [
   { start: '10:00', end: '10:20' },
   { start: '10:20', end: '10:40' },
 ];
-const orders: readonly JsonObject[] = [
+const orders = [
   { booking_id: 1, status: 1, date: days[0], client_cn: '小白' },
   { booking_id: 2, status: 1, date: '' },
   { booking_id: 3, status: 8, date: days[0] },
   { booking_id: 4, status: 1, date: days[1] },
-];
+].map(readListedOrder);
 
 /** The sheet of a two-day event. The service keeps a draft for each day, and answers the rest as told. */
 async function openSheet(answers: Record<string, TestService> = {}) {
@@ -51,7 +54,7 @@ async function openSheet(answers: Record<string, TestService> = {}) {
   const drafts = new ScheduleDrafts(api, 9, () => true);
   const bookings = signal(orders);
   const open = async () => {
-    const event = { event_id: 9, dates: days };
+    const event = readLedgerEvent({ event_id: 9, dates: days });
     const state = new AutoScheduleState({ api, drafts, event, bookings, initialDay: 'all' });
     await state.loadDraft();
     return state;
@@ -271,11 +274,11 @@ test('a template whose answer was lost is kept once, also beside one that looks 
   await state.saveTemplate();
   await state.saveTemplate();
   expect([sent('slot-templates').length, state.templateName.value]).toEqual([1, '']);
-  expect(state.templates.value).toEqual([template(2)]);
+  expect(state.templates.value).toEqual([readTemplate(template(2))]);
 });
 
 test('an order that another phone adds while the sheet is open has its name too', async () => {
   const { state, bookings } = await openSheet();
-  bookings.value = [...orders, { booking_id: 5, status: 1, date: days[0], client_cn: '阿狸' }];
+  bookings.value = [...orders, readListedOrder({ booking_id: 5, date: days[0], client_cn: '阿狸' })];
   expect([1, 2, 5].map((id) => state.clientNameForBooking(id))).toEqual(['小白', '（未填 CN）', '阿狸']);
 });

@@ -1,31 +1,31 @@
 import { batch, computed, type ReadonlySignal, type Signal, signal } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import type { FirstSave } from '../../state/first-save.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import type { SaveState } from '../../state/save-queue.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import type { LedgerEvent } from '../common/ledger-event.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
-import { readSlots } from './clock-slots.ts';
-import { allSlots, GuestChoice } from './guest-choice.ts';
-import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
+import { clientOf, isCancelled, type ListedOrder } from '../common/listed-order.ts';
+import { allSlots } from './clock-slots.ts';
+import { GuestChoice } from './guest-choice.ts';
+import type { ScheduleApi } from './schedule-api.ts';
 import type { ScheduleDrafts } from './schedule-drafts.ts';
+import type { KeptDraft, ScheduleDraft, SchedulePreview, SlotTemplate } from './schedule-records.ts';
 import { SlotPlan } from './slot-plan.ts';
-import { saveNewTemplates, templateIdOf } from './slot-template.ts';
+import { saveNewTemplates } from './slot-template.ts';
 
 interface AutoScheduleOptions {
   readonly api: ScheduleApi;
   readonly drafts: ScheduleDrafts;
-  readonly event: JsonObject;
+  readonly event: LedgerEvent;
   /** The event's orders as they are now: other phones add to them while the sheet is open. */
-  readonly bookings: ReadonlySignal<readonly JsonObject[]>;
+  readonly bookings: ReadonlySignal<readonly ListedOrder[]>;
   /** The day to begin with; any other text takes the first. */
   readonly initialDay: string;
 }
-
-export const eventIdOfItem = (event: JsonObject): number => jsonIntOrNull(event.event_id) ?? 0;
 
 /** Hands out the appointment times of one day of an event. The service finds the arrangement. */
 export class AutoScheduleState extends ScreenState {
@@ -38,15 +38,15 @@ export class AutoScheduleState extends ScreenState {
   /** Why the day cannot be edited: it must not replace a draft that was never seen. */
   readonly loadError: ReadonlySignal<string> = this.#loadError;
   readonly #isEdited = signal(false);
-  readonly #preview = signal<JsonObject | undefined>(undefined);
-  readonly preview: ReadonlySignal<JsonObject | undefined> = this.#preview;
+  readonly #preview = signal<SchedulePreview | undefined>(undefined);
+  readonly preview: ReadonlySignal<SchedulePreview | undefined> = this.#preview;
   readonly #running = signal<'' | 'preview' | 'apply'>('');
   readonly running: ReadonlySignal<'' | 'preview' | 'apply'> = this.#running;
-  readonly #templates = signal<readonly JsonObject[]>([]);
-  readonly templates: ReadonlySignal<readonly JsonObject[]> = this.#templates;
+  readonly #templates = signal<readonly SlotTemplate[]>([]);
+  readonly templates: ReadonlySignal<readonly SlotTemplate[]> = this.#templates;
   readonly #selectedTemplateId = signal<number | undefined>(undefined);
   readonly selectedTemplateId: ReadonlySignal<number | undefined> = this.#selectedTemplateId;
-  readonly #newTemplates: FirstSave<JsonObject>;
+  readonly #newTemplates: FirstSave<SlotTemplate>;
   /** How many other arrangements were asked for since the first. */
   #variant = 0;
 
@@ -59,9 +59,8 @@ export class AutoScheduleState extends ScreenState {
   constructor(options: AutoScheduleOptions) {
     super();
     const { event, initialDay } = options;
-    const dates = asStringList(event.dates);
     this.#options = options;
-    this.dates = dates.length > 0 ? dates : [textOrEmpty(event.start_date)];
+    this.dates = event.dates.length > 0 ? event.dates : [event.startDate];
     this.#selectedDay = signal(this.dates.includes(initialDay) ? initialDay : this.dates[0]!);
     this.selectedDay = this.#selectedDay;
     this.#newTemplates = saveNewTemplates(options.api);
@@ -79,11 +78,9 @@ export class AutoScheduleState extends ScreenState {
   );
 
   /** Orders that take place on the day, or on no day yet. */
-  get ordersForDay(): readonly JsonObject[] {
-    return this.#options.bookings.value.filter((order) => {
-      const date = textOrEmpty(order.date);
-      return jsonIntOrNull(order.status) !== 8 && (date === '' || date === this.#selectedDay.value);
-    });
+  get ordersForDay(): readonly ListedOrder[] {
+    const days = ['', this.#selectedDay.value];
+    return this.#options.bookings.value.filter((order) => !isCancelled(order) && days.includes(order.date));
   }
 
   async loadDraft(): Promise<void> {
@@ -109,10 +106,12 @@ export class AutoScheduleState extends ScreenState {
     }
   }
 
-  #open(draft: JsonObject): void {
-    const slots = readSlots(draft.slots);
-    const choices = draft.saved === true ? asJsonMap(draft.choices) : undefined;
-    const guests = this.ordersForDay.map((order) => guestOf(order, slots.length, choices));
+  #open({ slots, choices, isSaved }: KeptDraft): void {
+    const everySlot = allSlots(slots.length);
+    const guests = this.ordersForDay.map((order) => {
+      const picks = choices[order.id];
+      return new GuestChoice(order, !isSaved || picks !== undefined, picks ?? everySlot);
+    });
     this.plan.open(slots, guests);
     this.#options.drafts.show(this.#draft());
   }
@@ -147,11 +146,11 @@ export class AutoScheduleState extends ScreenState {
       await this.#followDay();
       if (this.#loading.peek()) return;
       const shown = this.#preview.value;
-      const avoid = another && shown?.ok_assign === true ? slotsByGuest(shown) : undefined;
+      const avoid = another && shown?.isComplete ? slotsByGuest(shown) : undefined;
       const seed = another ? this.#variant + 1 : 0;
       const request = { ...this.#draft(), seed, ...(avoid && { avoid }) };
       const reply = await this.newest('preview', (signal) =>
-        this.#options.api.previewAutoSchedule(eventIdOfItem(this.#options.event), request, signal),
+        this.#options.api.previewAutoSchedule(this.#options.event.id, request, signal),
       );
       if (!reply) return;
       this.#variant = seed;
@@ -173,7 +172,7 @@ export class AutoScheduleState extends ScreenState {
   readonly #fetchNews = (signal: AbortSignal) =>
     this.#options.drafts.follow(this.#selectedDay.peek(), signal);
 
-  #showNews(draft: JsonObject | undefined): void {
+  #showNews(draft: KeptDraft | undefined): void {
     if (!draft) return;
     batch(() => {
       this.#dropPreview();
@@ -185,21 +184,10 @@ export class AutoScheduleState extends ScreenState {
   applyPreview(): Promise<boolean> {
     const preview = this.#preview.value;
     if (!preview) return Promise.resolve(false);
-    const assignment = asJsonMapList(preview.assignment).map((item) => ({
-      booking_id: jsonIntOrNull(item.booking_id) ?? null,
-      start_time: textOrEmpty(item.start_time),
-      end_time: textOrEmpty(item.end_time),
-    }));
     return this.#act('apply', async () => {
       const { api, event } = this.#options;
       try {
-        const reply = await api.applyAutoSchedule(
-          eventIdOfItem(event),
-          textOrEmpty(preview.date),
-          assignment,
-        );
-        const count = Array.isArray(reply.updated) ? reply.updated.length : 0;
-        showSnackMessage(`已写入 ${count} 单的时间`);
+        showSnackMessage(`已写入 ${await api.applyAutoSchedule(event.id, preview)} 单的时间`);
       } finally {
         // A lost answer does not say that nothing was written.
         tellLedgerChanged();
@@ -221,23 +209,21 @@ export class AutoScheduleState extends ScreenState {
   /** Without them the slots are laid out by hand. */
   async loadTemplates(): Promise<void> {
     const { api } = this.#options;
-    const reply = await this.newestIfAny('templates', (signal) => api.fetchSlotTemplates(signal));
-    if (reply) this.#templates.value = asJsonMapList(reply.templates);
+    const templates = await this.newestIfAny('templates', (signal) => api.fetchSlotTemplates(signal));
+    if (templates) this.#templates.value = templates;
   }
 
   selectTemplate(id: number | undefined): void {
     this.#selectedTemplateId.value = id;
   }
 
-  get #selectedTemplate(): JsonObject | undefined {
-    const id = this.#selectedTemplateId.value;
-    if (id === undefined) return undefined;
-    return this.#templates.value.find((template) => templateIdOf(template) === id);
+  get #selectedTemplate(): SlotTemplate | undefined {
+    return this.#templates.value.find(({ id }) => id === this.#selectedTemplateId.value);
   }
 
   async applyTemplate(): Promise<void> {
     const template = this.#selectedTemplate;
-    if (template && (await this.#mayDropPicks('套用'))) this.plan.replaceSlots(readSlots(template.slots));
+    if (template && (await this.#mayDropPicks('套用'))) this.plan.replaceSlots(template.slots);
   }
 
   async clearSlots(): Promise<void> {
@@ -273,26 +259,23 @@ export class AutoScheduleState extends ScreenState {
     const template = this.#selectedTemplate;
     if (!template) return;
     const isMeant = await showConfirmDialog({
-      message: `删除模板“${textOrEmpty(template.name)}”？`,
+      message: `删除模板“${template.name}”？`,
       confirmLabel: '删除',
       danger: true,
       confirmTestId: 'as-template-delete-ok',
     });
     if (!isMeant) return;
     await this.run(async () => {
-      await this.#options.api.deleteSlotTemplate(templateIdOf(template) ?? 0);
+      await this.#options.api.deleteSlotTemplate(template.id);
       this.#templates.value = this.#templates.value.filter((other) => other !== template);
       this.#selectedTemplateId.value = undefined;
     });
   }
 
   /** How a conflict calls the guest of an order, of whichever day. */
-  clientNameForBooking(id: unknown): string {
-    const wanted = jsonIntOrNull(id);
-    const order = this.#options.bookings.value.find(
-      (booking) => jsonIntOrNull(booking.booking_id) === wanted,
-    );
-    return order ? textOrEmpty(order.client_cn) || '（未填 CN）' : textOrEmpty(id);
+  clientNameForBooking(id: number): string {
+    const order = this.#options.bookings.value.find((booking) => booking.id === id);
+    return order ? clientOf(order) : String(id);
   }
 
   /** Sends at once what is not saved yet. */
@@ -306,18 +289,5 @@ export class AutoScheduleState extends ScreenState {
   }
 }
 
-function guestOf(order: JsonObject, slotCount: number, choices: JsonObject | undefined): GuestChoice {
-  const key = String(jsonIntOrNull(order.booking_id) ?? null);
-  const stored = choices?.[key];
-  const picks = Array.isArray(stored)
-    ? stored.map((slot) => jsonIntOrNull(slot) ?? -1).filter((slot) => slot >= 0 && slot < slotCount)
-    : allSlots(slotCount);
-  return new GuestChoice(order, !choices || key in choices, picks);
-}
-
-function slotsByGuest(preview: JsonObject): Readonly<Record<string, number | null>> {
-  const items = asJsonMapList(preview.assignment);
-  return Object.fromEntries(
-    items.map((item) => [String(jsonIntOrNull(item.booking_id) ?? null), jsonIntOrNull(item.slot) ?? null]),
-  );
-}
+const slotsByGuest = ({ appointments }: SchedulePreview): Readonly<Record<string, number | null>> =>
+  Object.fromEntries(appointments.map(({ id, slot }) => [id, slot]));

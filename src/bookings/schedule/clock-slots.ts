@@ -1,4 +1,3 @@
-import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { padTwoDigits } from '../../state/days.ts';
 
 /** A stretch of one day, as "HH:MM" texts; either may still be empty. An end may be "24:00". */
@@ -17,8 +16,9 @@ export function parseClockMinutes(text: string): number | undefined {
 export const formatClockMinutes = (minutes: number): string =>
   `${padTwoDigits(Math.floor(minutes / 60))}:${padTwoDigits(minutes % 60)}`;
 
-export const readSlots = (value: unknown): ClockSlot[] =>
-  asJsonMapList(value).map((slot) => ({ start: textOrEmpty(slot.start), end: textOrEmpty(slot.end) }));
+/** The places of so many slots: somebody can take each of them. */
+export const allSlots = (count: number): readonly number[] =>
+  Array.from({ length: count }, (_, index) => index);
 
 /** Each slot ends after its start, and none begins before another one has ended. */
 export function slotsAreValid(slots: readonly ClockSlot[]): boolean {

@@ -1,7 +1,5 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
-import { type ClockSlot, readSlots, slotsAreValid } from './clock-slots.ts';
-import type { ScheduleDraft } from './schedule-api.ts';
+import { type ClockSlot, slotsAreValid } from './clock-slots.ts';
+import type { ScheduleDraft } from './schedule-records.ts';
 
 /**
  * What a draft says, without its places: a slot that another phone has added or taken out must not move what the
@@ -18,16 +16,12 @@ export interface DayPlan {
 const nameOf = ({ start, end }: ClockSlot) => `${start}-${end}`;
 const pickOf = (guest: string, slot: string) => `${guest} ${slot}`;
 
-export function planOf(draft: Pick<ScheduleDraft, 'slots' | 'choices'> | JsonObject): DayPlan {
-  const slots = readSlots(draft.slots).map(nameOf);
-  const choices = Object.entries(asJsonMap(draft.choices));
-  const picks = choices.flatMap(([guest, places]) =>
-    (Array.isArray(places) ? places : []).flatMap((place) => {
-      const slot = slots[jsonIntOrNull(place) ?? -1];
-      return slot === undefined ? [] : pickOf(guest, slot);
-    }),
+export function planOf({ slots, choices }: Omit<ScheduleDraft, 'date'>): DayPlan {
+  const names = slots.map(nameOf);
+  const picks = Object.entries(choices).flatMap(([guest, places]) =>
+    places.map((place) => pickOf(guest, names[place]!)),
   );
-  return { slots: new Set(slots), guests: new Set(choices.map(([guest]) => guest)), picks: new Set(picks) };
+  return { slots: new Set(names), guests: new Set(Object.keys(choices)), picks: new Set(picks) };
 }
 
 /** The plan as the service takes it. Of slots that overlap since two phones have changed them, `typed` has its own. */

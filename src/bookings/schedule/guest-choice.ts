@@ -1,13 +1,9 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
-
-export const allSlots = (count: number): readonly number[] =>
-  Array.from({ length: count }, (_, index) => index);
+import type { ListedOrder } from '../common/listed-order.ts';
 
 /** An order of the day: whether its guest takes part, and which slots suit. Each redraws alone. */
 export class GuestChoice {
-  readonly order: JsonObject;
+  readonly order: ListedOrder;
   /** How the service names the guest among the choices. */
   readonly key: string;
   readonly #included = signal(true);
@@ -16,9 +12,9 @@ export class GuestChoice {
   /** Indexes of slots. */
   readonly picks: ReadonlySignal<readonly number[]> = this.#picks;
 
-  constructor(order: JsonObject, included: boolean, picks: readonly number[]) {
+  constructor(order: ListedOrder, included: boolean, picks: readonly number[]) {
     this.order = order;
-    this.key = String(jsonIntOrNull(order.booking_id) ?? null);
+    this.key = String(order.id);
     this.#included.value = included;
     this.#picks.value = picks;
   }

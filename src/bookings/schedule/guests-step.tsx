@@ -1,9 +1,8 @@
 import { useComputed } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { textOrEmpty } from '../../net/json.ts';
 import { RoundCheckBox } from '../../ui/inputs/switches.tsx';
-import { bookingClientLabel } from '../calendar/calendar-entries.ts';
 import { useLateValue } from '../common/late-content.ts';
+import { describeClient } from '../common/listed-order.ts';
 import css from './auto-schedule.module.css';
 import type { ClockSlot } from './clock-slots.ts';
 import type { GuestChoice } from './guest-choice.ts';
@@ -48,8 +47,8 @@ function GuestBox({ plan, guest, beginsNear }: GuestProps & { beginsNear: boolea
   const choice = useComputed(() => ({ slots: plan.slots.value, picks: guest.picks.value }));
   const shown = useLateValue(box, choice, beginsNear);
   const isIncluded = guest.included.value;
-  const label = bookingClientLabel(guest.order);
-  const start = textOrEmpty(guest.order.start_time);
+  const label = describeClient(guest.order);
+  const { startTime } = guest.order;
   return (
     <div ref={box} class={`${css.guest} ${isIncluded ? '' : css.left}`} data-testid={`as-guest-${guest.key}`}>
       <div class={css.guestRow}>
@@ -60,7 +59,7 @@ function GuestBox({ plan, guest, beginsNear }: GuestProps & { beginsNear: boolea
           onChange={(included) => plan.include(guest, included)}
         />
         <span class={css.guestName}>{label}</span>
-        {start && <span class={css.now}>现在 {start}</span>}
+        {startTime && <span class={css.now}>现在 {startTime}</span>}
       </div>
       {isIncluded && shown && shown.slots.length > 0 && <SlotChips plan={plan} guest={guest} {...shown} />}
     </div>

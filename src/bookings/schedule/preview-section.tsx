@@ -1,12 +1,11 @@
 import { useEffect, useRef } from 'preact/hooks';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatMonthDayWeekday } from '../../state/days.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
-import { bookingClientLabel } from '../calendar/calendar-entries.ts';
+import { describeClient, hoursOf } from '../common/listed-order.ts';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
+import type { Conflict, SchedulePreview } from './schedule-records.ts';
 
 interface PreviewSectionProps {
   readonly state: AutoScheduleState;
@@ -23,7 +22,7 @@ export function PreviewSection({ state, onApply }: PreviewSectionProps) {
   if (!preview) return null;
   return (
     <div ref={box} class={css.result}>
-      {preview.ok_assign === true ? (
+      {preview.isComplete ? (
         <Arrangement state={state} preview={preview} onApply={onApply} />
       ) : (
         <Conflicts state={state} preview={preview} />
@@ -32,26 +31,21 @@ export function PreviewSection({ state, onApply }: PreviewSectionProps) {
   );
 }
 
-function Arrangement({ state, preview, onApply }: PreviewSectionProps & { preview: JsonObject }) {
+function Arrangement({ state, preview, onApply }: PreviewSectionProps & { preview: SchedulePreview }) {
   const running = state.running.value;
   return (
     <>
       <section class={css.preview} data-testid="as-preview">
-        <h3 class={css.stepTitle}>3. 预览（{formatMonthDayWeekday(textOrEmpty(preview.date))}）</h3>
+        <h3 class={css.stepTitle}>3. 预览（{formatMonthDayWeekday(preview.date)}）</h3>
         <ul>
-          {asJsonMapList(preview.assignment).map((item) => {
-            const id = textOrEmpty(item.booking_id);
-            return (
-              <li key={id} class={css.line} data-testid={`as-line-${id}`}>
-                <span class={css.lineTime}>
-                  {textOrEmpty(item.start_time)}–{textOrEmpty(item.end_time)}
-                </span>
-                <span class={css.lineName}>{bookingClientLabel(item)}</span>
-              </li>
-            );
-          })}
+          {preview.appointments.map((guest) => (
+            <li key={guest.id} class={css.line} data-testid={`as-line-${guest.id}`}>
+              <span class={css.lineTime}>{hoursOf(guest)}</span>
+              <span class={css.lineName}>{describeClient(guest)}</span>
+            </li>
+          ))}
         </ul>
-        {preview.only_one === true && <p class={css.only}>只有这一种安排。</p>}
+        {preview.isOnlyOne && <p class={css.only}>只有这一种安排。</p>}
       </section>
       <div class={css.run}>
         <ChipWrap>
@@ -76,31 +70,26 @@ function Arrangement({ state, preview, onApply }: PreviewSectionProps & { previe
   );
 }
 
-function Conflicts({ state, preview }: { state: AutoScheduleState; preview: JsonObject }) {
-  const [placeable, total] = [preview.placeable, preview.total].map((count) => jsonIntOrNull(count) ?? 0);
+function Conflicts({ state, preview }: { state: AutoScheduleState; preview: SchedulePreview }) {
+  const { placeable, total, conflicts } = preview;
   return (
     <div class={css.conflicts} data-testid="as-conflicts">
       <NoticeBanner
         message={`找不到互不冲突的安排：最多能排下 ${placeable} / ${total} 位。下面这些客人排不进去，请给他们多勾几个时段，或加坑位。`}
       />
-      {asJsonMapList(preview.conflicts).map((conflict) => {
-        const id = textOrEmpty(conflict.booking_id);
-        return (
-          <div key={id} class={css.conflict} data-testid={`as-conflict-${id}`}>
-            <strong>{bookingClientLabel(conflict)}</strong>
-            <p>{conflictText(state, conflict)}</p>
-          </div>
-        );
-      })}
+      {conflicts.map((conflict) => (
+        <div key={conflict.id} class={css.conflict} data-testid={`as-conflict-${conflict.id}`}>
+          <strong>{describeClient(conflict)}</strong>
+          <p>{conflictText(state, conflict)}</p>
+        </div>
+      ))}
     </div>
   );
 }
 
-function conflictText(state: AutoScheduleState, conflict: JsonObject): string {
-  if (conflict.reason === 'no_choice') return '没有勾任何时段';
-  const slots = state.plan.slots.value;
-  const list = (value: unknown) => (Array.isArray(value) ? value : []);
-  const wanted = list(conflict.slots).map((index) => slots[jsonIntOrNull(index) ?? -1]?.start ?? '?');
-  const rivals = list(conflict.rivals).map((id) => state.clientNameForBooking(id));
-  return `想要 ${wanted.join('、')}，和 ${rivals.join('、')} 抢同一批时段`;
+function conflictText(state: AutoScheduleState, { hasChosen, slots, rivals }: Conflict): string {
+  if (!hasChosen) return '没有勾任何时段';
+  const wanted = slots.map((place) => state.plan.slots.value[place]?.start ?? '?');
+  const names = rivals.map((id) => state.clientNameForBooking(id));
+  return `想要 ${wanted.join('、')}，和 ${names.join('、')} 抢同一批时段`;
 }

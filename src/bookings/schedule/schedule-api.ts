@@ -1,17 +1,19 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import type { ClockSlot } from './clock-slots.ts';
+import { asJsonMap, asJsonMapList, asStringList } from '../../net/json.ts';
+import {
+  type KeptDraft,
+  readDraft,
+  readPreview,
+  readTemplate,
+  type ScheduleDraft,
+  type SchedulePreview,
+  type SlotTemplate,
+} from './schedule-records.ts';
 
 const templatesPath = '/api/app/v1/bookings/slot-templates';
 const eventPath = (eventId: number, action: string) =>
   `/api/app/v1/bookings/events/${eventId}/auto-schedule/${action}`;
-
-/** The slots of one day, and for each guest who takes part the slots that suit. */
-export interface ScheduleDraft {
-  readonly date: string;
-  readonly slots: readonly ClockSlot[];
-  readonly choices: Readonly<Record<string, readonly number[]>>;
-}
 
 export interface PreviewRequest extends ScheduleDraft {
   readonly seed: number;
@@ -27,28 +29,45 @@ export class ScheduleApi {
     this.client = client;
   }
 
-  fetchAutoScheduleDraft(eventId: number, date: string, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', eventPath(eventId, 'draft'), { query: { date }, signal });
+  async fetchAutoScheduleDraft(eventId: number, date: string, signal?: AbortSignal): Promise<KeptDraft> {
+    const options = { query: { date }, signal };
+    const reply = await this.client.requestJson('GET', eventPath(eventId, 'draft'), options);
+    return readDraft(asJsonMap(reply.draft), date);
   }
 
   saveAutoScheduleDraft(eventId: number, draft: ScheduleDraft): Promise<JsonObject> {
     return this.client.requestJson('PUT', eventPath(eventId, 'draft'), { body: { ...draft } });
   }
 
-  previewAutoSchedule(eventId: number, request: PreviewRequest, signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('POST', eventPath(eventId, 'preview'), { body: { ...request }, signal });
+  async previewAutoSchedule(
+    eventId: number,
+    request: PreviewRequest,
+    signal?: AbortSignal,
+  ): Promise<SchedulePreview> {
+    const options = { body: { ...request }, signal };
+    return readPreview(await this.client.requestJson('POST', eventPath(eventId, 'preview'), options));
   }
 
-  applyAutoSchedule(eventId: number, date: string, assignment: readonly JsonObject[]): Promise<JsonObject> {
-    return this.client.requestJson('POST', eventPath(eventId, 'apply'), { body: { date, assignment } });
+  /** Writes the times into the orders; gives how many took theirs. */
+  async applyAutoSchedule(eventId: number, { date, appointments }: SchedulePreview): Promise<number> {
+    const assignment = appointments.map(({ id, startTime, endTime }) => ({
+      booking_id: id,
+      start_time: startTime,
+      end_time: endTime,
+    }));
+    const options = { body: { date, assignment } };
+    return asStringList((await this.client.requestJson('POST', eventPath(eventId, 'apply'), options)).updated)
+      .length;
   }
 
-  fetchSlotTemplates(signal?: AbortSignal): Promise<JsonObject> {
-    return this.client.requestJson('GET', templatesPath, { signal });
+  async fetchSlotTemplates(signal?: AbortSignal): Promise<SlotTemplate[]> {
+    const { templates } = await this.client.requestJson('GET', templatesPath, { signal });
+    return asJsonMapList(templates).map(readTemplate);
   }
 
-  createSlotTemplate(name: string, slots: readonly ClockSlot[]): Promise<JsonObject> {
-    return this.client.requestJson('POST', templatesPath, { body: { name, slots } });
+  async createSlotTemplate(body: JsonObject): Promise<SlotTemplate> {
+    const { template } = await this.client.requestJson('POST', templatesPath, { body });
+    return readTemplate(asJsonMap(template));
   }
 
   deleteSlotTemplate(templateId: number): Promise<JsonObject> {

@@ -1,12 +1,11 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap } from '../../net/json.ts';
 import { saveChanges } from '../../state/save-changes.ts';
 import { SaveQueue } from '../../state/save-queue.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import { type DayPlan, draftOf, isSamePlan, planOf } from './day-plan.ts';
-import type { ScheduleApi, ScheduleDraft } from './schedule-api.ts';
+import type { ScheduleApi } from './schedule-api.ts';
+import type { KeptDraft, ScheduleDraft } from './schedule-records.ts';
 
-const nothingPlanned = planOf({});
+const nothingPlanned = planOf({ slots: [], choices: {} });
 
 /** The drafts of one event, one for each day. Slots that overlap wait here until they are put right. */
 export class ScheduleDrafts {
@@ -35,9 +34,9 @@ export class ScheduleDrafts {
   }
 
   /** The draft of a day: the one that still waits here, else the service's. */
-  async load(date: string, closed: AbortSignal): Promise<JsonObject> {
+  async load(date: string, closed: AbortSignal): Promise<KeptDraft> {
     const waiting = this.#queue.waiting(date);
-    return waiting ? { ...waiting, saved: true } : this.#fetch(date, closed);
+    return waiting ? { ...waiting, isSaved: true } : this.#fetch(date, closed);
   }
 
   /** The day is on the screen like this: what is changed counts from there. */
@@ -46,19 +45,19 @@ export class ScheduleDrafts {
   }
 
   /** Sends what waits, and gives the day as another phone has left it since, if one has. */
-  async follow(date: string, closed: AbortSignal): Promise<JsonObject | undefined> {
+  async follow(date: string, closed: AbortSignal): Promise<KeptDraft | undefined> {
     await this.#queue.flush();
     await this.#saving.catch(() => {});
     const shown = this.#shown.get(date);
     const draft = await this.#fetch(date, closed);
     // What was changed here meanwhile is newer.
     if (this.#queue.waiting(date) || this.#shown.get(date) !== shown) return undefined;
-    const isNews = draft.saved === true && shown !== undefined && !isSamePlan(planOf(draft), shown);
+    const isNews = draft.isSaved && shown !== undefined && !isSamePlan(planOf(draft), shown);
     return isNews ? draft : undefined;
   }
 
-  async #fetch(date: string, closed?: AbortSignal): Promise<JsonObject> {
-    return asJsonMap((await this.#api.fetchAutoScheduleDraft(this.#eventId, date, closed)).draft);
+  #fetch(date: string, closed?: AbortSignal): Promise<KeptDraft> {
+    return this.#api.fetchAutoScheduleDraft(this.#eventId, date, closed);
   }
 
   async #save(draft: ScheduleDraft): Promise<void> {
@@ -69,7 +68,7 @@ export class ScheduleDrafts {
       shown: this.#shown.get(draft.date) ?? nothingPlanned,
       read: async () => {
         const now = await this.#fetch(draft.date);
-        return now.saved === true ? planOf(now) : undefined;
+        return now.isSaved ? planOf(now) : undefined;
       },
       write: (plan) => this.#api.saveAutoScheduleDraft(this.#eventId, draftOf(plan, draft)),
     });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readListedOrder } from '../common/listed-order.ts';
 import { slotsAreValid } from './clock-slots.ts';
 import { GuestChoice } from './guest-choice.ts';
 import { SlotPlan } from './slot-plan.ts';
@@ -11,7 +12,8 @@ const slot = (text: string) => {
 /** A plan with guests 1, 2, … and the slots that each has picked. */
 function planOf(slots: string[], ...picks: number[][]) {
   const plan = new SlotPlan(() => {});
-  const guests = picks.map((picked, index) => new GuestChoice({ booking_id: index + 1 }, true, picked));
+  const orders = picks.map((_, index) => readListedOrder({ booking_id: index + 1 }));
+  const guests = orders.map((order, index) => new GuestChoice(order, true, picks[index]!));
   plan.open(slots.map(slot), guests);
   const times = () => plan.slots.value.map(({ start, end }) => `${start}-${end}`);
   return { plan, guests, times, picked: () => guests.map((guest) => guest.picks.value) };

@@ -1,7 +1,14 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import { parseCount } from '../../state/typed-count.ts';
-import { type ClockSlot, nextSlot, parseClockMinutes, slotRun, slotsAreValid } from './clock-slots.ts';
-import { allSlots, type GuestChoice } from './guest-choice.ts';
+import {
+  allSlots,
+  type ClockSlot,
+  nextSlot,
+  parseClockMinutes,
+  slotRun,
+  slotsAreValid,
+} from './clock-slots.ts';
+import type { GuestChoice } from './guest-choice.ts';
 
 export const slotLengths: readonly number[] = [10, 15, 20, 30, 45, 60];
 const mostSlotsAtOnce = 60;

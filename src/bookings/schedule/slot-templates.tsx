@@ -1,19 +1,14 @@
-import { jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DropDownField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import css from './auto-schedule.module.css';
 import type { AutoScheduleState } from './auto-schedule-state.ts';
-import { readSlots } from './clock-slots.ts';
 
 /** Slots kept under a name, to be used for any event. */
 export function SlotTemplates({ state }: { state: AutoScheduleState }) {
   const templates = state.templates.value;
   const busy = state.busy.value;
-  const choices = templates.map((template) => {
-    const label = `${textOrEmpty(template.name)}（${readSlots(template.slots).length} 档）`;
-    return [jsonIntOrNull(template.template_id), label] as const;
-  });
+  const choices = templates.map(({ id, name, slots }) => [id, `${name}（${slots.length} 档）`] as const);
   return (
     <>
       {templates.length > 0 && (

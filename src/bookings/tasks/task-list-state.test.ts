@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer, type TestService } from '../../platform/test-dependencies.ts';
+import { noteSave } from '../../state/saves-under-way.ts';
 import { testApp } from '../../test-app.ts';
+import { readTask } from './task.ts';
 import { TaskListState } from './task-list-state.ts';
 
 interface Said {
@@ -20,8 +22,8 @@ afterEach(() => {
   said.length = 0;
 });
 
-const shoot = { key: 'shoot-1', kind: 'shoot', booking_id: 1 };
-const todo = { key: 'todo-2', kind: 'todo', todo_id: 2 };
+const shoot = readTask({ key: 'shoot-1', kind: 'shoot', booking_id: 1 });
+const todo = readTask({ key: 'todo-2', kind: 'todo', todo_id: 2 });
 
 async function openTasks(complete: TestService = () => ({ json: { ok: true, undo: { token: 5 } } })) {
   const { app, phone, recovered } = await testApp((request) =>
@@ -37,7 +39,7 @@ async function openTasks(complete: TestService = () => ({ json: { ok: true, undo
   const sent = (action: string) =>
     phone.requests.filter(({ url }) => url.pathname.endsWith(action)).map(({ json }) => json as JsonObject);
   const queries = () => phone.requests.filter(({ method }) => method === 'GET').map(({ url }) => url.search);
-  return { state: await open(), open, sent, queries, phone, recovered };
+  return { state: await open(), open, sent, queries, phone, recovered, client: app.api };
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
@@ -60,6 +62,19 @@ test('several tasks may be ticked at once, each only once until its own reload',
     { kind: 'shoot', booking_id: 1, today: '2026-05-01' },
     { kind: 'todo', todo_id: 2 },
   ]);
+});
+
+test('only what changes an order waits for a form that is saving it', async () => {
+  const { state, sent, client } = await openTasks();
+  const saving = deferred<void>();
+  noteSave(client, 'order', 1, saving.promise);
+  void state.completeTask(readTask({ key: 'todo-2', kind: 'todo', todo_id: 2, booking_id: 1 }));
+  void state.completeTask(shoot);
+  await settle();
+  expect(sent('complete')).toEqual([{ kind: 'todo', todo_id: 2 }]);
+  saving.resolve();
+  await settle();
+  expect(sent('complete')).toHaveLength(2);
 });
 
 test('taking back works after the page was left', async () => {

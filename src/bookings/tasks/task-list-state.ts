@@ -1,12 +1,12 @@
 import { type ReadonlySignal, type Signal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { SessionMemory } from '../../state/session-memory.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
 import { sendChange } from '../common/send-change.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
+import type { Task, TaskList } from './task.ts';
 import { TasksApi } from './tasks-api.ts';
 
 const taskKindFilter = new SessionMemory('');
@@ -29,7 +29,7 @@ const retryMs = 15_000;
 const reloadPauseMs = 250;
 
 /** What there is to do now, as the service reckons it from the ledger. */
-export class TaskListState extends LedgerPageState<JsonObject> {
+export class TaskListState extends LedgerPageState<TaskList> {
   readonly #api: TasksApi;
   readonly #session: AppScope['session'];
   readonly #kindFilter: Signal<string>;
@@ -55,12 +55,12 @@ export class TaskListState extends LedgerPageState<JsonObject> {
     this.eventFilter = this.#eventFilter;
   }
 
-  protected async fetch(closed: AbortSignal): Promise<JsonObject> {
+  protected async fetch(closed: AbortSignal): Promise<TaskList> {
     this.#answeredBeforeLoad = [...this.#answered];
     const [event, kind] = [this.#eventFilter.value, this.#kindFilter.value];
     const reply = await this.#api.fetchTasks(this.today, event, kind, closed);
-    const events = asJsonMapList(reply.events).map((item) => textOrEmpty(item.event_id));
-    if (!event || event === withoutEvent || events.includes(event) || closed.aborted) return reply;
+    const isOffered = reply.events.some(({ id }) => id === event);
+    if (!event || event === withoutEvent || isOffered || closed.aborted) return reply;
     // The event is gone: all others must not stay hidden behind it.
     this.#keepEventFilter('');
     return this.fetch(closed);
@@ -93,21 +93,16 @@ export class TaskListState extends LedgerPageState<JsonObject> {
   }
 
   /** Ticks a task off. Several may be on their way at once, each only once. */
-  async completeTask(task: JsonObject): Promise<void> {
-    const key = textOrEmpty(task.key);
+  async completeTask(task: Task): Promise<void> {
+    const { key, kind } = task;
     if (this.#pendingKeys.value.has(key)) return;
     this.#pendingKeys.value = new Set(this.#pendingKeys.value).add(key);
-    const kind = textOrEmpty(task.kind);
-    const body =
-      kind === 'todo'
-        ? { kind, todo_id: jsonIntOrNull(task.todo_id) }
-        : { kind, booking_id: jsonIntOrNull(task.booking_id), today: this.today };
     try {
-      const reply = await sendChange(this, this.#api.client, () => this.#api.completeTask(body));
+      const undo = await sendChange(this, this.#api.client, () => this.#api.completeTask(task, this.today));
       this.#answered.add(key);
       tellLedgerChanged(this);
       if (!this.isShown) return;
-      this.#offerUndo(doneTexts[kind] ?? '已完成', asJsonMap(reply.undo));
+      this.#offerUndo(doneTexts[kind] ?? '已完成', undo);
       await new Promise((done) => setTimeout(done, reloadPauseMs));
     } catch (error) {
       this.#release([key]);
@@ -118,10 +113,10 @@ export class TaskListState extends LedgerPageState<JsonObject> {
   }
 
   /** The message outlives the page, and so does the way back. */
-  #offerUndo(text: string, undo: JsonObject, ms = undoMs): void {
+  #offerUndo(text: string, undo: () => Promise<unknown>, ms = undoMs): void {
     const takeBack = async () => {
       try {
-        await this.#api.undoTask(undo);
+        await undo();
         showSnackMessage('已撤销');
       } catch (error) {
         // What was ticked stands nowhere any more: there is no other way back.

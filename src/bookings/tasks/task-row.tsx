@@ -1,21 +1,21 @@
 import { useComputed } from '@preact/signals';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatListedDay } from '../../state/days.ts';
 import { formatCentsAsYuan } from '../../state/money.ts';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
 import { layerColours } from '../calendar/calendar-layers.ts';
+import { joinParts, joinWords } from '../common/join-parts.ts';
+import { describeClient, type ListedOrder } from '../common/listed-order.ts';
+import type { ListedTodo } from '../common/listed-todo.ts';
 import { BookingStatusTag } from '../common/status-tag.tsx';
+import type { Task } from './task.ts';
 import type { TaskListState } from './task-list-state.ts';
 import css from './task-row.module.css';
 import { openTodoEditorSheet } from './todo-editor-sheet.tsx';
-import { todoForEditor } from './todo-record.ts';
 
 interface TaskRowProps {
   readonly state: TaskListState;
-  readonly task: JsonObject;
+  readonly task: Task;
   readonly isOverdue: boolean;
 }
 
@@ -30,16 +30,13 @@ const dotColours: Readonly<Record<string, string>> = {
 export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
   const app = useAppScope();
   const now = app.deps.clock.now();
-  const key = textOrEmpty(task.key);
+  const { key, kind, label, order, todo } = task;
   const isPending = useComputed(() => state.pendingKeys.value.has(key)).value;
-  const isTodo = task.kind === 'todo';
-  const label = textOrEmpty(task.label);
-  const booking = 'booking' in task && task.booking ? asJsonMap(task.booking) : undefined;
-  const title = isTodo ? textOrEmpty(task.title) : bookingClientLabel(booking ?? {});
-  const detail = isTodo ? todoDetail(task, booking) : orderDetail(textOrEmpty(task.kind), booking ?? {}, now);
+  const title = todo ? todo.title : describeClient(order ?? nobody);
+  const detail = todo ? todoDetail(todo) : orderDetail(kind, order, now);
   const open = () => {
-    if (isTodo) void openTodoEditorSheet(app, todoForEditor(task));
-    else app.openRoute(`/mini-apps/bookings/${jsonIntOrNull(task.booking_id) ?? 0}`);
+    if (todo) void openTodoEditorSheet(app, todo);
+    else app.openRoute(`/mini-apps/bookings/${task.orderId}`);
   };
   return (
     <div class={`${css.row} ${isPending ? css.pending : ''}`} data-testid={`tk-task-${key}`}>
@@ -60,42 +57,36 @@ export function TaskRow({ state, task, isOverdue }: TaskRowProps) {
         {detail && <span class={css.detail}>{detail}</span>}
         <span class={css.chips}>
           <span class={css.step}>
-            <span
-              class={css.dot}
-              style={{ background: dotColours[textOrEmpty(task.kind)] ?? layerColours.bookings }}
-            />
+            <span class={css.dot} style={{ background: dotColours[kind] ?? layerColours.bookings }} />
             {label}
           </span>
           <span class={`${css.due} ${isOverdue ? css.overdue : ''}`} data-testid={`tk-due-${key}`}>
             {dueText(task, now)}
           </span>
-          {!isTodo && booking && <BookingStatusTag status={jsonIntOrNull(booking.status) ?? 1} />}
+          {!todo && order && <BookingStatusTag status={order.status} />}
         </span>
       </button>
     </div>
   );
 }
 
-function todoDetail(task: JsonObject, booking: JsonObject | undefined): string {
-  return joinParts(textOrEmpty(task.note), booking ? `关联：${bookingClientLabel(booking)}` : '');
-}
+const nobody = { clientCn: '', character: '' };
 
-function orderDetail(kind: string, booking: JsonObject, now: number): string {
-  const day = formatListedDay(textOrEmpty(booking.date), now);
+const todoDetail = ({ note = '', order }: ListedTodo) =>
+  joinParts(note, order ? `关联：${describeClient(order)}` : '');
+
+function orderDetail(kind: string, order: ListedOrder | undefined, now: number): string {
+  const day = formatListedDay(order?.date ?? '', now);
   return joinParts(
-    textOrEmpty(booking.event_title) || '正片',
-    day && `拍摄 ${withTime(day, booking.start_time)}`,
-    kind === 'balance' ? `尾款 ¥${formatCentsAsYuan(booking.balance)}` : '',
+    order?.eventTitle || '正片',
+    day && `拍摄 ${joinWords(day, order?.startTime ?? '')}`,
+    kind === 'balance' ? `尾款 ¥${formatCentsAsYuan(order?.balance)}` : '',
   );
 }
 
 const duePrefixes: Readonly<Record<string, string>> = { shoot: '拍摄', todo: '截止' };
 
-function dueText(task: JsonObject, now: number): string {
-  const day = textOrEmpty(task.due_date);
-  if (!day) return '无截止';
-  const prefix = duePrefixes[textOrEmpty(task.kind)] ?? '交片截止';
-  return `${prefix} ${withTime(formatListedDay(day, now), task.due_time)}`;
+function dueText({ kind, dueDate, dueTime }: Task, now: number): string {
+  if (!dueDate) return '无截止';
+  return `${duePrefixes[kind] ?? '交片截止'} ${joinWords(formatListedDay(dueDate, now), dueTime)}`;
 }
-
-const withTime = (day: string, time: unknown) => [day, textOrEmpty(time)].filter(Boolean).join(' ');

@@ -1,7 +1,9 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
+import { asJsonMap, jsonIntOrNull } from '../../net/json.ts';
 import { savesEnded } from '../../state/saves-under-way.ts';
+import type { ListedTodo } from '../common/listed-todo.ts';
+import { readTaskList, type Task, type TaskList } from './task.ts';
 
 const root = '/api/app/v1/bookings';
 
@@ -14,25 +16,32 @@ export class TasksApi {
   }
 
   /** An empty event or kind asks for all. */
-  fetchTasks(today: string, event: string, kind: string, signal?: AbortSignal): Promise<JsonObject> {
+  async fetchTasks(today: string, event: string, kind: string, signal?: AbortSignal): Promise<TaskList> {
     const query = { today, ...(kind && { kind }), ...(event && { event }) };
-    return this.client.requestJson('GET', `${root}/tasks`, { query, signal });
+    return readTaskList(await this.client.requestJson('GET', `${root}/tasks`, { query, signal }));
   }
 
-  async completeTask(body: JsonObject): Promise<JsonObject> {
-    await savesEnded(this.client, 'order', [jsonIntOrNull(body.booking_id) ?? 0]);
-    return this.client.requestJson('POST', `${root}/tasks/complete`, { body });
+  /** The user's own, all that are not done. */
+  async fetchTodos(today: string): Promise<readonly ListedTodo[]> {
+    const { groups } = await this.fetchTasks(today, '', 'todo');
+    return groups.flatMap(({ tasks }) => tasks.flatMap(({ todo }) => todo ?? []));
   }
 
-  /** Takes the `undo` object that completing gave, unchanged. */
-  undoTask(undo: JsonObject): Promise<JsonObject> {
-    return this.client.requestJson('POST', `${root}/tasks/undo`, { body: undo });
+  /** Ticks the task off; gives the request that takes it back. */
+  async completeTask({ kind, orderId, todo }: Task, today: string): Promise<() => Promise<unknown>> {
+    await savesEnded(this.client, 'order', [orderId]);
+    const body = todo ? { kind, todo_id: todo.id } : { kind, booking_id: orderId, today };
+    const reply = await this.client.requestJson('POST', `${root}/tasks/complete`, { body });
+    // As it came: the service compares it with what the order has become.
+    const undo = asJsonMap(reply.undo);
+    return () => this.client.requestJson('POST', `${root}/tasks/undo`, { body: undo });
   }
 
-  /** Adds a to-do, or changes the one with that id. */
-  saveTodo(todoId: number | undefined, body: JsonObject): Promise<JsonObject> {
-    if (todoId === undefined) return this.client.requestJson('POST', `${root}/todos`, { body });
-    return this.client.requestJson('PUT', `${root}/todos/${todoId}`, { body });
+  /** Adds a to-do, or changes the one with that id; gives the id where the service tells it. */
+  async saveTodo(todoId: number | undefined, body: JsonObject): Promise<number | undefined> {
+    const [method, path] = todoId === undefined ? ['POST', 'todos'] : ['PUT', `todos/${todoId}`];
+    const { todo } = await this.client.requestJson(method!, `${root}/${path}`, { body });
+    return jsonIntOrNull(asJsonMap(todo).todo_id);
   }
 
   deleteTodo(todoId: number): Promise<JsonObject> {

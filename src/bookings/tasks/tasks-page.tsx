@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { dayKeyYmd } from '../../state/days.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
@@ -11,6 +9,7 @@ import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { useChangeUnderFinger } from '../../ui/touch/ignore-taps.ts';
 import { BookingsShell } from '../frame/bookings-shell.tsx';
+import type { TaskList } from './task.ts';
 import { TaskListState, withoutEvent } from './task-list-state.ts';
 import { TaskRow } from './task-row.tsx';
 import css from './tasks-page.module.css';
@@ -23,7 +22,7 @@ const taskHeight = 5.5;
 export function TasksPage() {
   const app = useAppScope();
   const state = useFollowingState(() => new TaskListState(app));
-  const reply = state.reply.value;
+  const list = state.reply.value;
   return (
     <BookingsShell
       section="tasks"
@@ -32,43 +31,38 @@ export function TasksPage() {
       offersClear
     >
       <ScrollArea class={css.page} testId="tk-page" onRefresh={() => state.load()}>
-        {reply ? (
+        {list ? (
           <>
-            <Filters state={state} reply={reply} />
-            <Groups state={state} reply={reply} />
+            <Filters state={state} list={list} />
+            <Groups state={state} list={list} />
             <div class={css.notice}>
               <NoticeBanner message="自动任务按单子进度算出：勾掉会把单子推进到下一步（5 秒内可撤销）。交片和拍摄提醒仍发到通知中心与订阅日历。" />
             </div>
           </>
         ) : (
-          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+          <div class={css.missing}>
+            <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+          </div>
         )}
       </ScrollArea>
     </BookingsShell>
   );
 }
 
-interface ReplyProps {
+interface ListProps {
   readonly state: TaskListState;
-  readonly reply: JsonObject;
+  readonly list: TaskList;
 }
 
-function Filters({ state, reply }: ReplyProps) {
-  const counts = asJsonMap(reply.counts);
-  const events = asJsonMapList(reply.events).map(
-    (event) => [textOrEmpty(event.event_id), textOrEmpty(event.title)] as const,
-  );
+function Filters({ state, list }: ListProps) {
+  const events = list.events.map(({ id, title }) => [id, title] as const);
   return (
     <>
       <div class={css.kinds} data-testid="tk-kinds">
         <KindChip state={state} kind="" label="全部" />
-        {asJsonMapList(reply.kinds).map((item) => {
-          const kind = textOrEmpty(item.key);
-          const count = jsonIntOrNull(counts[kind]) ?? 0;
-          return (
-            <KindChip key={kind} state={state} kind={kind} label={textOrEmpty(item.label)} count={count} />
-          );
-        })}
+        {list.kinds.map(({ key, label, count }) => (
+          <KindChip key={key} state={state} kind={key} label={label} count={count} />
+        ))}
       </div>
       <div class={css.event}>
         <span class={css.eventLabel}>漫展</span>
@@ -106,28 +100,22 @@ function KindChip({ state, kind, label, count = 0 }: KindChipProps) {
   );
 }
 
-function Groups({ state, reply }: ReplyProps) {
-  const groups = asJsonMapList(reply.groups);
-  const tasks = groups.flatMap((group) => asJsonMapList(group.items));
+function Groups({ state, list: { groups } }: ListProps) {
   // Where a task was ticked off, the next one or the order's next step comes to lie.
-  useChangeUnderFinger(tasks.map((task) => task.key).join());
+  useChangeUnderFinger(groups.flatMap(({ tasks }) => tasks.map(({ key }) => key)).join());
   if (groups.length === 0) return <NothingToDo state={state} />;
   return (
     <>
-      {groups.map((group) => {
-        const key = textOrEmpty(group.key);
-        const items = asJsonMapList(group.items);
+      {groups.map(({ key, label, tasks }) => {
         const isOverdue = key === 'overdue';
         return (
           <section key={key} data-testid={`tk-group-${key}`}>
             <h2 class={`${css.group} ${isOverdue ? css.overdue : ''}`}>
-              {textOrEmpty(group.label)}
-              <span class={css.number}>{items.length}</span>
+              {label}
+              <span class={css.number}>{tasks.length}</span>
             </h2>
-            <RowBlocks rows={items} rowHeight={taskHeight}>
-              {(task) => (
-                <TaskRow key={textOrEmpty(task.key)} state={state} task={task} isOverdue={isOverdue} />
-              )}
+            <RowBlocks rows={tasks} rowHeight={taskHeight}>
+              {(task) => <TaskRow key={task.key} state={state} task={task} isOverdue={isOverdue} />}
             </RowBlocks>
           </section>
         );

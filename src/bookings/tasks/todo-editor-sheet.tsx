@@ -1,27 +1,27 @@
 import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
-import { onNetworkBack } from '../../platform/phone-events.ts';
 import { dayKeyYmd, formatMonthDayWeekday } from '../../state/days.ts';
 import { pickDayKey } from '../../state/pick-day.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
-import { useScreenState } from '../../state/use-screen-state.ts';
+import { useMissing, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { pickClockTime } from '../../ui/inputs/date-time-pickers.tsx';
 import { DropDownField, FieldGroup, FieldPair, PickerField } from '../../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { showConfirmDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
+import { layers } from '../../ui/layers/layer-stack.ts';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { CalendarApi } from '../calendar/calendar-api.ts';
-import { bookingClientLabel, joinParts } from '../calendar/calendar-entries.ts';
+import { joinParts } from '../common/join-parts.ts';
+import { describeClient, type ListedOrder } from '../common/listed-order.ts';
+import type { ListedTodo } from '../common/listed-todo.ts';
 import type { LedgerScope } from '../frame/ledger-page-state.ts';
 import { TasksApi } from './tasks-api.ts';
 import css from './todo-editor-sheet.module.css';
-import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
+import { TodoEditorState } from './todo-editor-state.ts';
 
 /**
  * Opens the editor of a to-do, or of a new one that is due on `initialDay`; true when something was saved
@@ -29,7 +29,7 @@ import { bookingIdOf, TodoEditorState } from './todo-editor-state.ts';
  */
 export async function openTodoEditorSheet(
   app: LedgerScope,
-  todo?: JsonObject,
+  todo?: ListedTodo,
   initialDay = '',
 ): Promise<boolean> {
   const create = () =>
@@ -59,10 +59,8 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
   const titleId = useLayerTitleId();
   const isNew = state.todoId === undefined;
   // The sheet stands before the orders of two months are asked for.
-  useEffect(() => {
-    void state.loadBookingChoices();
-    return onNetworkBack(() => void state.loadBookingChoices());
-  }, [state]);
+  useEffect(() => void state.loadBookingChoices(), [state]);
+  useMissing(() => void state.loadBookingChoices());
   useUnsavedInput(
     () => state.isChanged,
     () => close(false),
@@ -153,7 +151,12 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
             onTap={busy ? undefined : () => void remove()}
           />
         )}
-        <ActionPillButton label="取消" testId="bk-todo-cancel" onTap={() => close(false)} />
+        <ActionPillButton
+          label="取消"
+          testId="bk-todo-cancel"
+          // What is being saved can't be called back.
+          onTap={() => (busy ? void layers.back() : close(false))}
+        />
         <ActionPillButton label="保存" primary busy={busy} testId="bk-todo-save" onTap={() => void save()} />
       </ChipWrap>
       <div class={css.notice}>
@@ -164,10 +167,10 @@ function TodoEditorSheet({ create, close }: TodoEditorSheetProps) {
 }
 
 /** The orders by day and client. One that is linked but not among them keeps an entry, so that it can go. */
-function bookingChoices(bookings: readonly JsonObject[], linked: number | undefined) {
+function bookingChoices(bookings: readonly ListedOrder[], linked: number | undefined) {
   const options: [number | undefined, string][] = bookings.map((booking) => [
-    bookingIdOf(booking),
-    joinParts(formatMonthDayWeekday(textOrEmpty(booking.date)) || '未定日期', bookingClientLabel(booking)),
+    booking.id,
+    joinParts(formatMonthDayWeekday(booking.date) || '未定日期', describeClient(booking)),
   ]);
   if (linked !== undefined && !options.some(([id]) => id === linked))
     options.unshift([linked, '已关联的单子']);

@@ -4,9 +4,9 @@ import type { TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
 import { CalendarApi } from '../calendar/calendar-api.ts';
 import { onLedgerChanged } from '../common/ledger-news.ts';
+import { readListedTodo } from '../common/listed-todo.ts';
 import { TasksApi } from './tasks-api.ts';
 import { TodoEditorState } from './todo-editor-state.ts';
-import { todoForEditor } from './todo-record.ts';
 
 vi.mock('../../ui/layers/messages.tsx', () => ({ showSnackMessage: () => {} }));
 
@@ -15,7 +15,7 @@ async function openEditor(todo?: JsonObject, service?: TestService) {
   const state = new TodoEditorState({
     tasks: new TasksApi(app.api),
     calendar: new CalendarApi(app.api),
-    todo,
+    todo: todo && readListedTodo(todo),
     initialDay: '2026-05-04',
     today: '2026-05-01',
     recover: () => false,
@@ -90,7 +90,7 @@ test.each([
     },
   ],
 ])('renaming a to-do from %s keeps its time, link and note', async (_, item) => {
-  const { state, saves } = await openEditor(todoForEditor(item));
+  const { state, saves } = await openEditor(item);
   state.title.value = '新';
   await state.save();
   const body = { title: '新', note: 'n', due_at: '2026-05-02T09:05', booking_id: 7 };
@@ -98,7 +98,7 @@ test.each([
 });
 
 test('what the opener did not know is not sent unless it was changed', async () => {
-  const { state, saves } = await openEditor(todoForEditor({ todo_id: 3, title: '旧' }));
+  const { state, saves } = await openEditor({ todo_id: 3, title: '旧' });
   expect(state.dueDay.value).toBe('');
   state.note.value = '新';
   await state.save();
@@ -112,5 +112,5 @@ test('orders of the month around can be linked, and the linked one always', asyn
   }));
   await state.loadBookingChoices();
   expect(phone.requests.at(-1)!.url.search).toBe('?start=2025-01-29&end=2025-03-31');
-  expect(state.bookingOptions.value.map(({ booking_id }) => booking_id)).toEqual([7, 1]);
+  expect(state.bookingOptions.value.map(({ id }) => id)).toEqual([7, 1]);
 });

@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { addDays } from '../../state/days.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { saveChanges } from '../../state/save-changes.ts';
@@ -8,25 +7,23 @@ import { recoverInForm } from '../../state/screen-recovery.ts';
 import { type ErrorRecovery, ScreenState } from '../../state/screen-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { CalendarApi } from '../calendar/calendar-api.ts';
-import { isCancelled } from '../calendar/calendar-entries.ts';
 import { tellLedgerChanged } from '../common/ledger-news.ts';
+import { isCancelled, type ListedOrder } from '../common/listed-order.ts';
+import { dueAt, dueDay, dueTime, type ListedTodo, writeTodo } from '../common/listed-todo.ts';
 import { sendChange } from '../common/send-change.ts';
 import type { TasksApi } from './tasks-api.ts';
-import { dueAt, todoForEditor } from './todo-record.ts';
 
 interface TodoEditorOptions {
   readonly tasks: TasksApi;
   readonly calendar: CalendarApi;
   /** The to-do to change; none for a new one. */
-  readonly todo?: JsonObject;
+  readonly todo?: ListedTodo;
   /** When a new one is due; may be empty. */
   readonly initialDay: string;
   readonly today: string;
   /** The way on that an error offers. */
   readonly recover: ErrorRecovery;
 }
-
-export const bookingIdOf = (entry: JsonObject): number | undefined => jsonIntOrNull(entry.booking_id);
 
 /** One to-do while it is written: a title, and if wanted a day, a time, an order and a note. */
 export class TodoEditorState extends ScreenState {
@@ -40,36 +37,33 @@ export class TodoEditorState extends ScreenState {
   readonly dueTime: ReadonlySignal<string> = this.#dueTime;
   readonly #bookingId = signal<number | undefined>(undefined);
   readonly bookingId: ReadonlySignal<number | undefined> = this.#bookingId;
-  readonly #bookingOptions = signal<readonly JsonObject[]>([]);
+  readonly #bookingOptions = signal<readonly ListedOrder[]>([]);
   /** The orders that the to-do can be linked to. */
-  readonly bookingOptions: ReadonlySignal<readonly JsonObject[]> = this.#bookingOptions;
+  readonly bookingOptions: ReadonlySignal<readonly ListedOrder[]> = this.#bookingOptions;
   #hasChoices = false;
   readonly #options: TodoEditorOptions;
   readonly #before: JsonObject;
-  readonly #firstSave: FirstSave<JsonObject>;
+  readonly #firstSave: FirstSave<number | undefined>;
 
   constructor(options: TodoEditorOptions) {
     super();
-    const todo = options.todo ?? {};
-    const due = textOrEmpty(todo.due_at);
+    const { todo } = options;
     this.#options = options;
     this.#firstSave = new FirstSave({
       client: options.tasks.client,
       kind: 'todo',
-      list: async () =>
-        (await this.#fetchTodos()).map((body) => ({ id: jsonIntOrNull(body.todo_id) ?? 0, body })),
+      list: async () => (await this.#fetchTodos()).map((one) => ({ id: one.id, body: writeTodo(one) })),
       add: (body) => options.tasks.saveTodo(undefined, body),
       change: (id, body) => options.tasks.saveTodo(id, body),
-      idOf: (reply) => jsonIntOrNull(asJsonMap(reply.todo).todo_id),
+      idOf: (id) => id,
     });
-    this.todoId = jsonIntOrNull(todo.todo_id);
-    this.title.value = textOrEmpty(todo.title);
-    this.note.value = textOrEmpty(todo.note);
-    // Cut as text: a moment would move with the time zone.
-    this.#dueDay.value = due.length >= 10 ? due.slice(0, 10) : options.todo ? '' : options.initialDay;
-    this.#dueTime.value = due.length >= 16 ? due.slice(11, 16) : '';
-    this.#bookingId.value = bookingIdOf(todo);
-    if (this.#ownBooking) this.#bookingOptions.value = [this.#ownBooking];
+    this.todoId = todo?.id;
+    this.title.value = todo?.title ?? '';
+    this.note.value = todo?.note ?? '';
+    this.#dueDay.value = todo ? dueDay(todo) : options.initialDay;
+    this.#dueTime.value = todo ? dueTime(todo) : '';
+    this.#bookingId.value = todo?.orderId ?? undefined;
+    if (todo?.order) this.#bookingOptions.value = [todo.order];
     this.#before = this.#fields();
   }
 
@@ -90,11 +84,6 @@ export class TodoEditorState extends ScreenState {
     this.#bookingId.value = id;
   }
 
-  get #ownBooking(): JsonObject | undefined {
-    const booking = asJsonMap(this.#options.todo?.booking);
-    return bookingIdOf(booking) === undefined ? undefined : booking;
-  }
-
   /** The orders of the month before and after; without them the link stays as it is. */
   async loadBookingChoices(): Promise<void> {
     if (this.#hasChoices) return;
@@ -104,9 +93,9 @@ export class TodoEditorState extends ScreenState {
     );
     if (!reply) return;
     this.#hasChoices = true;
-    const choices = asJsonMapList(reply.bookings).filter((booking) => !isCancelled(booking));
-    const own = this.#ownBooking;
-    const isListed = choices.some((booking) => bookingIdOf(booking) === bookingIdOf(own ?? {}));
+    const choices = reply.bookings.filter((booking) => !isCancelled(booking));
+    const own = this.#options.todo?.order;
+    const isListed = choices.some(({ id }) => id === own?.id);
     this.#bookingOptions.value = own && !isListed ? [own, ...choices] : choices;
   }
 
@@ -134,20 +123,21 @@ export class TodoEditorState extends ScreenState {
     );
   }
 
-  #change(id: number, typed: JsonObject): Promise<JsonObject> {
+  #change(id: number, typed: JsonObject): Promise<unknown> {
     return saveChanges({
       client: this.#options.tasks.client,
       typed,
       shown: this.#before,
-      read: async () => (await this.#fetchTodos()).find((todo) => jsonIntOrNull(todo.todo_id) === id),
+      read: async () => {
+        const now = (await this.#fetchTodos()).find((todo) => todo.id === id);
+        return now && writeTodo(now);
+      },
       write: (merged) => this.#firstSave.change(id, merged),
     });
   }
 
-  /** All that are not done. */
-  async #fetchTodos(): Promise<readonly JsonObject[]> {
-    const { groups } = await this.#options.tasks.fetchTasks(this.#options.today, '', 'todo');
-    return asJsonMapList(groups).flatMap((group) => asJsonMapList(group.items).map(todoForEditor));
+  #fetchTodos(): Promise<readonly ListedTodo[]> {
+    return this.#options.tasks.fetchTodos(this.#options.today);
   }
 
   #refuse(message: string, field: unknown): false {
@@ -156,20 +146,19 @@ export class TodoEditorState extends ScreenState {
   }
 
   #fields(): JsonObject {
-    return {
+    return writeTodo({
       title: this.title.value.trim(),
       note: this.note.value,
-      due_at: dueAt(this.#dueDay.value, this.#dueTime.value),
-      booking_id: this.#bookingId.value ?? null,
-    };
+      dueAt: dueAt(this.#dueDay.value, this.#dueTime.value),
+      orderId: this.#bookingId.value ?? null,
+    });
   }
 
   /** Leaves out what the opener did not know and the user did not touch: the service keeps it. */
   #body(): JsonObject {
     const { todo } = this.#options;
+    const told = todo ? writeTodo(todo) : this.#before;
     const fields = Object.entries(this.#fields());
-    return Object.fromEntries(
-      fields.filter(([key, value]) => !todo || key === 'title' || key in todo || value !== this.#before[key]),
-    );
+    return Object.fromEntries(fields.filter(([key, value]) => key in told || value !== this.#before[key]));
   }
 }

@@ -205,9 +205,7 @@ export class CardEditorActions {
   }
 
   async finish(): Promise<void> {
-    if (!(await this.#sendAllWords('done'))) return;
-    if (this.#state.status.peek() === 'failed') showSnackMessage(saveTexts.failed);
-    this.#close();
+    if (await this.#sendAllWords('done')) this.#close();
   }
 
   /** False when the user has gone elsewhere meanwhile. */
@@ -218,6 +216,9 @@ export class CardEditorActions {
     } finally {
       this.#leaving.value = undefined;
     }
-    return this.#state.isShown;
+    const { isShown, status } = this.#state;
+    // What the user sees next lacks them.
+    if (isShown && status.peek() === 'failed') showSnackMessage(saveTexts.failed);
+    return isShown;
   }
 }

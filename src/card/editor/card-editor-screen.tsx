@@ -24,10 +24,10 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
   const app = useAppScope();
   const state = useScreenState(() => new CardEditorState(app, styleCode));
   const [actions] = useState(() => new CardEditorActions(app, state, onClose));
-  useEffect(() => void openWith(state, actions, styleCode), [state, actions, styleCode]);
+  useEffect(() => void openWith(state, actions), [state, actions]);
   useReturn(() => void state.refresh());
   const retry = async () => {
-    if (await state.reload()) showStyle(state, actions, styleCode);
+    if (await state.reload()) showStyle(state, actions);
   };
   const card = state.card.value;
   return (
@@ -51,15 +51,15 @@ export function CardEditorScreen({ styleCode = '', onClose }: CardEditorScreenPr
   );
 }
 
-async function openWith(state: CardEditorState, actions: CardEditorActions, styleCode: string) {
+async function openWith(state: CardEditorState, actions: CardEditorActions) {
   await state.load();
-  showStyle(state, actions, styleCode);
+  showStyle(state, actions);
   await loadForms();
 }
 
-/** What the link is about. Before the card is there nothing opens. */
-function showStyle(state: CardEditorState, actions: CardEditorActions, styleCode: string): void {
-  if (styleCode && state.isShown) void actions.openSection('templates');
+/** What the link is about, once. Before the card is there nothing opens. */
+function showStyle(state: CardEditorState, actions: CardEditorActions): void {
+  if (state.hasStyleCode && state.isShown) void actions.openSection('templates');
 }
 
 interface BodyProps {

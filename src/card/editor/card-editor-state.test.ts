@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { asJsonMapList } from '../../net/json.ts';
 import { testTokens } from '../../net/test-client.ts';
-import { deferred } from '../../platform/test-dependencies.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { dropDraftsOfOthers } from '../../state/draft-store.ts';
 import { onCardChanged } from '../service/card-news.ts';
 import type { CardEditorState } from './card-editor-state.ts';
@@ -76,9 +76,11 @@ test('words that waited when the editor was left go out once there is a network'
   await editor.flushSave();
   expect([editor.status.value, config(1).title]).toEqual(['failed', '你好']);
   editor.close();
-  bringNetwork();
+  // At first it may not carry a request yet.
   for (const tell of phone.networkBack) tell();
-  await vi.advanceTimersByTimeAsync(700);
+  await vi.advanceTimersByTimeAsync(100);
+  bringNetwork();
+  await vi.advanceTimersByTimeAsync(3000);
   expect([config(1).title, drafts()]).toEqual(['一', []]);
 });
 
@@ -234,13 +236,20 @@ test('an action waits for the words before it, and the next words for the action
   expect(editor.status.value).toBe('saved');
 });
 
-test('who has left the editor hears that a change has failed', async () => {
-  const { open, phone } = await openService();
+test.each([
+  { who: 'who has left the editor hears', hears: ['刚才的修改可能没有保存，请核对。'] },
+  { who: 'who has signed in since does not hear', signsOut: true, hears: [] },
+])('$who that a change has failed', async ({ signsOut, hears }) => {
+  const { app, open, phone } = await openService();
   const editor = await open();
+  const late = deferred<TestAnswer>();
+  phone.service = () => late.promise;
   const deleted = editor.runAction((api) => api.deleteBlock(1));
-  phone.service = () => ({ fault: 'socket' });
+  await vi.advanceTimersByTimeAsync(0);
   editor.close();
-  expect([await deleted, said]).toEqual([undefined, ['刚才的修改可能没有保存，请核对。']]);
+  if (signsOut) await app.api.tokens.clear();
+  late.resolve({ fault: 'socket' });
+  expect([await deleted, said]).toEqual([undefined, hears]);
 });
 
 test('a block whose answer was lost is added once, also when nobody could look at first', async () => {

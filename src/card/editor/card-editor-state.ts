@@ -2,6 +2,7 @@ import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
+import type { Session } from '../../net/session.ts';
 import { generalFailure } from '../../state/page-state.ts';
 import { perUser } from '../../state/per-session.ts';
 import { ScreenState } from '../../state/screen-state.ts';
@@ -68,6 +69,7 @@ export class CardEditorState extends ScreenState {
   /** What is shown of the card is older than what was saved. */
   #isStale = false;
   readonly #doubts: Doubts;
+  readonly #session: Session;
 
   constructor(app: CardEditorApp, styleCode = '') {
     super();
@@ -75,7 +77,8 @@ export class CardEditorState extends ScreenState {
     this.#styleCode = styleCode;
     this.saves = cardSavesOf(app);
     this.status = computed(() => this.saves.state.value);
-    this.api = new CreatorApi(app.api, { session: app.api.tokens.session });
+    this.#session = app.api.tokens.session;
+    this.api = new CreatorApi(app.api, { session: this.#session });
     this.#cardApi = new CreatorCardApi(app.api);
     this.#doubts = new Doubts(this.api, this.saves);
     const afterRound = (outcome: SaveOutcome) => this.#afterRound(outcome);
@@ -94,6 +97,10 @@ export class CardEditorState extends ScreenState {
 
   async load(): Promise<void> {
     await Promise.all([this.saves.open(), this.reload()]);
+  }
+
+  get hasStyleCode(): boolean {
+    return this.#styleCode !== '';
   }
 
   /** The style code that the page was opened with: handed out once. */
@@ -250,14 +257,16 @@ export class CardEditorState extends ScreenState {
         if (this.isShown && (await this.reload()) && once) this.#doubts.isShown(once);
         return done;
       });
-      if (success && (this.isShown || lateFailure))
+      if (success && (this.isShown || (lateFailure && !this.#session.over.aborted)))
         showSnackMessage(typeof success === 'string' ? success : success());
       return { value };
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       if (this.#isStale && this.isShown && error.fate !== 'unknown') void this.reload();
       if (this.isShown || error.isSessionEnded) await this.#present(error);
-      else tellUnsaved(error.fate === 'refused' ? error.message : lateFailure);
+      // Who has signed in since did not ask for it.
+      else if (!this.#session.over.aborted)
+        tellUnsaved(error.fate === 'refused' ? error.message : lateFailure);
       return undefined;
     }
   }

@@ -29,6 +29,7 @@ export interface SaveOutcome {
 }
 
 const pauseMs = 600;
+const secondTryMs = 2000;
 
 /** The changes of the head as the service takes them: the two texts stand beside the rest. */
 export function splitCardPagePatch({ headline, bio, ...header }: JsonObject): JsonObject {
@@ -86,7 +87,7 @@ export class CardSaves extends ChangedCard {
     this.#draft = new MiniAppDraftStore(deps, 'creator', 'card', 'v1');
     const undo = [
       deps.lifecycle.onPaused(() => void this.flush()),
-      deps.network.onBack(() => this.waiting.parts.peek().size > 0 && void this.#sendByItself()),
+      deps.network.onBack(() => void this.#sendLeftOver()),
     ];
     this.#undo = () => {
       for (const stop of undo) stop();
@@ -199,6 +200,14 @@ export class CardSaves extends ChangedCard {
   async #sendByItself(): Promise<void> {
     const outcome = await this.flush();
     await Promise.all([...this.onRound].map((listener) => listener(outcome)));
+  }
+
+  /** There is a network again, which may not carry the first request yet. */
+  async #sendLeftOver(): Promise<void> {
+    if (this.waiting.parts.peek().size === 0) return;
+    await this.#sendByItself();
+    if (this.#isOver || this.state.peek() !== 'failed') return;
+    this.#timer = setTimeout(() => void this.#sendByItself(), secondTryMs);
   }
 
   /** Sends all that waits, what failed before included, and ends when nothing waits or runs. */

@@ -142,9 +142,9 @@ function Stats({ state }: { state: CardHomeState }) {
   const stats = state.stats.value;
   if (error) {
     return (
-      <p class={css.error} data-testid="card-home-stats-error">
-        {error}
-      </p>
+      <div data-testid="card-home-stats-error">
+        <LoadErrorView message={error} onRetry={() => void state.loadStats(state.days.peek())} />
+      </div>
     );
   }
   return stats ? <CardStatsPanel stats={stats} /> : null;

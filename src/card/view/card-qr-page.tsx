@@ -44,7 +44,7 @@ function Code({ state }: { state: CardRenderState }) {
   const { hosts } = useAppScope().api;
   const failure = state.loadError.value;
   if (failure) {
-    return <ListFailed title="二维码加载失败" message={failure} onRetry={() => void state.load()} />;
+    return <ListFailed title="二维码加载失败" message={failure} onRetry={state.retry.value} />;
   }
   const images = state.images.value;
   if (!images) return <LoadErrorView />;

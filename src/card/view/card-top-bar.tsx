@@ -1,5 +1,5 @@
-import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
 import { useAppScope } from '../../app-scope.ts';
+import { openReportDialog } from '../../artwork/report/report-dialog.tsx';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { AppWordmark } from '../../ui/look/wordmark.tsx';

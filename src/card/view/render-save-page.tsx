@@ -23,7 +23,7 @@ export function RenderSavePage({ title, render, onClose }: RenderSavePageProps) 
       <MiniAppPageBody>
         {!images && (
           <div data-testid={message && 'render-error'}>
-            <LoadErrorView message={message} onRetry={() => void state.load()} />
+            <LoadErrorView message={message} onRetry={state.retry.value} />
           </div>
         )}
         {images?.map((image, index) => (

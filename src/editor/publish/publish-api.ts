@@ -1,9 +1,9 @@
 import { ArtworkApi } from '../../artwork/artwork-api.ts';
 import { fetchImagePage, listPageOf } from '../../artwork/image-page.ts';
+import type { Work } from '../../artwork/work.ts';
 import { worksOf } from '../../artwork/work-store.ts';
 import { aiPatienceMs } from '../../billing/ai-patience.ts';
 import { fetchLinkedImageBytes } from '../../images/fetch-image.ts';
-import type { Work } from '../../images/work.ts';
 import type { ApiClient } from '../../net/api-client.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList } from '../../net/json.ts';

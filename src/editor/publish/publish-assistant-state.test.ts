@@ -161,6 +161,9 @@ test('who chose the free text never pays, whatever the service says later', asyn
   state.goToStep(1);
   await enter();
   await vi.waitFor(() => expect(captions.engine.value).toBe('template'));
+  estimate.status = 200;
+  captions.loadMissing();
+  await vi.waitFor(() => expect(captions.engine.value).toBe('ai'));
 });
 
 test('a text whose answer was lost is asked for under the same key, another one under its own', async () => {

@@ -1,4 +1,3 @@
-import { computed } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
@@ -10,8 +9,6 @@ const goneText = '这条资讯不存在或已撤下。';
 export class ArticlePageState extends PageState<JsonObject> {
   readonly #content: ContentApi;
   readonly #id: number;
-  /** Asking again would not bring it back. */
-  readonly isGone = computed(() => this.loadError.value === goneText);
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, id: number) {
     super((error) => app.handleApiErrorWithRecovery(error, { returnTo: `/articles/${id}` }));
@@ -23,7 +20,7 @@ export class ArticlePageState extends PageState<JsonObject> {
     try {
       return await this.#content.fetchArticle(this.#id, signal);
     } catch (error) {
-      const isGone = error instanceof ApiError && error.status === 404;
+      const isGone = error instanceof ApiError && error.isGone;
       throw isGone ? new ApiError(404, error.code, goneText) : error;
     }
   }

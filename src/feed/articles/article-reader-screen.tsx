@@ -1,12 +1,10 @@
-import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
-import { InfoCard } from '../../ui/pages/cards.tsx';
-import { LoadErrorView, useRetries } from '../../ui/pages/page-frames.tsx';
+import { ListFailed, LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import { ScrollArea } from '../../ui/pages/scroll-area.tsx';
 import { RemoteImage } from '../../ui/pictures/images.tsx';
 import { ArticlePageState } from './article-page-state.ts';
@@ -35,19 +33,9 @@ export function ArticleReaderScreen({ articleId }: { articleId: number }) {
 }
 
 function NotThere({ state }: { state: ArticlePageState }) {
-  const place = useRef<HTMLDivElement>(null);
   const problem = state.loadError.value;
-  const retry = problem && !state.isGone.value ? () => void state.load() : undefined;
-  useRetries(place, retry);
-  return (
-    <div ref={place}>
-      {problem ? (
-        <InfoCard title="文章打不开" body={problem} actionLabel="重试" onAction={retry} />
-      ) : (
-        <LoadErrorView />
-      )}
-    </div>
-  );
+  if (!problem) return <LoadErrorView />;
+  return <ListFailed title="文章打不开" message={problem} onRetry={state.retry.value} />;
 }
 
 function Article({ article }: { article: JsonObject }) {

@@ -32,7 +32,7 @@ test.each([
   const { app } = await testApp(() => reply);
   const article = new ArticlePageState(app, 3);
   await article.load();
-  expect([article.reply.value, article.loadError.value, article.isGone.value]).toEqual([
+  expect([article.reply.value, article.loadError.value, !article.retry.value]).toEqual([
     undefined,
     problem,
     isGone,

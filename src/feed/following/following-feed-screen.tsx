@@ -1,8 +1,8 @@
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { ImageCardGrid } from '../../artwork/pictures/work-grid.tsx';
 import { toggleLike } from '../../artwork/reactions.ts';
-import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { FilledButton } from '../../ui/inputs/buttons.tsx';

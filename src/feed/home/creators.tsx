@@ -1,7 +1,7 @@
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { WorkImageView } from '../../artwork/pictures/work-image.tsx';
 import { toggleFollow } from '../../artwork/reactions.ts';
-import { WorkImageView } from '../../images/work-image.tsx';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { AvatarCircle } from '../../ui/pictures/images.tsx';
 import css from './creators.module.css';

@@ -1,8 +1,8 @@
 import type { ComponentChildren, RefObject } from 'preact';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { ImageCardGrid } from '../../artwork/pictures/work-grid.tsx';
 import { toggleLike } from '../../artwork/reactions.ts';
-import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { ChoiceGroup } from '../../ui/inputs/choices.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';

@@ -1,7 +1,7 @@
 import { useState } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
-import { WorkImageView } from '../../images/work-image.tsx';
+import { WorkImageView } from '../../artwork/pictures/work-image.tsx';
 import { useRotation } from '../../state/use-rotation.ts';
 import { useIsSeen } from '../../ui/layers/layers.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';

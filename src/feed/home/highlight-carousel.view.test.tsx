@@ -2,7 +2,7 @@ import { signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { type AppScope, AppScopeContext } from '../../app-scope.ts';
-import { Work } from '../../images/work.ts';
+import { Work } from '../../artwork/work.ts';
 import { ScreenContext } from '../../ui/layers/layers.tsx';
 import { dragFinger, showView } from '../../ui/layers/show-view.ts';
 import { HighlightCarousel } from './highlight-carousel.tsx';

@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import type { Work } from '../../images/work.ts';
+import type { Work } from '../../artwork/work.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { ContentApi, TagMatch } from '../content-api.ts';
 import type { FeedTabs } from './feed-tabs.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { Work } from '../../images/work.ts';
+import { Work } from '../../artwork/work.ts';
 import { buildHighlightSets, pickFeaturedFeedItems } from './highlights.ts';
 
 /** "a 1.5 3,4" is a work with its ratio and its tags. */

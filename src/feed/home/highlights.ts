@@ -1,4 +1,4 @@
-import type { Work } from '../../images/work.ts';
+import type { Work } from '../../artwork/work.ts';
 import type { TagMatch } from '../content-api.ts';
 
 /** One picture of the carousel, and where it leads. */

@@ -1,5 +1,5 @@
 import type { Follow } from '../../artwork/follows.ts';
-import type { Work } from '../../images/work.ts';
+import type { Work } from '../../artwork/work.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 

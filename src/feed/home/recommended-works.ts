@@ -1,8 +1,8 @@
 import { computed } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import type { ImagePage } from '../../artwork/image-page.ts';
+import type { Work } from '../../artwork/work.ts';
 import { WorkList } from '../../artwork/work-list.ts';
-import type { Work } from '../../images/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { ErrorRecovery } from '../../state/screen-state.ts';
 import { ContentApi } from '../content-api.ts';

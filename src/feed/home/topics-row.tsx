@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import { WorkImageView } from '../../images/work-image.tsx';
+import { WorkImageView } from '../../artwork/pictures/work-image.tsx';
 import type { TagTree } from '../../state/tag-catalogue.ts';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import type { FeaturedTag } from './home-sections.ts';

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
-import { ImageCardGrid } from '../../images/work-grid.tsx';
+import { ImageCardGrid } from '../../artwork/pictures/work-grid.tsx';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useLoadedState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, OutlinedButton } from '../../ui/inputs/buttons.tsx';

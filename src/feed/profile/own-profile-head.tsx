@@ -1,6 +1,6 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
-import { WorkImageView } from '../../images/work-image.tsx';
+import { WorkImageView } from '../../artwork/pictures/work-image.tsx';
+import type { Work } from '../../artwork/work.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { pushPage, usePageTitleId } from '../../ui/layers/layers.tsx';
 import { type IconCommands, icons, PathIcon } from '../../ui/look/icons.tsx';

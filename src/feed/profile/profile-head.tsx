@@ -1,9 +1,9 @@
-import { openReportDialog } from '../../account/appeals/report-dialog.tsx';
 import { useAppScope } from '../../app-scope.ts';
 import { followOf } from '../../artwork/follows.ts';
+import { WorkImageView } from '../../artwork/pictures/work-image.tsx';
 import { toggleFollow } from '../../artwork/reactions.ts';
-import type { Work } from '../../images/work.ts';
-import { WorkImageView } from '../../images/work-image.tsx';
+import { openReportDialog } from '../../artwork/report/report-dialog.tsx';
+import type { Work } from '../../artwork/work.ts';
 import { ActionPillButton, Pressable } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';

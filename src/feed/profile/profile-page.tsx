@@ -2,9 +2,9 @@ import type { RefObject } from 'preact';
 import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
+import { ImageCardGrid } from '../../artwork/pictures/work-grid.tsx';
 import { toggleLike } from '../../artwork/reactions.ts';
-import type { Work } from '../../images/work.ts';
-import { ImageCardGrid } from '../../images/work-grid.tsx';
+import type { Work } from '../../artwork/work.ts';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { useScreenReturn } from '../../ui/layers/layers.tsx';
@@ -61,7 +61,7 @@ export function ProfilePage({ userId, tab, onScan }: ProfilePageProps) {
               errorText: state.loadError.value,
               emptyView: null,
               content: null,
-              onRetry: () => void state.load(),
+              onRetry: state.retry.value,
             })}
           </div>
         )}

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
+import { ImageCardGrid } from '../../artwork/pictures/work-grid.tsx';
 import { toggleLike } from '../../artwork/reactions.ts';
-import { ImageCardGrid } from '../../images/work-grid.tsx';
 import { onNetworkBack } from '../../platform/phone-events.ts';
 import { useLoadOn } from '../../state/use-load-on.ts';
 import { SortModeSelector } from '../../ui/inputs/choices.tsx';

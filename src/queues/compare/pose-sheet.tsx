@@ -1,4 +1,4 @@
-import type { PoseGuidance } from '../../images/shooting-notes.ts';
+import type { PoseGuidance } from '../../artwork/shooting-notes.ts';
 import { OutlinedButton } from '../../ui/inputs/buttons.tsx';
 import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { worksOf } from '../../artwork/work-store.ts';
 import { testApp } from '../../test-app.ts';
+import { readQueueItem } from '../queue-items.ts';
 import { ReferenceCompareState } from './reference-compare-state.ts';
 
 const said = vi.hoisted(() => [] as string[]);
@@ -14,7 +15,7 @@ const diagram = { has_lighting: true, lighting_url: '/diagram' };
 test('a diagram belongs to its own picture, the mirror to all', async () => {
   const { app } = await testApp();
   const items = [diagram, diagram, { ...diagram, lighting_url: '' }, { lighting_url: '/diagram' }];
-  const state = new ReferenceCompareState(app, items, 0);
+  const state = new ReferenceCompareState(app, items.map(readQueueItem), 0);
   state.toggleMirror();
   state.toggleLighting();
   const seen = [state.showsLighting.value];
@@ -28,7 +29,7 @@ test('a diagram belongs to its own picture, the mirror to all', async () => {
 
 test('an analysis made on the work’s page meanwhile counts, and a like given there stays', async () => {
   const { app } = await testApp();
-  const state = new ReferenceCompareState(app, [{ image_id: 7, is_liked: false }], 0);
+  const state = new ReferenceCompareState(app, [readQueueItem({ image_id: 7, is_liked: false })], 0);
   expect(state.work.poseGuidance).toBeUndefined();
   const works = worksOf(app.api);
   const work = works.ofId('7');
@@ -48,7 +49,7 @@ test.each([
   ['a work of somebody else', { capabilities: { can_like: true } }, '这张图还没有动作分析。'],
 ])('an analysis is offered where it can be made: %s', async (_, item, answer) => {
   const { app } = await testApp();
-  const state = new ReferenceCompareState(app, [{ image_id: 7, ...item }], 0);
+  const state = new ReferenceCompareState(app, [readQueueItem({ image_id: 7, ...item })], 0);
   said.length = 0;
   await state.offerAnalysis(state.work);
   expect(said).toEqual([answer]);
@@ -56,7 +57,7 @@ test.each([
 
 test('a zoomed picture is mirrored where it is looked at, and a diagram never', async () => {
   const { app } = await testApp();
-  const state = new ReferenceCompareState(app, [diagram], 0);
+  const state = new ReferenceCompareState(app, [readQueueItem(diagram)], 0);
   const { zoom } = state.row;
   zoom.layOut({ width: 100, height: 100 });
   zoom.zoomBy(2, { x: 0, y: 0 });

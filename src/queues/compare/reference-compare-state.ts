@@ -2,14 +2,13 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { openArtworkFromList } from '../../artwork/open-artwork.ts';
 import { rowOfPictures } from '../../artwork/viewer/row-of-pictures.ts';
+import type { Work } from '../../artwork/work.ts';
 import { worksOf } from '../../artwork/work-store.ts';
-import type { Work } from '../../images/work.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, textOrEmpty } from '../../net/json.ts';
+import { asJsonMap } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { isHiddenItem } from '../queue-items.ts';
+import type { QueueItem } from '../queue-items.ts';
 
 type CompareApp = Pick<AppScope, 'api' | 'openPath' | 'isNativeFeatureOn'>;
 
@@ -18,7 +17,7 @@ const largestScale = 4;
 /** The pictures of a queue one by one, as they are held up against the scene. */
 export class ReferenceCompareState extends ScreenState {
   readonly #app: CompareApp;
-  readonly items: readonly JsonObject[];
+  readonly items: readonly QueueItem[];
   readonly #pictures: ReturnType<typeof rowOfPictures>;
   readonly #isMirrored = signal(false);
   /** Stays so from picture to picture. */
@@ -27,12 +26,9 @@ export class ReferenceCompareState extends ScreenState {
   /** In place of the picture in view. */
   readonly showsLighting: ReadonlySignal<boolean> = this.#showsLighting;
   /** The lighting diagram of the picture in view; empty when it has none. */
-  readonly diagram = computed(() => {
-    const { has_lighting, lighting_url } = this.items[this.place.value] ?? {};
-    return has_lighting === true ? textOrEmpty(lighting_url) : '';
-  });
+  readonly diagram = computed(() => this.items[this.place.value]?.lightingUrl ?? '');
 
-  constructor(app: CompareApp, items: readonly JsonObject[], start: number) {
+  constructor(app: CompareApp, items: readonly QueueItem[], start: number) {
     super();
     this.#app = app;
     this.items = items;
@@ -66,12 +62,12 @@ export class ReferenceCompareState extends ScreenState {
   /** The picture in view, with what its own page may have told of it since the queue was loaded. */
   get work(): Work {
     const works = worksOf(this.#app.api);
-    return works.put(this.items[this.place.peek()] ?? {}, { ...works.asking, moment: 0 });
+    return works.put(this.items[this.place.peek()]?.json ?? {}, { ...works.asking, moment: 0 });
   }
 
   /** An analysis is made on the work's own page, where its price is told. */
   async offerAnalysis(work: Work): Promise<void> {
-    if (isHiddenItem(this.items[this.place.peek()] ?? {})) {
+    if (this.items[this.place.peek()]?.isHidden) {
       showSnackMessage('这张图不可见。');
       return;
     }

@@ -3,20 +3,18 @@ import { useAppScope } from '../../app-scope.ts';
 import { PictureStage } from '../../artwork/viewer/picture-stage.tsx';
 import { ViewerGround } from '../../artwork/viewer/viewer-frame.tsx';
 import { ViewerPicture } from '../../artwork/viewer/viewer-picture.tsx';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { isAtHand } from '../../ui/pictures/images.tsx';
-import { isHiddenItem } from '../queue-items.ts';
+import type { QueueItem } from '../queue-items.ts';
 import { showPoseSheet } from './pose-sheet.tsx';
 import { ReferenceCompareState } from './reference-compare-state.ts';
 import css from './reference-compare-viewer.module.css';
 
 interface CompareViewerProps {
-  readonly items: readonly JsonObject[];
+  readonly items: readonly QueueItem[];
   /** The place of the picture that is seen first. */
   readonly start: number;
   readonly onClose: () => void;
@@ -51,7 +49,7 @@ export function ReferenceCompareViewer({ items, start, onClose }: CompareViewerP
 }
 
 interface PictureProps {
-  readonly item: JsonObject;
+  readonly item: QueueItem;
   readonly state: ReferenceCompareState;
   readonly isInView: boolean;
 }
@@ -66,7 +64,7 @@ function Picture({ item, state, isInView }: PictureProps) {
       key="picture"
       links={links}
       isWhole
-      loadError={isHiddenItem(item) ? '这张图不可见。' : ''}
+      loadError={item.isHidden ? '这张图不可见。' : ''}
       loadsAhead
       isMirrored={isInView && state.isMirrored.value}
       zoom={zoom}
@@ -75,10 +73,9 @@ function Picture({ item, state, isInView }: PictureProps) {
 }
 
 /** The small one from the queue's page stands until the large one has come. */
-function linksOf({ image_url, thumb_url }: JsonObject): readonly string[] {
-  const small = textOrEmpty(thumb_url);
-  const large = textOrEmpty(image_url) || small;
-  const links = small !== large && isAtHand(small) ? [small, large] : [large];
+function linksOf({ imageUrl, thumbUrl }: QueueItem): readonly string[] {
+  const large = imageUrl || thumbUrl;
+  const links = thumbUrl !== large && isAtHand(thumbUrl) ? [thumbUrl, large] : [large];
   return links.filter((link) => link !== '');
 }
 

@@ -1,7 +1,6 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { asJsonMapList } from '../../net/json.ts';
-import { groupItemsByType, type ReferenceType, referenceTypeOf, referenceTypes } from '../queue-items.ts';
+import { groupItemsByType, type ReferenceType, referenceTypes } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
@@ -22,7 +21,7 @@ export class QueueDetailState extends QueuePageState<QueueWithItems> {
   /** The pictures of each type that has some. */
   readonly sections = computed(() =>
     referenceTypes
-      .map((type) => ({ type, items: this.items.value.filter((item) => referenceTypeOf(item) === type) }))
+      .map((type) => ({ type, items: this.items.value.filter((item) => item.type === type) }))
       .filter(({ items }) => items.length > 0),
   );
   /** A type of which nothing is left shows all. */
@@ -62,7 +61,7 @@ export class QueueDetailState extends QueuePageState<QueueWithItems> {
       this.#api.fetchQueueMembers(this.queueId, signal),
     );
     if (!reply) return;
-    this.#isShared.value = asJsonMapList(reply.members).some(({ status }) => status === 'accepted');
+    this.#isShared.value = reply.members.some(({ hasAccepted }) => hasAccepted);
   }
 
   choose(filter: QueueFilter): void {

@@ -1,23 +1,21 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonToDouble, textOrEmpty } from '../../net/json.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { parseHexColorOrInk } from '../../ui/look/colours.ts';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { assignMasonryColumns, tileRatio } from '../../ui/pictures/masonry-columns.ts';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { HiddenPicture } from '../hidden-picture.tsx';
-import { imageIdOf, isHiddenItem } from '../queue-items.ts';
+import type { QueueItem } from '../queue-items.ts';
 import css from './queue-item-grid.module.css';
 
 const mostTags = 6;
 
 interface QueueItemGridProps {
-  readonly items: readonly JsonObject[];
+  readonly items: readonly QueueItem[];
   /** Given the item's place in the list. */
   readonly onTap: (index: number) => void;
 }
 
-const ratioOf = ({ aspect_ratio }: JsonObject) => tileRatio(jsonToDouble(aspect_ratio));
+const ratioOf = ({ aspectRatio }: QueueItem) => tileRatio(aspectRatio);
 
 /** The pictures of a queue in two columns, numbered, with their tags below them. */
 export function QueueItemGrid({ items, onTap }: QueueItemGridProps) {
@@ -34,31 +32,26 @@ export function QueueItemGrid({ items, onTap }: QueueItemGridProps) {
   );
 }
 
-function QueueItemTile({ item, number, onTap }: { item: JsonObject; number: number; onTap: () => void }) {
-  const link = textOrEmpty(item.thumb_url);
-  const tags = asJsonMapList(item.tags).slice(0, mostTags);
+function QueueItemTile({ item, number, onTap }: { item: QueueItem; number: number; onTap: () => void }) {
+  const tags = item.tags.slice(0, mostTags);
   return (
-    <Pressable class={css.tile!} testId={`rq-item-${imageIdOf(item)}`} onTap={onTap}>
+    <Pressable class={css.tile!} testId={`rq-item-${item.id}`} onTap={onTap}>
       <span class={css.picture} style={{ aspectRatio: ratioOf(item) }}>
-        {isHiddenItem(item) ? (
+        {item.isHidden ? (
           <HiddenPicture />
         ) : (
           <NearViewportGate>
-            {(isNear) => isNear && <MediaImageView link={link} width="100%" height="100%" />}
+            {(isNear) => isNear && <MediaImageView link={item.thumbUrl} width="100%" height="100%" />}
           </NearViewportGate>
         )}
         <span class={css.number}>{number}</span>
-        {item.has_lighting === true && <span class={css.lighting}>灯位图</span>}
+        {item.hasLighting && <span class={css.lighting}>灯位图</span>}
       </span>
       {tags.length > 0 && (
         <span class={css.tags}>
-          {tags.map((tag, index) => (
-            <span
-              key={index}
-              class={css.tag}
-              style={{ background: parseHexColorOrInk(textOrEmpty(tag.color)) }}
-            >
-              {textOrEmpty(tag.name)}
+          {tags.map(({ name, colour }, index) => (
+            <span key={index} class={css.tag} style={{ background: parseHexColorOrInk(colour) }}>
+              {name}
             </span>
           ))}
         </span>

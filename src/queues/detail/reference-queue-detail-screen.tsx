@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { formatServerDateYmdSlash } from '../../state/server-time.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
@@ -11,7 +9,14 @@ import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { ReferenceCompareViewer } from '../compare/reference-compare-viewer.tsx';
 import { ReferenceQueueEditor } from '../editor/reference-queue-editor.tsx';
 import { showQueueShareSheet } from '../members/queue-share-sheet.tsx';
-import { queuePath, queuesPath, type ReferenceType, typeLooks } from '../queue-items.ts';
+import {
+  type QueueItem,
+  queuePath,
+  queuesPath,
+  type ReferenceQueue,
+  type ReferenceType,
+  typeLooks,
+} from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import type { QueueWithItems } from '../queues-api.ts';
 import { SharingBadge } from '../sharing-badge.tsx';
@@ -24,7 +29,7 @@ const play = ['p:M8 5l11 7-11 7z'];
 const addPerson = ['c:10,8,4', 'p:M3 20c.8-3.9 3.6-5.8 7-5.8s6.2 1.9 7 5.8M19 8v6M16 11h6'];
 
 /** Holds the pictures up against the scene, from the one at that place on. */
-const compare = (items: readonly JsonObject[], start: number) =>
+const compare = (items: readonly QueueItem[], start: number) =>
   void pushPage((close) => <ReferenceCompareViewer items={items} start={start} onClose={() => close()} />);
 
 /** One queue with all that can be done with it. */
@@ -45,11 +50,11 @@ export function ReferenceQueueDetailScreen({ queueId }: { queueId: number }) {
 
 function Queue({ reply: { queue, items }, state }: { reply: QueueWithItems; state: QueueDetailState }) {
   const titleId = usePageTitleId();
-  const date = formatServerDateYmdSlash(textOrEmpty(queue.updated_at));
+  const date = formatServerDateYmdSlash(queue.updatedAt);
   return (
     <>
       <h1 class={css.title} id={titleId}>
-        {textOrEmpty(queue.name)}
+        {queue.name}
       </h1>
       <p class={css.facts}>
         {items.length} 张图片{date && ` · ${date}`}
@@ -77,7 +82,7 @@ function Queue({ reply: { queue, items }, state }: { reply: QueueWithItems; stat
   );
 }
 
-function Actions({ queue, state }: { queue: JsonObject; state: QueueDetailState }) {
+function Actions({ queue, state }: { queue: ReferenceQueue; state: QueueDetailState }) {
   const { openRoute } = useAppScope();
   const shown = state.shownSections.value.flatMap(({ items }) => items);
   const edit = () =>
@@ -139,8 +144,8 @@ function Pills({ state }: { state: QueueDetailState }) {
 
 interface SectionProps {
   readonly type: ReferenceType;
-  readonly items: readonly JsonObject[];
-  readonly onTap: (item: JsonObject) => void;
+  readonly items: readonly QueueItem[];
+  readonly onTap: (item: QueueItem) => void;
 }
 
 function Section({ type, items, onTap }: SectionProps) {

@@ -1,5 +1,4 @@
-import type { JsonObject } from '../../net/api-error.ts';
-import { groupItemsByType, imageIdOf, type ReferenceType, referenceTypeOf } from '../queue-items.ts';
+import { groupItemsByType, type QueueItem, type ReferenceType } from '../queue-items.ts';
 import type { QueueChange } from '../queues-api.ts';
 
 /** A queue as one side has it: its name, and its pictures in order with their types. */
@@ -8,9 +7,12 @@ export interface QueueVersion {
   readonly types: ReadonlyMap<string, ReferenceType>;
 }
 
-export const readVersion = (name: string, items: readonly JsonObject[]): QueueVersion => ({
+export const readVersion = (
+  name: string,
+  items: readonly Pick<QueueItem, 'id' | 'type'>[],
+): QueueVersion => ({
   name,
-  types: new Map(groupItemsByType(items).map((item) => [imageIdOf(item), referenceTypeOf(item)])),
+  types: new Map(groupItemsByType(items).map(({ id, type }) => [id, type])),
 });
 
 const isSameOrder = (one: readonly string[], other: readonly string[]) =>
@@ -23,7 +25,7 @@ const isSameVersion = (one: QueueVersion, other: QueueVersion) =>
 export const versionAfter = ({ name, imageIds, referenceTypes }: QueueChange): QueueVersion =>
   readVersion(
     name,
-    imageIds.map((id) => ({ image_id: id, reference_type: referenceTypes[id] })),
+    imageIds.map((id) => ({ id, type: referenceTypes[id] ?? 'pose' })),
   );
 
 /**

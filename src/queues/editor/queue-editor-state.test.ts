@@ -1,10 +1,23 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
+import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
+import { queuesPath, readQueue, readQueueItem } from '../queue-items.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
+
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', async (load) => ({
+  ...(await load<object>()),
+  showSnackMessage: (text: string) => void said.push(text),
+}));
+beforeEach(() => void said.splice(0));
 
 const item = (image_id: string, reference_type = 'pose') => ({ image_id, reference_type });
 const [a, b, c, d] = [item('A'), item('B'), item('C'), item('D')];
+
+const edit = (app: AppScope, items: JsonObject[]) =>
+  new QueueEditorState(app, readQueue({ queue_id: 3, name: '旧名' }), items.map(readQueueItem));
 
 /** The editor over a queue which somebody else may have changed since; `sent` is what was saved. */
 async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
@@ -13,7 +26,7 @@ async function openEditor(opened: JsonObject[], now = opened, name = '旧名') {
     if (method === 'PATCH') sent.push(json);
     return { json: { ok: true, queue: { queue_id: 3, name }, items: now } };
   });
-  return { editor: new QueueEditorState(app, { queue_id: 3, name: '旧名' }, opened), sent, routes };
+  return { editor: edit(app, opened), sent, routes };
 }
 
 test('the new order, what was taken out and the types go out at once', async () => {
@@ -67,7 +80,7 @@ test('what was saved without an answer can be taken back, and a partner’s pict
     }
     return { json: { ok: true, queue: { queue_id: 3, name: service.name }, items: service.items } };
   });
-  const editor = new QueueEditorState(app, { queue_id: 3, name: '旧名' }, [a, b]);
+  const editor = edit(app, [a, b]);
   editor.name.value = '新名';
   editor.setType('A', 'lighting');
   expect([await editor.save(), service.name]).toEqual([false, '新名']);
@@ -76,6 +89,27 @@ test('what was saved without an answer can be taken back, and a partner’s pict
   editor.setType('A', 'pose');
   expect([await editor.save(), service.name]).toEqual([true, '旧名']);
   expect(service.items).toEqual(expect.arrayContaining([a, b, item('X')]));
+});
+
+test.each<[string, TestAnswer, string[]]>([
+  ['arrives', { json: { ok: true } }, []],
+  ['fails, and the user hears of it', { fault: 'socket' }, ['网络连接失败，请检查网络后重试。']],
+])('a save whose editor is left meanwhile %s', async (_, answer, hears) => {
+  const sent: unknown[] = [];
+  const reading = deferred<TestAnswer>();
+  const { app } = await testApp(({ method, json }) => {
+    if (method === 'GET') return reading.promise;
+    sent.push(json);
+    return answer;
+  });
+  const editor = edit(app, [a]);
+  editor.name.value = '新名';
+  const saving = editor.save();
+  await new Promise((done) => setTimeout(done));
+  editor.close();
+  reading.resolve({ json: { ok: true, queue: { queue_id: 3, name: '旧名' }, items: [a] } });
+  await saving;
+  expect([sent.length, said]).toEqual([1, hears]);
 });
 
 test('a name that is too long or empty is not sent', async () => {
@@ -88,4 +122,17 @@ test('a name that is too long or empty is not sent', async () => {
     expect([await editor.save(), editor.errorText.value]).toEqual([false, fault]);
   }
   expect(sent).toEqual([]);
+});
+
+test.each<[string, TestAnswer, string[]]>([
+  [
+    'was deleted by an earlier try',
+    { status: 404, json: { ok: false, message: '没有这个队列。' } },
+    [queuesPath],
+  ],
+  ["stands behind a hotel's login page", { status: 404, text: '<html>' }, []],
+])('deleting a queue that %s', async (_, answer, left) => {
+  const { app, opened } = await testApp(() => answer);
+  await edit(app, [a]).delete();
+  expect(opened).toEqual(left);
 });

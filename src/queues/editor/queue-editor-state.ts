@@ -1,17 +1,14 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
-import { ScreenState } from '../../state/screen-state.ts';
+import { ApiError } from '../../net/api-error.ts';
+import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import {
-  imageIdOf,
-  isHiddenItem,
-  queueIdOf,
+  type QueueItem,
   queueNameFault,
   queuesPath,
+  type ReferenceQueue,
   type ReferenceType,
-  referenceTypeOf,
 } from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
@@ -24,11 +21,7 @@ import {
 } from './merge-queue-edit.ts';
 
 /** A picture as it stands in the editor. */
-export interface EditedItem {
-  readonly id: string;
-  readonly type: ReferenceType;
-  readonly thumbUrl: string;
-  readonly isHidden: boolean;
+export interface EditedItem extends Pick<QueueItem, 'id' | 'type' | 'thumbUrl' | 'isHidden'> {
   /** How those hear of it who don't see it. */
   readonly label: string;
 }
@@ -36,13 +29,13 @@ export interface EditedItem {
 type QueueEditorScope = Pick<AppScope, 'api' | 'openRoute'>;
 
 /** The changes of a queue, until "保存" sends them all at once. */
-export class QueueEditorState extends ScreenState {
+export class QueueEditorState extends FormState {
   readonly queueId: number;
   readonly #app: QueueEditorScope;
   readonly #api: QueuesApi;
   /** As the editor was opened. */
   readonly #name: string;
-  readonly #opened: readonly JsonObject[];
+  readonly #opened: readonly QueueItem[];
   readonly #first: readonly EditedItem[];
   /** What was sent without an answer: the service may have it. */
   readonly #unanswered: QueueVersion[] = [];
@@ -50,18 +43,18 @@ export class QueueEditorState extends ScreenState {
   readonly #items = signal<readonly EditedItem[]>([]);
   readonly items: ReadonlySignal<readonly EditedItem[]> = this.#items;
 
-  constructor(app: QueueEditorScope, queue: JsonObject, items: readonly JsonObject[]) {
-    super();
+  constructor(app: QueueEditorScope, queue: ReferenceQueue, items: readonly QueueItem[]) {
+    super(app);
     this.#app = app;
     this.#api = new QueuesApi(app.api);
-    this.queueId = queueIdOf(queue);
-    this.#name = textOrEmpty(queue.name);
+    this.queueId = queue.id;
+    this.#name = queue.name;
     this.#opened = items;
-    this.#first = items.map((item, index) => ({
-      id: imageIdOf(item),
-      type: referenceTypeOf(item),
-      thumbUrl: textOrEmpty(item.thumb_url),
-      isHidden: isHiddenItem(item),
+    this.#first = items.map(({ id, type, thumbUrl, isHidden }, index) => ({
+      id,
+      type,
+      thumbUrl,
+      isHidden,
       label: `第 ${index + 1} 张`,
     }));
     this.name.value = this.#name;
@@ -96,10 +89,10 @@ export class QueueEditorState extends ScreenState {
     }
     const types = new Map(this.#items.peek().map((item) => [item.id, item.type]));
     return this.run(async () => {
-      const { queue, items } = await this.#api
-        .fetchReferenceQueue(this.queueId, this.closed)
-        .catch(this.#tellDoubt);
-      const now = readVersion(textOrEmpty(queue.name), items);
+      // Whoever leaves meanwhile has asked for it all the same.
+      const { queue, items } = await this.#api.fetchReferenceQueue(this.queueId).catch(this.#tellDoubt);
+      this.session.throwIfOver();
+      const now = readVersion(queue.name, items);
       const before = versionBefore(readVersion(this.#name, this.#opened), this.#unanswered, now);
       const change = mergeQueueEdit({ name, types }, before, now);
       this.#unanswered.push(versionAfter(change));
@@ -122,7 +115,7 @@ export class QueueEditorState extends ScreenState {
         await this.#api.deleteReferenceQueue(this.queueId);
       } catch (error) {
         // An earlier try whose answer was lost may have done it.
-        if (!(error instanceof ApiError && error.status === 404)) this.#tellDoubt(error);
+        if (!(error instanceof ApiError && error.isGone)) this.#tellDoubt(error);
       }
       if (!this.isShown) tellQueueChanged(this.queueId);
     });

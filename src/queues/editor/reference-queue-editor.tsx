@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { jsonIntOrNull } from '../../net/json.ts';
 import { useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
 import { confirmDropInput, showConfirmDialog, useUnsavedInput } from '../../ui/layers/dialogs.tsx';
@@ -12,7 +10,14 @@ import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { ReorderList } from '../../ui/touch/reorder-list.tsx';
 import { HiddenPicture } from '../hidden-picture.tsx';
-import { isOwnQueue, queuePath, type ReferenceType, referenceTypes, typeLooks } from '../queue-items.ts';
+import {
+  type QueueItem,
+  queuePath,
+  type ReferenceQueue,
+  type ReferenceType,
+  referenceTypes,
+  typeLooks,
+} from '../queue-items.ts';
 import { QueueNameField } from '../queue-name-field.tsx';
 import { TypeChip } from '../type-chip.tsx';
 import { type EditedItem, QueueEditorState } from './queue-editor-state.ts';
@@ -21,9 +26,9 @@ import css from './reference-queue-editor.module.css';
 const takeOut = ['c:12,12,9', 'p:M8 12h8'];
 
 interface QueueEditorProps {
-  readonly queue: JsonObject;
+  readonly queue: ReferenceQueue;
   /** Type by type. */
-  readonly items: readonly JsonObject[];
+  readonly items: readonly QueueItem[];
   readonly onClose: () => void;
 }
 
@@ -57,9 +62,9 @@ export function ReferenceQueueEditor({ queue, items, onClose }: QueueEditorProps
         </span>
       }
     >
-      <MiniAppPageBody bottom={<Bottom state={state} isOwn={isOwnQueue(queue)} />}>
+      <MiniAppPageBody bottom={<Bottom state={state} isOwn={queue.isOwn} />}>
         <QueueNameField name={state.name} />
-        <p class={css.count}>{countLine(state.items.value.length, jsonIntOrNull(queue.item_limit))}</p>
+        <p class={css.count}>{countLine(state.items.value.length, queue.itemLimit)}</p>
         <ChipWrap>
           {referenceTypes.map((type) => (
             <ActionPillButton

@@ -3,16 +3,16 @@ import type { AppScope } from '../../app-scope.ts';
 import type { ApiError } from '../../net/api-error.ts';
 import { textOrEmpty } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
+import { FormState } from '../../state/form-state.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
-import { ScreenState } from '../../state/screen-state.ts';
-import { queueIdOf, queueNameFault, queuePath } from '../queue-items.ts';
+import { queueNameFault, queuePath } from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
 
 export type NewQueueScope = Pick<AppScope, 'api' | 'openRoute' | 'handleApiErrorWithRecovery'>;
 
 /** The form that makes a queue. */
-export class NewQueueState extends ScreenState {
+export class NewQueueState extends FormState {
   readonly #app: NewQueueScope;
   readonly #firstSave: FirstSave<number>;
   readonly #isOpen = signal(false);
@@ -20,17 +20,14 @@ export class NewQueueState extends ScreenState {
   readonly name = signal('');
 
   constructor(app: NewQueueScope) {
-    super();
+    super(app);
     this.#app = app;
     const api = new QueuesApi(app.api);
     this.#firstSave = new FirstSave({
       client: app.api,
       kind: 'queue',
       list: async () =>
-        (await api.fetchReferenceQueues()).own.map((queue) => ({
-          id: queueIdOf(queue),
-          body: { name: queue.name },
-        })),
+        (await api.fetchReferenceQueues()).own.map(({ id, name }) => ({ id, body: { name } })),
       add: ({ name }) => api.createReferenceQueue(textOrEmpty(name)),
       change: async (id, { name }, sent) => {
         const change = { imageIds: [], removedImageIds: [], referenceTypes: {} };

@@ -44,7 +44,7 @@ async function openService(...ids: number[]) {
   });
   const list = new QueueListState(app);
   await list.load();
-  const shown = () => list.own.value?.map((queue) => queue.queue_id);
+  const shown = () => list.own.value?.map(({ id }) => id);
   return { service, order, app, opened, list, shown };
 }
 

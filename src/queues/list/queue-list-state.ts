@@ -1,17 +1,17 @@
 import { computed, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { queueIdOf } from '../queue-items.ts';
+import type { ReferenceQueue } from '../queue-items.ts';
 import { onQueueChanged } from '../queue-news.ts';
 import { type QueueLists, QueuesApi } from '../queues-api.ts';
 import { readQueueQuota } from './queue-quota.ts';
 
 type Order = readonly number[];
 
-const orderOf = (queues: readonly JsonObject[]): Order => queues.map(queueIdOf);
+const orderOf = (queues: readonly ReferenceQueue[]): Order => queues.map(({ id }) => id);
 
 export type QueueListScope = Pick<
   AppScope,
@@ -35,8 +35,8 @@ export class QueueListState extends PageState<QueueLists> {
   readonly own = computed(() => {
     const queues = this.reply.value?.own;
     const order = this.#wanted.value ?? this.#saved.value;
-    const placeOf = (queue: JsonObject) => {
-      const place = order.indexOf(queueIdOf(queue));
+    const placeOf = ({ id }: ReferenceQueue) => {
+      const place = order.indexOf(id);
       return place < 0 ? order.length : place;
     };
     return queues?.toSorted((a, b) => placeOf(a) - placeOf(b));

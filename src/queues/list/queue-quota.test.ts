@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readQueue } from '../queue-items.ts';
 import { readQueueQuota } from './queue-quota.ts';
 
 const billing = (tier: string, vipQueues?: number) => ({
@@ -7,7 +8,7 @@ const billing = (tier: string, vipQueues?: number) => ({
 });
 
 test('shared queues take nothing of the allowance, and only who can get more is offered more', () => {
-  const queues = [{ member_count: 2 }, ...Array.from({ length: 4 }, () => ({}))];
+  const queues = [{ member_count: 2 }, ...Array.from({ length: 4 }, () => ({}))].map(readQueue);
   expect(readQueueQuota(billing('FREE', 50), queues)).toEqual({
     text: '已用 4 / 3 个队列 · 每个最多 60 张',
     share: 1,

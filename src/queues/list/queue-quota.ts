@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import { hasMembers } from '../queue-items.ts';
+import type { ReferenceQueue } from '../queue-items.ts';
 
 export interface QueueQuota {
   readonly text: string;
@@ -11,13 +11,16 @@ export interface QueueQuota {
 }
 
 /** How much of the allowance is used. Queues that others share take nothing of it. */
-export function readQueueQuota(billing: JsonObject, queues: readonly JsonObject[]): QueueQuota | undefined {
+export function readQueueQuota(
+  billing: JsonObject,
+  queues: readonly ReferenceQueue[],
+): QueueQuota | undefined {
   const entitlement = asJsonMap(billing.entitlement);
   const mine = asJsonMap(entitlement.quotas);
   const vip = asJsonMap(asJsonMap(asJsonMap(billing.catalog).quotas).vip);
   const limit = jsonIntOrNull(mine.shoot_queues) ?? 0;
   if (limit < 1) return undefined;
-  const used = queues.filter((queue) => !hasMembers(queue)).length;
+  const used = queues.filter((queue) => !queue.hasMembers).length;
   const pictures = textOrEmpty(mine.shoot_queue_items);
   const offersMore = entitlement.tier !== 'VIP' && (jsonIntOrNull(vip.shoot_queues) ?? 0) > 0;
   return {

@@ -1,40 +1,32 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
 import { formatServerDateYmdSlash } from '../../state/server-time.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
-import { hasMembers, isOwnQueue, queueIdOf, queuePath } from '../queue-items.ts';
+import { queuePath, type ReferenceQueue } from '../queue-items.ts';
 import { SharingBadge } from '../sharing-badge.tsx';
 import css from './reference-queue-card.module.css';
 
 const mostPreviews = 4;
 
 /** One queue in a list; a tap opens it. */
-export function ReferenceQueueCard({ queue }: { queue: JsonObject }) {
+export function ReferenceQueueCard({ queue }: { queue: ReferenceQueue }) {
   const { openRoute } = useAppScope();
-  const id = queueIdOf(queue);
-  const date = formatServerDateYmdSlash(textOrEmpty(queue.updated_at));
+  const { id } = queue;
+  const date = formatServerDateYmdSlash(queue.updatedAt);
   return (
     <Pressable class={css.card!} testId={`rq-queue-${id}`} onTap={() => openRoute(queuePath(id))}>
-      <Previews links={previewsOf(queue)} />
+      <Previews links={queue.previews.slice(0, mostPreviews)} />
       <span class={css.text}>
-        <span class={css.name}>{textOrEmpty(queue.name)}</span>
+        <span class={css.name}>{queue.name}</span>
         <span class={css.facts}>
-          {jsonIntOrNull(queue.item_count) ?? 0} 张{date && ` · ${date}`}
-          {(!isOwnQueue(queue) || hasMembers(queue)) && <SharingBadge />}
+          {queue.itemCount} 张{date && ` · ${date}`}
+          {(!queue.isOwn || queue.hasMembers) && <SharingBadge />}
         </span>
       </span>
     </Pressable>
   );
 }
-
-const previewsOf = (queue: JsonObject): string[] =>
-  asJsonMapList(queue.previews)
-    .map((preview) => textOrEmpty(preview.thumb_url))
-    .filter((link) => link !== '')
-    .slice(0, mostPreviews);
 
 function Previews({ links }: { links: readonly string[] }) {
   if (links.length === 0) {

@@ -1,6 +1,5 @@
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
 import { useFollowingState, useScreenState } from '../../state/use-screen-state.ts';
 import { ActionPillButton, ChipWrap, Pressable } from '../../ui/inputs/buttons.tsx';
 import { useBorrowedFocus } from '../../ui/layers/own-focus.ts';
@@ -10,7 +9,7 @@ import { CardBox, InfoCard } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '../../ui/pages/page-frames.tsx';
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { followTileDrag } from '../../ui/touch/tile-drag.ts';
-import { queueIdOf } from '../queue-items.ts';
+import type { ReferenceQueue } from '../queue-items.ts';
 import { QueueNameField } from '../queue-name-field.tsx';
 import { NewQueueState } from './new-queue-state.ts';
 import { QueueListState } from './queue-list-state.ts';
@@ -37,7 +36,7 @@ export function ReferenceQueueListScreen() {
         <>
           <SectionHeading title="共享给我的队列" />
           <RowBlocks rows={shared} rowHeight={cardHeight} class={css.grid!}>
-            {(queue) => <ReferenceQueueCard key={queueIdOf(queue)} queue={queue} />}
+            {(queue) => <ReferenceQueueCard key={queue.id} queue={queue} />}
           </RowBlocks>
         </>
       )}
@@ -130,7 +129,7 @@ function OwnQueues({ state }: { state: QueueListState }) {
 
 const steps: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -2, ArrowDown: 2 };
 
-function SortableQueues({ queues, state }: { queues: readonly JsonObject[]; state: QueueListState }) {
+function SortableQueues({ queues, state }: { queues: readonly ReferenceQueue[]; state: QueueListState }) {
   const grid = useRef<HTMLDivElement>(null);
   useEffect(
     () => followTileDrag(grid.current!, (from, to) => state.moveQueue(Number(from), Number(to))),
@@ -148,8 +147,8 @@ function SortableQueues({ queues, state }: { queues: readonly JsonObject[]; stat
     const target = queues[index + (steps[event.key] ?? 0)];
     if (!event.shiftKey || !target || target === queues[index]) return;
     event.preventDefault();
-    moved.current = queueIdOf(queues[index]!);
-    state.moveQueue(moved.current, queueIdOf(target));
+    moved.current = queues[index]!.id;
+    state.moveQueue(moved.current, target.id);
   };
   return (
     <div ref={grid}>
@@ -157,8 +156,8 @@ function SortableQueues({ queues, state }: { queues: readonly JsonObject[]; stat
         {(queue) => (
           // biome-ignore lint/a11y/noStaticElementInteractions: the keys are pressed on the card's own button.
           <div
-            key={queueIdOf(queue)}
-            data-tile={queueIdOf(queue)}
+            key={queue.id}
+            data-tile={queue.id}
             onKeyDown={(event) => moveWithKey(event, queues.indexOf(queue))}
           >
             <ReferenceQueueCard queue={queue} />

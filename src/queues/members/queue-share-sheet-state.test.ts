@@ -39,7 +39,7 @@ async function openSheet(role = 'owner') {
   const state = new QueueShareSheetState({ ...app, account }, 3);
   await state.load();
   if (role === 'owner') await vi.waitFor(() => expect(state.found.value).toBeDefined());
-  const listed = () => state.listed.value.map(({ user_id, shared }) => [user_id, shared]);
+  const listed = () => state.listed.value.map(({ id, isShared }) => [id, isShared]);
   return { state, service, listed, phone };
 }
 

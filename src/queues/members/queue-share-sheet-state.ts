@@ -1,20 +1,16 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi } from '../queues-api.ts';
-
-export const userIdOf = (user: JsonObject): number | undefined => jsonIntOrNull(user.user_id);
-export const nameOf = (user: JsonObject): string =>
-  textOrEmpty(user.display_name) || textOrEmpty(user.username);
+import type { QueueMembers, QueueUser } from './queue-members.ts';
 
 /** Whom the service has found for a text; all fans for an empty one. */
 interface FoundFans {
   readonly search: string;
-  readonly fans: readonly JsonObject[];
+  readonly fans: readonly QueueUser[];
 }
 
 type ShareSheetScope = Pick<AppScope, 'account' | 'api' | 'billingAccount' | 'handleApiErrorWithRecovery'>;
@@ -22,10 +18,10 @@ type ShareSheetScope = Pick<AppScope, 'account' | 'api' | 'billingAccount' | 'ha
 const searchPauseMs = 220;
 
 /** Who uses a queue together. Its owner chooses them among his fans; everybody else may leave. */
-export class QueueShareSheetState extends QueuePageState<JsonObject> {
+export class QueueShareSheetState extends QueuePageState<QueueMembers> {
   readonly #api: QueuesApi;
   readonly #account: ShareSheetScope['account'];
-  readonly #newest = signal<JsonObject>({});
+  readonly #newest = signal<QueueMembers | undefined>(undefined);
   /** The service's last word on the members, by a load or by the answer to a change. */
   readonly members = computed(() => this.reply.value && this.#newest.value);
   readonly #found = signal<FoundFans | undefined>(undefined);
@@ -37,12 +33,12 @@ export class QueueShareSheetState extends QueuePageState<JsonObject> {
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   /** Members who follow the owner no longer stand before the fans: they can be removed like these. */
-  readonly listed = computed((): readonly JsonObject[] => {
+  readonly listed = computed((): readonly QueueUser[] => {
     const { search, fans } = this.#found.value ?? { search: '', fans: [] };
     if (search) return fans;
-    const ids = new Set(fans.map(userIdOf));
-    const others = asJsonMapList(this.members.value?.members).filter((user) => !ids.has(userIdOf(user)));
-    return [...others.map((user) => ({ ...user, shared: true })), ...fans];
+    const ids = new Set(fans.map(({ id }) => id));
+    const others = this.members.value?.members.filter(({ id }) => !ids.has(id)) ?? [];
+    return [...others.map((user) => ({ ...user, isShared: true })), ...fans];
   });
 
   constructor(app: ShareSheetScope, queueId: number) {
@@ -53,17 +49,16 @@ export class QueueShareSheetState extends QueuePageState<JsonObject> {
     this.register(() => clearTimeout(this.#timer));
   }
 
-  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected fetch(signal: AbortSignal): Promise<QueueMembers> {
     return this.#api.fetchQueueMembers(this.queueId, signal);
   }
 
-  protected override accept(members: JsonObject): void {
+  protected override accept(members: QueueMembers): void {
     this.#newest.value = members;
-    if (members.role === 'owner') void this.loadFans();
+    if (members.isOwner) void this.loadFans();
   }
 
-  isMe(user: JsonObject): boolean {
-    const id = userIdOf(user);
+  isMe({ id }: QueueUser): boolean {
     return id !== undefined && id === this.#account.value?.uid;
   }
 
@@ -88,24 +83,22 @@ export class QueueShareSheetState extends QueuePageState<JsonObject> {
   }
 
   /** Shares the queue with somebody, or no longer. */
-  async toggleFanShare(user: JsonObject): Promise<void> {
-    const userId = userIdOf(user);
-    if (userId === undefined || this.busy.peek()) return;
+  async toggleFanShare({ id, name, isShared }: QueueUser): Promise<void> {
+    if (id === undefined || this.busy.peek()) return;
     this.showError('');
-    const isShared = user.shared === true;
-    if (isShared && !(await this.#confirmRemoval(user))) return;
-    this.#changing.value = userId;
+    if (isShared && !(await this.#confirmRemoval(name))) return;
+    this.#changing.value = id;
     await this.#change(async () => {
       this.#newest.value = isShared
-        ? await this.#api.removeQueueMember(this.queueId, userId)
-        : await this.#api.addQueueMember(this.queueId, userId);
+        ? await this.#api.removeQueueMember(this.queueId, id)
+        : await this.#api.addQueueMember(this.queueId, id);
       await this.loadFans();
     });
   }
 
-  #confirmRemoval(user: JsonObject): Promise<boolean> {
+  #confirmRemoval(name: string): Promise<boolean> {
     return showConfirmDialog({
-      message: `不再共享给 ${nameOf(user)}？对方将无法再查看和编辑这个队列。`,
+      message: `不再共享给 ${name}？对方将无法再查看和编辑这个队列。`,
       confirmLabel: '确定',
     });
   }

@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { SearchTextInput } from '../../ui/inputs/text-inputs.tsx';
@@ -8,8 +6,9 @@ import { useLayerTitleId } from '../../ui/layers/layers.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { showStyledBottomSheet } from '../../ui/layers/sheets.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
+import type { QueueMembers, QueueUser } from './queue-members.ts';
 import css from './queue-share-sheet.module.css';
-import { QueueShareSheetState, userIdOf } from './queue-share-sheet-state.ts';
+import { QueueShareSheetState } from './queue-share-sheet-state.ts';
 import { shareQuotaLine, shareQuotaState } from './share-quota.ts';
 import { ShareUserRow } from './share-user-row.tsx';
 
@@ -24,7 +23,7 @@ function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => v
   const state = useLoadedState(() => new QueueShareSheetState(app, queueId));
   const members = state.members.value;
   // Then the message stands in their place.
-  const lacksFans = members?.role === 'owner' && !state.found.value;
+  const lacksFans = members?.isOwner && !state.found.value;
   return (
     <div class={css.column}>
       <h2 class={css.title} id={useLayerTitleId()}>
@@ -32,7 +31,7 @@ function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => v
       </h2>
       {!members && <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />}
       {members &&
-        (members.role === 'owner' ? (
+        (members.isOwner ? (
           <OwnerView state={state} members={members} />
         ) : (
           <MemberView state={state} members={members} onLeft={onLeft} />
@@ -44,7 +43,7 @@ function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => v
 
 interface ViewProps {
   readonly state: QueueShareSheetState;
-  readonly members: JsonObject;
+  readonly members: QueueMembers;
 }
 
 function OwnerView({ state, members }: ViewProps) {
@@ -69,7 +68,7 @@ function OwnerView({ state, members }: ViewProps) {
           />
         )}
         {state.listed.value.map((user) => (
-          <FanRow key={userIdOf(user)} user={user} state={state} members={members} />
+          <FanRow key={user.id} user={user} state={state} members={members} />
         ))}
       </div>
       <Quota members={members} />
@@ -77,22 +76,21 @@ function OwnerView({ state, members }: ViewProps) {
   );
 }
 
-function FanRow({ user, state, members }: ViewProps & { user: JsonObject }) {
-  const isShared = user.shared === true;
-  const follows = user.follows !== false;
+function FanRow({ user, state, members }: ViewProps & { user: QueueUser }) {
+  const { id, isShared, isFollower } = user;
   const isBarred = !isShared && shareQuotaState(members).blocked;
   return (
     <ShareUserRow
       user={user}
-      tag={follows ? '' : '未关注你'}
+      tag={isFollower ? '' : '未关注你'}
       trailing={
-        (isShared || follows) && (
+        (isShared || isFollower) && (
           <ActionPillButton
             label={isShared ? '已共享' : '共享'}
             compact
             primary={!isShared}
-            busy={state.changing.value === userIdOf(user)}
-            testId={`rq-fan-${textOrEmpty(user.user_id)}`}
+            busy={state.changing.value === id}
+            testId={`rq-fan-${id}`}
             onTap={isBarred ? undefined : () => void state.toggleFanShare(user)}
           />
         )
@@ -121,9 +119,9 @@ function MemberView({ state, members, onLeft }: ViewProps & { onLeft: () => void
     <>
       <h3 class={css.heading}>共享中</h3>
       <div class={css.partners}>
-        {isJsonObject(members.owner) && <ShareUserRow user={members.owner} tag="创建者" />}
-        {asJsonMapList(members.members).map((user) => (
-          <ShareUserRow key={userIdOf(user)} user={user} suffix={state.isMe(user) ? '（我）' : ''} />
+        {members.owner && <ShareUserRow user={members.owner} tag="创建者" />}
+        {members.members.map((user) => (
+          <ShareUserRow key={user.id} user={user} suffix={state.isMe(user) ? '（我）' : ''} />
         ))}
       </div>
       <div>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { readQueueMembers } from './queue-members.ts';
 import { shareQuotaLine, shareQuotaState } from './share-quota.ts';
 
 const quota = { multi_members: 3, collab: { used: 0, limit: 1 }, multi: { used: 5, limit: 5 } };
@@ -30,7 +31,7 @@ test.each([
   ],
   ['no quota told', true, 2, undefined, true, false, '成员 3 /  · 多人共享队列  / '],
 ])('%s', (_case, is_vip, count, quota, blocked, needsVip, line) => {
-  const payload = { is_vip, members: [...Array(count).fill({}), 'none'], quota };
+  const payload = readQueueMembers({ is_vip, members: [...Array(count).fill({}), 'none'], quota });
   expect(shareQuotaState(payload)).toMatchObject({ blocked, needsVip });
   expect(shareQuotaLine(payload)).toBe(line);
 });

@@ -1,13 +1,11 @@
 import type { ComponentChildren } from 'preact';
-import type { JsonObject } from '../../net/api-error.ts';
-import { textOrEmpty } from '../../net/json.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { AvatarCircle } from '../../ui/pictures/images.tsx';
-import { nameOf } from './queue-share-sheet-state.ts';
+import type { QueueUser } from './queue-members.ts';
 import css from './share-user-row.module.css';
 
 interface ShareUserRowProps {
-  readonly user: JsonObject;
+  readonly user: QueueUser;
   /** Right behind the name. */
   readonly suffix?: string;
   readonly tag?: string;
@@ -16,21 +14,16 @@ interface ShareUserRowProps {
 
 /** Somebody who uses a queue, or could. */
 export function ShareUserRow({ user, suffix, tag, trailing }: ShareUserRowProps) {
-  const name = nameOf(user);
+  const { name, handle, avatarUrl } = user;
   return (
     <div class={css.row}>
-      <AvatarCircle
-        link={textOrEmpty(user.avatar_url)}
-        name={firstCharacters(name, 1) || '?'}
-        size={36}
-        textSize={14}
-      />
+      <AvatarCircle link={avatarUrl} name={firstCharacters(name, 1) || '?'} size={36} textSize={14} />
       <div class={css.about}>
         <p class={css.name}>
           {name}
           {suffix}
         </p>
-        <p class={css.handle}>{textOrEmpty(user.username)}</p>
+        <p class={css.handle}>{handle}</p>
       </div>
       {tag && <span class={css.tag}>{tag}</span>}
       {trailing}

@@ -3,7 +3,6 @@ import { useAppScope } from '../../app-scope.ts';
 import { FilteredScreen } from '../../feed/tag-filter/filter-drawer.tsx';
 import { anyRegion } from '../../feed/tag-filter/region-choice.ts';
 import { TagFilterPanel } from '../../feed/tag-filter/tag-filter-panel.tsx';
-import { jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 import { useLoadedState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { ChoiceChipGroup, type Options } from '../../ui/inputs/choices.tsx';
@@ -13,17 +12,11 @@ import { icons } from '../../ui/look/icons.tsx';
 import { InfoCard } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, MiniAppPageBody, PageTitleRow } from '../../ui/pages/page-frames.tsx';
 import { MasonryImageGrid } from '../../ui/pictures/masonry-image-grid.tsx';
-import {
-  imageIdOf,
-  type ReferenceType,
-  readReferenceType,
-  referenceTypes,
-  typeLooks,
-} from '../queue-items.ts';
+import { type ReferenceType, readReferenceType, referenceTypes, typeLooks } from '../queue-items.ts';
 import type { QueueWithItems } from '../queues-api.ts';
 import { PickerMark, PickerPicture } from './picker-tile.tsx';
 import css from './reference-picker-screen.module.css';
-import { isInQueue, type PickerSource, ReferencePickerState } from './reference-picker-state.ts';
+import { type PickerSource, ReferencePickerState } from './reference-picker-state.ts';
 
 const sources: Options<PickerSource> = [
   ['search', '搜索'],
@@ -64,7 +57,7 @@ export function ReferencePickerScreen({ queueId, source, type }: PickerScreenPro
         {reply ? (
           <Choice state={state} reply={reply} />
         ) : (
-          <LoadErrorView message={state.loadError.value} onRetry={() => void state.load()} />
+          <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
         )}
       </MiniAppPageBody>
     </FilteredScreen>
@@ -96,7 +89,7 @@ function Choice({ state, reply }: { state: ReferencePickerState; reply: QueueWit
   const chosen = state.filter.selectedTagIds.value.size;
   return (
     <>
-      <QueueLine state={state} name={textOrEmpty(reply.queue.name)} />
+      <QueueLine state={state} name={reply.queue.name} />
       <div class={css.sources}>
         <ChoiceChipGroup
           options={sources}
@@ -141,12 +134,12 @@ function Pictures({ state }: { state: ReferencePickerState }) {
     <>
       <MasonryImageGrid
         items={items}
-        idOf={imageIdOf}
-        ratioOf={({ aspect_ratio }) => jsonDoubleOrNull(aspect_ratio)}
-        labelOf={(item) => (isInQueue(item) ? '已在队列' : '选择图片')}
-        isPickedOf={(item) => {
-          const number = state.picks.numberOf(imageIdOf(item));
-          return computed(() => (isInQueue(item) ? undefined : number.value !== undefined));
+        idOf={({ id }) => id}
+        ratioOf={({ aspectRatio }) => aspectRatio}
+        labelOf={({ isInQueue }) => (isInQueue ? '已在队列' : '选择图片')}
+        isPickedOf={({ id, isInQueue }) => {
+          const number = state.picks.numberOf(id);
+          return computed(() => (isInQueue ? undefined : number.value !== undefined));
         }}
         columns={2}
         onTap={(item) => state.togglePick(item)}

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { deferred, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import { imageIdOf, type ReferenceType } from '../queue-items.ts';
+import { type ReferenceType, readPickerItem } from '../queue-items.ts';
 import { ReferencePickerState } from './reference-picker-state.ts';
 
 const said: string[] = [];
@@ -43,9 +43,8 @@ async function openPicker(
     },
   };
   const state = new ReferencePickerState({ ...app, deps }, 3, 'search', type);
-  const shown = () => state.list.value.items.value?.map(imageIdOf);
-  const pick = (id: string) =>
-    state.togglePick(state.list.value.items.value!.find((one) => imageIdOf(one) === id)!);
+  const shown = () => state.list.value.items.value?.map(({ id }) => id);
+  const pick = (id: string) => state.togglePick(state.list.value.items.value!.find((one) => one.id === id)!);
   const numbers = () => state.picks.ids.value.map((id) => [id, state.picks.numberOf(id).value]);
   return { state, shown, pick, numbers, opened };
 }
@@ -205,6 +204,8 @@ test('a picture that came in with a lost answer is shown as held, and further pa
   await state.list.value.loadMore();
   pick('B');
   await state.confirmAdd();
-  await vi.waitFor(() => expect(state.list.value.items.value).toEqual([picture('A'), picture('B', true)]));
+  await vi.waitFor(() =>
+    expect(state.list.value.items.value).toEqual([picture('A'), picture('B', true)].map(readPickerItem)),
+  );
   expect(state.errorText.value).toBe('断了');
 });

@@ -4,11 +4,10 @@ import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { anyWorks, newSeed, toQueryParams } from '../../feed/feed-query.ts';
 import { FilterDrawerState } from '../../feed/tag-filter/filter-drawer-state.ts';
 import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { imageIdOf, queuePath, type ReferenceType } from '../queue-items.ts';
+import { type PickerItem, queuePath, type ReferenceType } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
@@ -22,9 +21,6 @@ type PickerScope = Pick<
   AppScope,
   'api' | 'billingAccount' | 'deps' | 'handleApiErrorWithRecovery' | 'openRoute'
 >;
-
-/** Such a picture is in the queue already. */
-export const isInQueue = (item: JsonObject): boolean => item.in_queue === true;
 
 /** Chooses pictures for a queue. Picks stay whatever is looked at next. */
 export class ReferencePickerState extends QueuePageState<QueueWithItems> {
@@ -86,9 +82,8 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
       return;
     }
     // The pictures stay where they are under the finger: only their marks change.
-    const held = new Set(items.map(imageIdOf));
-    const mark = (item: JsonObject) => ({ ...item, in_queue: held.has(imageIdOf(item)) });
-    this.#list.peek().update((shown) => shown.map(mark));
+    const held = new Set(items.map(({ id }) => id));
+    this.#list.peek().update((shown) => shown.map((item) => ({ ...item, isInQueue: held.has(item.id) })));
   }
 
   #newList(): PickerList {
@@ -97,14 +92,12 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
       recover: (error) => handleMiniAppApiError(this.#app)(error),
       fetch: async (query, cursor, signal) => {
         const asked = { ...query, ...(cursor && { cursor }) };
-        const page = await this.#api.fetchPickerPage(this.queueId, asked, signal);
-        const remaining = jsonIntOrNull(asJsonMap(page.queue).remaining);
+        const { items, next, room } = await this.#api.fetchPickerPage(this.queueId, asked, signal);
         // Picks that are in the queue already have taken their places there.
-        const held = new Set(this.reply.peek()?.items.map(imageIdOf));
+        const held = new Set(this.reply.peek()?.items.map(({ id }) => id));
         const counted = this.picks.ids.peek().filter((id) => held.has(id)).length;
-        if (!signal.aborted) this.#room.value = remaining === undefined ? undefined : remaining + counted;
-        const next = page.has_more === true ? textOrEmpty(page.next_cursor) : '';
-        return { items: asJsonMapList(page.items), next: next || undefined };
+        if (!signal.aborted) this.#room.value = room === undefined ? undefined : room + counted;
+        return { items, next };
       },
     });
   }
@@ -148,9 +141,8 @@ export class ReferencePickerState extends QueuePageState<QueueWithItems> {
     this.drawer.closeFilterPanel();
   }
 
-  togglePick(item: JsonObject): void {
-    if (isInQueue(item)) return;
-    const id = imageIdOf(item);
+  togglePick({ id, isInQueue }: PickerItem): void {
+    if (isInQueue) return;
     if (this.room.peek() === 0 && !this.picks.ids.peek().includes(id)) {
       showSnackMessage('已到这个队列的上限，先取消几张再选。');
       return;

@@ -1,6 +1,5 @@
 import { type AppScope, useAppScope } from '../../app-scope.ts';
 import { showGeneratedImageSheet } from '../../images/render-sheet.tsx';
-import { asJsonMap } from '../../net/json.ts';
 import { ActionPillButton, TextButton } from '../../ui/inputs/buttons.tsx';
 import { DialogFrame, showDialog } from '../../ui/layers/dialogs.tsx';
 import type { OpenPlan } from '../shoot-plan.ts';
@@ -29,7 +28,7 @@ export function LongImageButton({ plan }: PlanButtonProps) {
 /** Says where a plan can be printed; the phone itself doesn't print. */
 export function PrintPlanButton({ plan }: PlanButtonProps) {
   const app = useAppScope();
-  const isAllowed = asJsonMap(plan.reply.value?.membership).print_allowed === true;
+  const isAllowed = plan.reply.value?.canPrint === true;
   return (
     <ActionPillButton
       label={isAllowed ? '打印 A4' : '打印 A4（会员）'}
@@ -67,10 +66,9 @@ async function showPrintDialog({ api, openRoute }: AppScope, isAllowed: boolean)
 
 export function SharePlanButton({ plan }: PlanButtonProps) {
   const app = useAppScope();
-  const { share } = asJsonMap(plan.reply.value?.plan);
   return (
     <ActionPillButton
-      label={asJsonMap(share).active === true ? '分享中' : '分享'}
+      label={plan.reply.value?.share.isActive ? '分享中' : '分享'}
       compact
       fillWidth
       testId="sp-share"

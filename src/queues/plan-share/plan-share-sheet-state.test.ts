@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
 import { asJsonMap } from '../../net/json.ts';
 import { testApp } from '../../test-app.ts';
-import type { OpenPlan } from '../shoot-plan.ts';
+import { type OpenPlan, type PlanShare, readShootPlan } from '../shoot-plan.ts';
 import { formatShareExpiry, PlanShareSheetState } from './plan-share-sheet-state.ts';
 
 const shareDays = [
@@ -36,14 +36,14 @@ async function openSheet(share: JsonObject = { active: false }) {
     }
     return { json: { ok: true, share: { ...service.share, url: service.address(service.made) } } };
   });
-  const reply = signal<JsonObject>({ plan: { share }, membership: { share_days: shareDays } });
+  const reply = signal(readShootPlan({ plan: { share }, membership: { share_days: shareDays } }));
   const plan = {
     queueId: 3,
     reply,
     body: {},
     saveRest: vi.fn(async () => {}),
-    takeShare(next: JsonObject) {
-      reply.value = { ...reply.value, plan: { share: next } };
+    takeShare(next: PlanShare) {
+      reply.value = { ...reply.value, share: next };
     },
   } satisfies OpenPlan;
   return { state: new PlanShareSheetState(app, plan), service, plan };

@@ -1,12 +1,11 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { dayKeyYmd, padTwoDigits } from '../../state/days.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
 import { PlansApi } from '../plans-api.ts';
 import { QueuePageState } from '../queue-page-state.ts';
-import type { OpenPlan } from '../shoot-plan.ts';
+import type { OpenPlan, PlanShare } from '../shoot-plan.ts';
 
 /** "2026-03-07 09:05" on the phone's clock; empty for a link without an end. */
 export function formatShareExpiry(seconds: number | undefined): string {
@@ -15,48 +14,40 @@ export function formatShareExpiry(seconds: number | undefined): string {
   return `${dayKeyYmd(end)} ${padTwoDigits(end.getHours())}:${padTwoDigits(end.getMinutes())}`;
 }
 
-const shareOf = (reply: JsonObject | undefined) => asJsonMap(asJsonMap(reply?.plan).share);
-
 /** When the living link ends, which also tells one from another; nothing while there is none. */
-const endOf = ({ active, expires_at }: JsonObject) => (active === true ? `${expires_at}` : undefined);
+const endOf = (share: PlanShare | undefined) => (share?.isActive ? `${share.expiresAt}` : undefined);
 
 const changedElsewhere = '链接已经在别处改过。';
 
 /** The link under which others read a plan. Its address is told only once, when it is made. */
-export class PlanShareSheetState extends QueuePageState<JsonObject> {
+export class PlanShareSheetState extends QueuePageState<PlanShare> {
   readonly #plan: OpenPlan;
   readonly #api: PlansApi;
   readonly #made = signal<{ readonly link: string; readonly end: string | undefined } | undefined>(undefined);
   /** The one that was made here; empty once it may be dead. */
   readonly link = computed(() => {
     const made = this.#made.value;
-    return made && made.end === endOf(shareOf(this.#plan.reply.value)) ? made.link : '';
+    return made && made.end === endOf(this.#plan.reply.value?.share) ? made.link : '';
   });
   readonly #days = signal<number | undefined>(undefined);
   /** How long the next link lives. */
   readonly days: ReadonlySignal<number | undefined> = this.#days;
   readonly #isUnsure = signal(false);
 
-  readonly isActive = computed(() => shareOf(this.#plan.reply.value).active === true);
+  readonly isActive = computed(() => this.#plan.reply.value?.share.isActive === true);
   /** When the link ends; nothing while nobody knows which one lives. */
   readonly expiry = computed(() => {
     if (!this.isActive.value || this.#isUnsure.value) return undefined;
-    return formatShareExpiry(jsonIntOrNull(shareOf(this.#plan.reply.value).expires_at));
+    return formatShareExpiry(this.#plan.reply.value?.share.expiresAt);
   });
-  /** How long a link may live, with what only members may choose. */
-  readonly choices = computed(() =>
-    asJsonMapList(asJsonMap(this.#plan.reply.value?.membership).share_days).map(({ days, allowed }) => ({
-      days: jsonIntOrNull(days),
-      isAllowed: allowed === true,
-    })),
-  );
+  readonly choices = computed(() => this.#plan.reply.value?.shareDays ?? []);
 
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>, plan: OpenPlan) {
     super(app, plan.queueId);
     this.#plan = plan;
     this.#api = new PlansApi(app.api);
     const allowed = this.choices.peek().filter(({ isAllowed }) => isAllowed);
-    const present = jsonIntOrNull(shareOf(plan.reply.peek()).days);
+    const present = plan.reply.peek()?.share.days;
     const isKept = this.isActive.peek() && allowed.some(({ days }) => days === present);
     this.#days.value = isKept ? present : allowed[0]?.days;
   }
@@ -79,10 +70,9 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
         this.showError(changedElsewhere);
         return;
       }
-      const { url, expires_at, days: given } = await this.#ask(this.#api.createPlanShare(this.queueId, days));
-      const share = { active: true, expires_at, days: given };
+      const { url, share } = await this.#ask(this.#api.createPlanShare(this.queueId, days));
       this.#take(share);
-      this.#made.value = { link: this.#readLink(textOrEmpty(url)), end: endOf(share) };
+      this.#made.value = { link: this.#readLink(url), end: endOf(share) };
     });
   }
 
@@ -96,7 +86,7 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
 
   /** Looks which link lives now, and shows that. */
   async #isShownYet(): Promise<boolean> {
-    const shown = endOf(shareOf(this.#plan.reply.peek()));
+    const shown = endOf(this.#plan.reply.peek()?.share);
     const now = await this.fetch(this.closed);
     this.#take(now);
     return endOf(now) === shown;
@@ -114,7 +104,7 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
   }
 
   /** Without an answer the service may have done it all the same, and the old link be dead. */
-  async #ask(request: Promise<JsonObject>): Promise<JsonObject> {
+  async #ask<T>(request: Promise<T>): Promise<T> {
     try {
       return await request;
     } catch (error) {
@@ -127,15 +117,15 @@ export class PlanShareSheetState extends QueuePageState<JsonObject> {
     }
   }
 
-  protected async fetch(signal: AbortSignal): Promise<JsonObject> {
-    return shareOf(await this.#api.fetchShootPlan(this.queueId, signal));
+  protected async fetch(signal: AbortSignal): Promise<PlanShare> {
+    return (await this.#api.fetchShootPlan(this.queueId, signal)).share;
   }
 
-  protected override accept(share: JsonObject): void {
+  protected override accept(share: PlanShare): void {
     this.#take(share);
   }
 
-  #take(share: JsonObject): void {
+  #take(share: PlanShare): void {
     this.#isUnsure.value = false;
     this.#plan.takeShare(share);
   }

@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { CardBox, PillTag } from '../../ui/pages/cards.tsx';
@@ -8,7 +6,7 @@ import { LoadErrorView, MiniAppPageBody, PageTitleRow, SectionHeading } from '..
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import type { PictureColours } from '../picture-colours.ts';
 import { ShootPlanReferenceCard } from '../plan-reference-card.tsx';
-import { readPlanFields } from '../shoot-plan.ts';
+import type { PlanFields, SharedPlan } from '../shoot-plan.ts';
 import css from './shared-plan-screen.module.css';
 import { SharedPlanState } from './shared-plan-state.ts';
 
@@ -21,7 +19,7 @@ export function SharedPlanScreen({ token }: { token: string }) {
     <MiniAppPageBody testId="plan-share">
       <PillTag text="拍摄策划单" fill="var(--soft-pink)" colour="var(--ink)" height={22} />
       {reply ? (
-        <SharedPlan reply={reply} colours={state.colours} />
+        <Plan plan={reply} colours={state.colours} />
       ) : (
         <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
       )}
@@ -29,24 +27,15 @@ export function SharedPlanScreen({ token }: { token: string }) {
   );
 }
 
-function SharedPlan({ reply, colours }: { reply: JsonObject; colours: PictureColours }) {
-  const plan = asJsonMap(reply.plan);
-  const items = asJsonMapList(plan.items);
-  const labels = asJsonMap(reply.tag_labels);
+function Plan({ plan, colours }: { plan: SharedPlan; colours: PictureColours }) {
+  const { queueName, fields, items } = plan;
   return (
     <>
-      <PageTitleRow title={textOrEmpty(plan.queue_name)} />
-      <Fields fields={plan.fields} />
+      <PageTitleRow title={queueName} />
+      <Fields fields={fields} />
       <SectionHeading title={`例图 ${items.length} 张`} />
       <RowBlocks rows={items} rowHeight={34}>
-        {(item) => (
-          <ShootPlanReferenceCard
-            key={textOrEmpty(item.index)}
-            item={item}
-            colours={colours}
-            tagLabels={labels}
-          />
-        )}
+        {(item) => <ShootPlanReferenceCard key={item.index} item={item} colours={colours} />}
       </RowBlocks>
       <div class={css.note}>
         <NoticeBanner message="只读分享 · 链接到期后自动失效" />
@@ -55,8 +44,8 @@ function SharedPlan({ reply, colours }: { reply: JsonObject; colours: PictureCol
   );
 }
 
-function Fields({ fields }: { fields: unknown }) {
-  const { shootDate, place, character, costume, props, notes } = readPlanFields(fields);
+function Fields({ fields }: { fields: PlanFields }) {
+  const { shootDate, place, character, costume, props, notes } = fields;
   const rows = [
     ['拍摄日期', shootDate],
     ['拍摄地点', place?.name ?? ''],

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { AppScope } from '../../app-scope.ts';
 import { testApp } from '../../test-app.ts';
+import { readSharedPlan } from '../shoot-plan.ts';
 import { SharedPlanState } from './shared-plan-state.ts';
 
 test.each([
@@ -33,6 +34,6 @@ test('pictures that are no longer public are not downloaded', async () => {
   const state = new SharedPlanState({ ...app, images }, 'token');
   await state.load();
   await vi.waitFor(() => expect(loaded).toContain('/seen.jpg'));
-  await state.colours.find(items, state.closed);
+  await state.colours.find(readSharedPlan({ plan: { items } }).items, state.closed);
   expect(loaded).not.toContain('/hidden.jpg');
 });

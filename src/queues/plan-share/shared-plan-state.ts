@@ -1,16 +1,15 @@
 import type { AppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList } from '../../net/json.ts';
 import { PageState } from '../../state/page-state.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { PictureColours } from '../picture-colours.ts';
 import { PlansApi } from '../plans-api.ts';
+import type { SharedPlan } from '../shoot-plan.ts';
 
 /** Said by the service of the link itself: nothing leads on from there. */
 const finalCodes = new Set(['plan_not_found', 'rate_limited']);
 
 /** A plan that somebody has shared, read by whoever has its link. */
-export class SharedPlanState extends PageState<JsonObject> {
+export class SharedPlanState extends PageState<SharedPlan> {
   readonly #token: string;
   readonly #api: PlansApi;
   readonly colours: PictureColours;
@@ -23,11 +22,11 @@ export class SharedPlanState extends PageState<JsonObject> {
     this.colours = new PictureColours(app);
   }
 
-  protected fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected fetch(signal: AbortSignal): Promise<SharedPlan> {
     return this.#api.fetchSharedPlan(this.#token, signal);
   }
 
-  protected override accept(reply: JsonObject): void {
-    void this.colours.find(asJsonMapList(asJsonMap(reply.plan).items), this.closed);
+  protected override accept({ items }: SharedPlan): void {
+    void this.colours.find(items, this.closed);
   }
 }

@@ -1,17 +1,14 @@
 import type { ComponentChildren } from 'preact';
 import { useRef } from 'preact/hooks';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, isJsonObject, textOrEmpty } from '../../net/json.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { ArrivingContent } from '../../ui/pages/arriving-content.tsx';
 import { CardBox, PillTag } from '../../ui/pages/cards.tsx';
 import { LoadErrorView, SectionHeading, useRetries } from '../../ui/pages/page-frames.tsx';
-import { planIdOf } from './conditions-query.ts';
+import type { Conditions, Sun, Weather } from './conditions.ts';
 import css from './conditions-section.module.css';
 import type { ConditionsState } from './conditions-state.ts';
 import {
-  blueHour,
   kelvinRange,
   kelvinText,
   sunPositionText,
@@ -26,15 +23,15 @@ import type { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 export function ConditionsSection({ state }: { state: ShootPlanEditorState }) {
   const { conditions, polish } = state;
   const reply = conditions.conditions.value;
-  const planId = planIdOf(asJsonMap(state.reply.value?.plan));
+  const planId = state.reply.value?.id ?? '';
   return (
     <>
       <SectionHeading title="拍摄条件" />
       <ArrivingContent>
         {reply ? (
           <div class={css.cards}>
-            <Conditions reply={reply} />
-            <Advice reply={reply} polish={polish} planId={planId} />
+            <Facts conditions={reply} />
+            <Advice conditions={reply} polish={polish} planId={planId} />
           </div>
         ) : (
           <NoConditions state={conditions} />
@@ -60,28 +57,21 @@ function Failed({ message, onRetry }: { message: string; onRetry: () => void }) 
   );
 }
 
-function Conditions({ reply }: { reply: JsonObject }) {
-  const [weather, sun, light] = [reply.weather, reply.sun, reply.light].map(asJsonMap) as [
-    JsonObject,
-    JsonObject,
-    JsonObject,
-  ];
-  const tip = textOrEmpty(reply.studio_tip);
-  const notes = Array.isArray(reply.notes) ? reply.notes.map(textOrEmpty) : [];
+function Facts({ conditions: { weather, sun, hours, light, studioTip, notes } }: { conditions: Conditions }) {
   return (
     <>
-      {weather.shown === true && <Weather weather={weather} />}
-      {isKnown(sun) && <Sun sun={sun} slot={asJsonMap(reply.slot)} />}
-      {isKnown(light) && (
+      {weather.isShown && <WeatherCard weather={weather} />}
+      {sun && <SunCard sun={sun} hours={hours} />}
+      {light && (
         <Card title="色温估算" testId="sp-cond-light">
           <Headline text={kelvinText(light)} />
           <Line text={kelvinRange(light)} />
-          <Line text={textOrEmpty(light.note)} />
+          <Line text={light.note} />
         </Card>
       )}
-      {tip && (
+      {studioTip && (
         <Card title="棚拍" testId="sp-cond-studio">
-          <Line text={tip} />
+          <Line text={studioTip} />
         </Card>
       )}
       {[...new Set(notes)].map((note) => (
@@ -91,61 +81,56 @@ function Conditions({ reply }: { reply: JsonObject }) {
   );
 }
 
-const isKnown = (map: JsonObject) => Object.keys(map).length > 0;
-
-function Weather({ weather }: { weather: JsonObject }) {
-  const entry = asJsonMap(weather.entry);
-  const isTrend = weather.trend === true;
-  const trendNote = textOrEmpty(weather.trend_note);
+function WeatherCard({ weather }: { weather: Weather }) {
+  const { forecast, isTrend } = weather;
   return (
     <Card title="天气" testId="sp-cond-weather">
-      {weather.status === 'ok' && isKnown(entry) ? (
+      {forecast ? (
         <>
           {isTrend && (
             <PillTag
-              text={textOrEmpty(weather.trend_label) || '趋势，仅供参考'}
+              text={weather.trendLabel || '趋势，仅供参考'}
               fill="var(--amber-fill)"
               colour="var(--amber-text)"
             />
           )}
-          <Headline text={[textOrEmpty(entry.text), temperatureText(entry)].filter(Boolean).join(' ')} />
-          <Line text={weatherDetails(entry)} />
-          <Line text={entry.kind === 'hourly' ? '逐小时预报' : '逐日预报（白天）'} />
-          {isTrend && <Note text={trendNote} />}
+          <Headline text={[forecast.text, temperatureText(forecast)].filter(Boolean).join(' ')} />
+          <Line text={weatherDetails(forecast)} />
+          <Line text={forecast.isHourly ? '逐小时预报' : '逐日预报（白天）'} />
+          {isTrend && <Note text={weather.trendNote} />}
         </>
       ) : (
-        <NoticeBanner message={textOrEmpty(weather.message) || '暂时查不到天气。'} />
+        <NoticeBanner message={weather.message || '暂时查不到天气。'} />
       )}
-      <p class={css.source}>天气数据：{textOrEmpty(weather.source) || '和风天气'}</p>
+      <p class={css.source}>天气数据：{weather.source || '和风天气'}</p>
     </Card>
   );
 }
 
-function Sun({ sun, slot }: { sun: JsonObject; slot: JsonObject }) {
+function SunCard({ sun, hours }: { sun: Sun; hours: Conditions['hours'] }) {
+  const { blueHour } = sun;
   return (
     <Card title="太阳方向" testId="sp-cond-sun">
-      <Headline text={textOrEmpty(sun.headline) || `太阳在${textOrEmpty(sun.direction)}`} />
-      <Line text={`${textOrEmpty(slot.start) || '开始'} ${sunPositionText(sun)}`} />
-      {isJsonObject(sun.end) && (
-        <Line text={`${textOrEmpty(slot.end) || '结束'} ${sunPositionText(sun.end)}`} />
-      )}
+      <Headline text={sun.headline || `太阳在${sun.direction}`} />
+      <Line text={`${hours.start || '开始'} ${sunPositionText(sun)}`} />
+      {sun.end && <Line text={`${hours.end || '结束'} ${sunPositionText(sun.end)}`} />}
       <Line text={sunTimes(sun)} />
-      <Line text={blueHour(sun)} />
-      <Note text={textOrEmpty(sun.phase_note)} />
+      {blueHour && <Line text={`蓝调 ${blueHour.start}–${blueHour.end}`} />}
+      <Note text={sun.phaseNote} />
     </Card>
   );
 }
 
 interface AdviceProps {
-  readonly reply: JsonObject;
+  readonly conditions: Conditions;
   readonly polish: PolishState;
   readonly planId: string;
 }
 
-function Advice({ reply, polish, planId }: AdviceProps) {
-  const advice = asJsonMapList(reply.advice).map(({ text }) => textOrEmpty(text));
+function Advice({ conditions, polish, planId }: AdviceProps) {
+  const { advice } = conditions;
   const polished = polish.advice.value;
-  const canPolish = asJsonMap(reply.features).polish === true && planId !== '';
+  const canPolish = conditions.canPolish && planId !== '';
   const hasNews = polish.isWriting.value || polish.errorText.value;
   // A title over nothing would look as if something were missing.
   if (advice.length + polished.length === 0 && !canPolish && !hasNews) return null;

@@ -1,14 +1,15 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
-import { ApiError, type JsonObject } from '../../net/api-error.ts';
+import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import type { PlansApi } from '../plans-api.ts';
+import type { Conditions } from './conditions.ts';
 
 type Query = Readonly<Record<string, string>>;
 
 /** What the service has said of one day and place: its conditions, or why there are none. */
 interface Answer {
   readonly query: string;
-  readonly conditions?: JsonObject;
+  readonly conditions?: Conditions;
   readonly error?: string;
 }
 

@@ -1,5 +1,5 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
-import type { ImagePlace } from '../../images/image-place.ts';
+import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { firstCharacters } from '../../ui/inputs/characters.ts';
 import { longestProp, mostProps, type PlanFields, type PlanProp } from '../shoot-plan.ts';
 

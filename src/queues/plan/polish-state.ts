@@ -1,6 +1,5 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { ApiError } from '../../net/api-error.ts';
-import { asJsonMap, asStringList } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import type { PlansApi } from '../plans-api.ts';
@@ -68,8 +67,7 @@ export class PolishState extends ScreenState {
 
   /** Whether the service has other advice than is shown; it is shown then. */
   async #showUnseen(): Promise<boolean> {
-    const { polished } = await this.#api.fetchShootPlan(this.#queueId, this.closed);
-    const advice = asStringList(asJsonMap(polished).items);
+    const { polished: advice } = await this.#api.fetchShootPlan(this.#queueId, this.closed);
     if (advice.length === 0 || JSON.stringify(advice) === JSON.stringify(this.#advice.peek())) return false;
     this.#advice.value = advice;
     this.#isLost = false;

@@ -6,6 +6,11 @@ import { ShootPlanEditorState } from './shoot-plan-editor-state.ts';
 
 const dialogs = vi.hoisted(() => ({ showConfirmDialog: vi.fn(async () => true) }));
 vi.mock('../../ui/layers/dialogs.tsx', () => dialogs);
+const said = vi.hoisted(() => [] as string[]);
+vi.mock('../../ui/layers/messages.tsx', async (load) => ({
+  ...(await load<object>()),
+  showSnackMessage: (text: string) => void said.push(text),
+}));
 
 const none = { shoot_date: '', place: null, character: '', costume: '', props: [], notes: '' };
 const lost = { fault: 'socket' } as const;
@@ -236,7 +241,7 @@ test('words that a draft replaces can be had back', async () => {
 test('weather and sun belong to the day in the form', async () => {
   const { service, open } = await startPlan();
   const state = await open();
-  const headline = () => (state.conditions.conditions.value?.sun as JsonObject | undefined)?.headline;
+  const headline = () => state.conditions.conditions.value?.sun?.headline;
   await vi.waitFor(() => expect(headline()).toBe(''));
   state.form.notes.value = '不问天气';
   expect(service.asked).toEqual(['']);
@@ -266,4 +271,18 @@ test('advice is paid once, however often it is tapped and whatever answer is los
   service.onAnswer = undefined;
   await polish.polish('3');
   expect([service.paid, polish.advice.value]).toEqual([2, ['第 2 份']]);
+});
+
+test('who has left a plan while it was being saved hears that this has failed', async () => {
+  const { service, open } = await startPlan();
+  const state = await open();
+  const answer = deferred<TestAnswer>();
+  service.onAnswer = (method) => (method === 'PUT' ? answer.promise : undefined);
+  state.form.notes.value = '早点到';
+  const saving = state.save();
+  await vi.waitFor(() => expect(service.revision).toBe(5));
+  state.close();
+  answer.resolve(lost);
+  await saving;
+  expect(said).toEqual(['网络连接失败，请检查网络后重试。']);
 });

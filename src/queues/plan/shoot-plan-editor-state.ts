@@ -2,7 +2,7 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { onMembershipChange } from '../../billing/on-membership-change.ts';
 import { ApiError, type JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, asStringList, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+import { asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { FormDraft } from '../../state/form-draft.ts';
 import { noteSave, savesEnded } from '../../state/saves-under-way.ts';
 import { recoverInForm } from '../../state/screen-recovery.ts';
@@ -13,11 +13,13 @@ import { QueuePageState } from '../queue-page-state.ts';
 import {
   type OpenPlan,
   type PlanFields,
+  type PlanShare,
   readPlanFields,
+  type ShootPlan,
   shootPlanSignature,
   writePlanFields,
 } from '../shoot-plan.ts';
-import { conditionsQuery, planIdOf } from './conditions-query.ts';
+import { conditionsQuery } from './conditions-query.ts';
 import { ConditionsState } from './conditions-state.ts';
 import { mergePlan } from './merge-plan.ts';
 import { PlanForm } from './plan-form.ts';
@@ -40,7 +42,7 @@ const draftOf = (fields: PlanFields): JsonObject => ({
 });
 
 /** A queue's plan while it is written. The service gets it with "保存"; until then it is kept as a draft. */
-export class ShootPlanEditorState extends QueuePageState<JsonObject> implements OpenPlan {
+export class ShootPlanEditorState extends QueuePageState<ShootPlan> implements OpenPlan {
   readonly form = new PlanForm();
   readonly colours: PictureColours;
   readonly conditions: ConditionsState;
@@ -79,7 +81,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
     this.colours = new PictureColours(app);
     this.conditions = new ConditionsState(
       this.#api,
-      computed(() => this.reply.value && conditionsQuery(asJsonMap(this.reply.value.plan), this.form)),
+      computed(() => this.reply.value && conditionsQuery(this.reply.value, this.form)),
     );
     this.polish = new PolishState(this.#api, queueId);
     this.#draft = new FormDraft({
@@ -113,34 +115,31 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
     return this.#draft.isOffered.value;
   }
 
-  protected async fetch(signal: AbortSignal): Promise<JsonObject> {
+  protected async fetch(signal: AbortSignal): Promise<ShootPlan> {
     // The same plan may have been left while it was being saved.
     await savesEnded(this.#app.api, 'plan', [this.queueId]);
-    const reply = await this.#api.fetchShootPlan(this.queueId, signal);
+    const plan = await this.#api.fetchShootPlan(this.queueId, signal);
     if (this.#revision === undefined) this.#stored = await this.#draft.stored(draftVersion);
-    return reply;
+    return plan;
   }
 
-  protected override accept(reply: JsonObject): void {
-    const plan = asJsonMap(reply.plan);
-    const revision = jsonIntOrNull(plan.revision) ?? 0;
+  protected override accept(plan: ShootPlan): void {
     const before = this.#revision;
     // Typed words stay: saving them tells whether somebody else was first. And an answer may be older than a save.
-    if (before === undefined || (!this.isDirty.peek() && revision >= before)) this.#show(plan, this.#stored);
+    if (before === undefined || (!this.isDirty.peek() && plan.revision >= before))
+      this.#show(plan, this.#stored);
     this.#stored = undefined;
-    this.polish.show(asStringList(asJsonMap(reply.polished).items));
-    this.#findColours(reply);
+    this.polish.show(plan.polished);
+    this.#findColours(plan);
   }
 
-  #findColours(reply = this.reply.peek()): void {
-    const items = asJsonMapList(reply?.items);
+  #findColours({ items } = this.reply.peek() ?? { items: [] }): void {
     void this.newest('colours', (signal) => this.colours.find(items, signal));
   }
 
   /** Fills the form with what the service has. */
-  #show(plan: JsonObject, stored?: JsonObject): void {
-    const fields = readPlanFields(plan.fields);
-    this.#revision = jsonIntOrNull(plan.revision) ?? 0;
+  #show({ fields, revision }: ShootPlan, stored?: JsonObject): void {
+    this.#revision = revision;
     this.#isOutdated.value = false;
     this.#unanswered.value = [];
     this.#shown.value = fields;
@@ -195,7 +194,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
       async () => {
         await this.saveRest();
         // The service may name a plan only once it exists, and tells the name to those who read it.
-        if (!planIdOf(asJsonMap(this.reply.peek()?.plan))) void this.follow();
+        if (!this.reply.peek()?.id) void this.follow();
       },
       recoverInForm(this, this.#recoverFromSave),
     );
@@ -230,7 +229,7 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
     // Sharing saves too: what was said of an earlier try is over.
     this.showError('');
     this.#shown.value = sent;
-    this.#changePlan({ exists: true });
+    this.#changePlan({ fields: sent, revision: this.#revision });
     // Saving is no answer to the question what is to become of older words.
     const offered = this.#draft.offered.peek();
     await this.#draft.settle(draftOf(sent), this.queueId, draftVersion);
@@ -244,15 +243,13 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
     const unanswered = this.#unanswered.peek();
     this.#unanswered.value = [...unanswered, sent];
     try {
-      const reply = await this.#api.saveShootPlan(this.queueId, writePlanFields(sent), revision);
-      return jsonIntOrNull(reply.revision) ?? revision;
+      return await this.#api.saveShootPlan(this.queueId, sent, revision);
     } catch (error) {
       if (!(error instanceof ApiError) || error.fate === 'unknown') throw error;
       this.#unanswered.value = unanswered;
       if (error.status !== 409) throw error;
-      const plan = asJsonMap((await this.#api.fetchShootPlan(this.queueId)).plan);
-      const there = shootPlanSignature(readPlanFields(plan.fields));
-      const now = jsonIntOrNull(plan.revision) ?? 0;
+      const { fields, revision: now } = await this.#api.fetchShootPlan(this.queueId);
+      const there = shootPlanSignature(fields);
       if (there === shootPlanSignature(sent)) return now;
       // It was this form that was first, by a save whose answer was lost.
       const isOwn = unanswered.some((earlier) => shootPlanSignature(earlier) === there);
@@ -266,23 +263,23 @@ export class ShootPlanEditorState extends QueuePageState<JsonObject> implements 
   async showNewest(): Promise<void> {
     await this.run(
       async () => {
-        const reply = await this.#api.fetchShootPlan(this.queueId, this.closed);
+        const plan = await this.#api.fetchShootPlan(this.queueId, this.closed);
         const body = this.body;
         const over = writePlanFields(this.#shown.peek());
-        this.replace(reply);
+        this.replace(plan);
         this.#draft.offer({ ...body, new_prop: '', over });
-        this.#show(asJsonMap(reply.plan));
+        this.#show(plan);
       },
       recoverInForm(this, this.recover),
     );
   }
 
-  takeShare(share: JsonObject): void {
-    this.#changePlan({ exists: true, share });
+  takeShare(share: PlanShare): void {
+    this.#changePlan({ share });
   }
 
-  #changePlan(change: JsonObject): void {
-    const reply = this.reply.peek();
-    if (reply) this.replace({ ...reply, plan: { ...asJsonMap(reply.plan), ...change } });
+  #changePlan(change: Partial<ShootPlan>): void {
+    const plan = this.reply.peek();
+    if (plan) this.replace({ ...plan, ...change });
   }
 }

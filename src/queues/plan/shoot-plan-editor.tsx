@@ -1,6 +1,4 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { JsonObject } from '../../net/api-error.ts';
-import { asJsonMap, asJsonMapList, textOrEmpty } from '../../net/json.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { ActionPillButton } from '../../ui/inputs/buttons.tsx';
 import { DraftRestoreBar } from '../../ui/inputs/form-rows.tsx';
@@ -12,6 +10,7 @@ import { LoadErrorView, MiniAppPageBody, SectionHeading } from '../../ui/pages/p
 import { RowBlocks } from '../../ui/pages/row-blocks.tsx';
 import { ShootPlanReferenceCard } from '../plan-reference-card.tsx';
 import { LongImageButton, PrintPlanButton, SharePlanButton } from '../plan-share/plan-buttons.tsx';
+import type { PlanItem, ShootPlan } from '../shoot-plan.ts';
 import { ConditionsSection } from './conditions-section.tsx';
 import { PlanFormCard } from './plan-form-card.tsx';
 import css from './shoot-plan-editor.module.css';
@@ -25,7 +24,7 @@ export function ShootPlanEditor({ queueId }: { queueId: number }) {
   return (
     <MiniAppPageBody testId="sp-page">
       {reply ? (
-        <Plan reply={reply} state={state} />
+        <Plan plan={reply} state={state} />
       ) : (
         <LoadErrorView message={state.loadError.value} onRetry={state.retry.value} />
       )}
@@ -33,12 +32,12 @@ export function ShootPlanEditor({ queueId }: { queueId: number }) {
   );
 }
 
-function Plan({ reply, state }: { reply: JsonObject; state: ShootPlanEditorState }) {
+function Plan({ plan, state }: { plan: ShootPlan; state: ShootPlanEditorState }) {
   return (
     <>
       <PillTag text="拍摄策划单" fill="var(--soft-pink)" colour="var(--ink)" height={22} />
       <h1 class={css.title} id={usePageTitleId()}>
-        {textOrEmpty(asJsonMap(reply.queue).name)}
+        {plan.queueName}
       </h1>
       <ArrivingContent>
         {state.offersDraft && (
@@ -54,7 +53,7 @@ function Plan({ reply, state }: { reply: JsonObject; state: ShootPlanEditorState
       <Status state={state} />
       <PlanFormCard state={state} />
       <ConditionsSection state={state} />
-      <References items={asJsonMapList(reply.items)} state={state} />
+      <References items={plan.items} state={state} />
     </>
   );
 }
@@ -93,16 +92,13 @@ function Status({ state }: { state: ShootPlanEditorState }) {
   );
 }
 
-function References({ items, state }: { items: readonly JsonObject[]; state: ShootPlanEditorState }) {
-  const labels = asJsonMap(state.reply.value?.tag_labels);
+function References({ items, state }: { items: readonly PlanItem[]; state: ShootPlanEditorState }) {
   return (
     <>
       <SectionHeading title={`例图 ${items.length} 张`} />
       {items.length === 0 && <NoticeBanner message="队列里还没有图片，先回队列添加例图。" />}
       <RowBlocks rows={items.map((item, place) => ({ item, place }))} rowHeight={34}>
-        {({ item, place }) => (
-          <ShootPlanReferenceCard key={place} item={item} colours={state.colours} tagLabels={labels} />
-        )}
+        {({ item, place }) => <ShootPlanReferenceCard key={place} item={item} colours={state.colours} />}
       </RowBlocks>
     </>
   );

@@ -1,6 +1,6 @@
 import type { AppScope } from '../../app-scope.ts';
 import { readWorks } from '../../artwork/read-works.ts';
-import type { Work } from '../../images/work.ts';
+import type { Work } from '../../artwork/work.ts';
 import { PageState } from '../../state/page-state.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 

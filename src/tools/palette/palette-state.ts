@@ -1,6 +1,6 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
+import type { Work } from '../../artwork/work.ts';
 import { ApiError } from '../../net/api-error.ts';
 import type { AppDependencies } from '../../platform/dependencies.ts';
 import { ScreenState } from '../../state/screen-state.ts';

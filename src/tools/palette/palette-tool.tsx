@@ -1,5 +1,5 @@
 import { useAppScope } from '../../app-scope.ts';
-import type { Work } from '../../images/work.ts';
+import type { Work } from '../../artwork/work.ts';
 import { ActionPillButton, ChipWrap } from '../../ui/inputs/buttons.tsx';
 import { InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { Spinner } from '../../ui/look/spinner.tsx';

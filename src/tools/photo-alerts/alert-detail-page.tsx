@@ -29,18 +29,25 @@ export function AlertDetailPage({ id, known, onClose }: AlertDetailProps) {
     <PhotoNewsPage testId="photo-alert-detail" onClose={onClose}>
       {alert && <Alert alert={alert} notice={state.notice.value} />}
       {!alert && !problem && <LoadErrorView />}
-      {!alert && problem && <Missing text={problem} onRetry={() => void state.load()} onClose={onClose} />}
+      {!alert && problem && <Missing text={problem} onRetry={state.retry.value} onClose={onClose} />}
     </PhotoNewsPage>
   );
 }
 
-function Missing({ text, onRetry, onClose }: { text: string; onRetry: () => void; onClose: () => void }) {
+interface MissingProps {
+  readonly text: string;
+  readonly onRetry: (() => void) | undefined;
+  readonly onClose: () => void;
+}
+
+function Missing({ text, onRetry, onClose }: MissingProps) {
   const box = useRef<HTMLDivElement>(null);
   useRetries(box, onRetry);
   return (
     <div ref={box}>
       <PhotoNewsEmptyBox text={text}>
-        <PhotoNewsButton label="看其他资讯" onTap={onClose} />
+        {onRetry && <PhotoNewsButton label="重试" onTap={onRetry} />}
+        <PhotoNewsButton label="看其他资讯" outlined={onRetry !== undefined} onTap={onClose} />
       </PhotoNewsEmptyBox>
     </div>
   );

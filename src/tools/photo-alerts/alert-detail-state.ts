@@ -37,7 +37,7 @@ export class AlertDetailState extends PageState<PhotoAlert> {
       const alert = await this.#api.fetchAlert(this.#id, signal);
       if (alert.id) return alert;
     } catch (error) {
-      if (!(error instanceof ApiError && error.status === 404)) throw error;
+      if (!(error instanceof ApiError && error.isGone)) throw error;
     }
     throw gone();
   }

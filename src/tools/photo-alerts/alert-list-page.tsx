@@ -1,7 +1,5 @@
-import { useEffect } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
-import { onNetworkBack } from '../../platform/phone-events.ts';
-import { useFollowingState } from '../../state/use-screen-state.ts';
+import { useFollowingState, useMissing } from '../../state/use-screen-state.ts';
 import { pushPage } from '../../ui/layers/layers.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
@@ -27,7 +25,7 @@ const scopes = [
 export function AlertListPage({ onClose }: { onClose: () => void }) {
   const app = useAppScope();
   const state = useFollowingState(() => new AlertListState(app));
-  useEffect(() => onNetworkBack(() => void state.loadMissing()), [state]);
+  useMissing(() => void state.loadMissing());
   const options = state.options.value;
   const { scope, group } = state.wanted.value;
   const groups = options?.groups.map(({ code, name }) => [code, name] as const) ?? [];

@@ -45,10 +45,6 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
     await Promise.all([this.refresh(), this.loadMissing()]);
   }
 
-  override async comeBack(): Promise<void> {
-    await Promise.all([super.comeBack(), this.loadMissing()]);
-  }
-
   refresh(): Promise<void> {
     this.#retry = () => this.refresh();
     return super.load(this.#wanted.peek());
@@ -63,8 +59,8 @@ export class AlertListState extends PagedList<PhotoAlert, AlertQuery, number> {
   }
 
   /** The load that failed, once more. */
-  retry(): Promise<void> {
-    return this.#retry();
+  async retry(): Promise<void> {
+    await Promise.all([this.#retry(), this.loadMissing()]);
   }
 
   /** What stands beside the list, unless it is there. */

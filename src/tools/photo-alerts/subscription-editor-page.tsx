@@ -1,14 +1,13 @@
 import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
 import { useAppScope } from '../../app-scope.ts';
 import { useFollowingState } from '../../state/use-screen-state.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { AppTextInput } from '../../ui/inputs/text-inputs.tsx';
 import { pushPage } from '../../ui/layers/layers.tsx';
-import { ErrorSlot, InlineMessageBox, NoticeBanner } from '../../ui/layers/messages.tsx';
+import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { CardBox } from '../../ui/pages/cards.tsx';
-import { LoadErrorView, useRetries } from '../../ui/pages/page-frames.tsx';
+import { LoadErrorView } from '../../ui/pages/page-frames.tsx';
 import news from './news-parts.module.css';
 import { PhotoNewsButton, PhotoNewsChips, PhotoNewsPage } from './news-parts.tsx';
 import type { AlertCity, AlertOptions } from './photo-alert.ts';
@@ -27,19 +26,12 @@ export function SubscriptionEditorPage({ onClose }: { onClose: () => void }) {
   return (
     <PhotoNewsPage testId="photo-alert-subscriptions" onClose={onClose}>
       {options && <Editor state={state} options={options} />}
-      {!options && !problem && <LoadErrorView />}
-      {!options && problem && <LoadFailed text={problem} onRetry={() => void state.load()} />}
+      {!options && (
+        <div data-testid={problem && 'pa-error'}>
+          <LoadErrorView message={problem} onRetry={() => void state.load()} />
+        </div>
+      )}
     </PhotoNewsPage>
-  );
-}
-
-function LoadFailed({ text, onRetry }: { text: string; onRetry: () => void }) {
-  const box = useRef<HTMLDivElement>(null);
-  useRetries(box, onRetry);
-  return (
-    <div ref={box}>
-      <InlineMessageBox message={text} testId="pa-error" />
-    </div>
   );
 }
 

@@ -1,6 +1,9 @@
 import { batch, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
+import type { ApiError } from '../../net/api-error.ts';
+import type { Session } from '../../net/session.ts';
 import { citiesOf, codesOf, typedCity } from '../../state/cities.ts';
+import { tellWhoLeft } from '../../state/form-state.ts';
 import { LiveSearch } from '../../state/live-search.ts';
 import { PageState } from '../../state/page-state.ts';
 import { saveChanges } from '../../state/save-changes.ts';
@@ -16,6 +19,7 @@ const withCodes = ({ cities, ...others }: AlertChoices) => ({ ...others, cities:
 /** Of what the user wants to hear. While it is being saved nothing can be changed. */
 export class SubscriptionEditorState extends PageState<AlertSubscription> {
   readonly #client: AppScope['api'];
+  readonly #session: Session;
   readonly #api: PhotoAlertsApi;
   readonly #options = signal<AlertOptions | undefined>(undefined);
   /** Nothing until the subscription has loaded. */
@@ -34,11 +38,16 @@ export class SubscriptionEditorState extends PageState<AlertSubscription> {
   constructor(app: Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>) {
     super(handleMiniAppApiError(app));
     this.#client = app.api;
+    this.#session = app.api.tokens.session;
     this.#api = new PhotoAlertsApi(app.api);
     this.search = new LiveSearch<AlertCity>({
       find: (name, signal) => this.#api.searchCities(name, signal),
     });
     this.register(() => this.search.close());
+  }
+
+  protected override failedBehind(error: ApiError): void {
+    tellWhoLeft(this.#session, error);
   }
 
   protected fetch(signal: AbortSignal): Promise<AlertSubscription> {

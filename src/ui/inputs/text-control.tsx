@@ -58,6 +58,16 @@ const inputModes = {
   search: 'search',
 } as const;
 
+/** Longer than the words that keyboards hand over while somebody types. */
+const longestWord = 10;
+
+/**
+ * Pasted or dropped. Keyboards hand over what they have kept of the clipboard, and what was dictated, as if it were
+ * typed, but all at once.
+ */
+const cameAsWhole = ({ inputType, data }: Partial<InputEvent>): boolean =>
+  inputType?.startsWith('insertFrom') || (data?.length ?? 0) > longestWord;
+
 /** The text input under all others. It has no look of its own. */
 export function TextControl(props: TextControlProps) {
   const { keyboard = 'text', lines = 1, mostLines = lines + 2, secret } = props;
@@ -119,15 +129,15 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
     shown.current = text;
   });
 
-  const settle = (isPasted = false) => {
+  const settle = (isWhole: boolean) => {
     const element = ref.current!;
     if (clean) replaceText(element, clean(element.value));
     if (maxLength !== undefined) {
       const caret = element.selectionEnd ?? element.value.length;
       const allowed = limitEdit(shown.current ?? '', element.value, caret, maxLength);
       // At each key it would only disturb.
-      if (isPasted && allowed !== element.value)
-        showSnackMessage(`最多 ${maxLength} 个字，粘贴的文字末尾被截掉了。`);
+      if (isWhole && allowed !== element.value)
+        showSnackMessage(`最多 ${maxLength} 个字，新加的文字末尾被截掉了。`);
       replaceText(element, allowed);
     }
     const settled = element.value;
@@ -142,14 +152,14 @@ function useControlledText({ value, onInput, maxLength, clean }: TextControlProp
   return {
     ref: ref as never,
     onInput: (event: InputEvent) => {
-      if (!composing.current && !event.isComposing) settle(event.inputType === 'insertFromPaste');
+      if (!composing.current && !event.isComposing) settle(cameAsWhole(event));
     },
     onCompositionStart: () => {
       composing.current = true;
     },
-    onCompositionEnd: () => {
+    onCompositionEnd: (event: CompositionEvent) => {
       composing.current = false;
-      settle();
+      settle(cameAsWhole({ data: event.data }));
     },
   };
 }

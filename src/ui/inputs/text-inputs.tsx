@@ -115,6 +115,9 @@ export function PasswordInput({ purpose, eyeTestId, ...props }: PasswordInputPro
 
 const codeLength = 6;
 
+/** Of a whole message the first digits: what follows them, as how long they hold, is no part that gets lost. */
+const codeIn = (text: string) => digitsIn(text).slice(0, codeLength);
+
 /** Six boxes over one unseen input; a pasted or filled-in code lands in all of them. */
 export function VerificationCodeInput(props: TextInputProps) {
   const code = typeof props.value === 'string' ? props.value : props.value.value;
@@ -128,8 +131,7 @@ export function VerificationCodeInput(props: TextInputProps) {
         class={css.code}
         keyboard="whole"
         autocomplete="one-time-code"
-        clean={digitsIn}
-        maxLength={codeLength}
+        clean={codeIn}
       />
       {Array.from({ length: codeLength }, (_, place) => (
         <span key={place} class={`${css.box} ${place === active ? css.active : ''}`} aria-hidden="true">

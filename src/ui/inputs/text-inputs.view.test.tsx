@@ -39,13 +39,16 @@ test('text being composed is neither reported nor cut, and what the owner sets w
   expect([input().value, text.value]).toEqual(['小白🎉', '小白🎉']);
 });
 
-test('pasted text that does not fit is cut, and the user hears of it; typing beyond the limit says nothing', async () => {
+const showShortInput = () =>
   showView(
     <>
       <AppTextInput value={text} maxLength={4} testId="input" />
       <MessageHost />
     </>,
   );
+
+test('pasted text that does not fit is cut, and the user hears of it; typing beyond the limit says nothing', async () => {
+  showShortInput();
   await userEvent.click(input());
   const say = page.getByText('最多 4 个字');
   await userEvent.keyboard('abcde');
@@ -57,6 +60,18 @@ test('pasted text that does not fit is cut, and the user hears of it; typing bey
   await userEvent.paste();
   expect(text.value).toBe('abcd');
   await expect.element(say).toBeVisible();
+});
+
+const sentence = '周六下午两点，定金已付300';
+test.each([
+  ['that the keyboard kept of the clipboard', () => commit(sentence)],
+  ['that was dictated', () => compose(sentence).then(() => commit(sentence))],
+])('the same is said of text %s', async (_, enter) => {
+  showShortInput();
+  await userEvent.click(input());
+  await enter();
+  expect(text.value).toBe('周六下午');
+  await expect.element(page.getByText('最多 4 个字')).toBeVisible();
 });
 
 test('the caret stays where the user types, also when the owner keeps another text', async () => {

@@ -1,7 +1,8 @@
 import type { ComponentChildren, RefObject } from 'preact';
-import { useLayoutEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { isNetworkNew, onNetworkBack } from '../../platform/phone-events.ts';
 import { ActionPillButton, TopIconButton } from '../inputs/buttons.tsx';
+import { layers } from '../layers/layer-stack.ts';
 import { usePageTitleId, useReturn } from '../layers/layers.tsx';
 import { liesBelow } from '../layers/lies-below.ts';
 import { InlineMessageBox } from '../layers/messages.tsx';
@@ -135,13 +136,19 @@ const secondTryMs = 2000;
 export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => void) | undefined): void {
   const latest = useRef(onRetry);
   latest.current = onRetry;
-  // A screen that lies behind another one must not raise its questions there.
+  const hasNetworkCome = useRef(false);
+  // A screen that lies behind something else must not raise its questions there.
   const retry = () => {
-    if (!liesBelow(box.current!)) latest.current?.();
+    if (liesBelow(box.current!)) return;
+    hasNetworkCome.current = false;
+    latest.current?.();
   };
   // As soon as the failure is seen: the network may be back before the next frame.
   useLayoutEffect(() => {
-    const stop = onNetworkBack(retry);
+    const stop = onNetworkBack(() => {
+      hasNetworkCome.current = true;
+      retry();
+    });
     // What failed just now was asked too early, or before the network came.
     const timer = isNetworkNew() ? setTimeout(retry, secondTryMs) : undefined;
     return () => {
@@ -150,6 +157,11 @@ export function useRetries(box: RefObject<HTMLElement | null>, onRetry: (() => v
     };
   }, []);
   useReturn(retry);
+  const topId = layers.top?.id;
+  // Coming back from a sheet or a dialog is no return.
+  useEffect(() => {
+    if (hasNetworkCome.current) retry();
+  }, [topId]);
 }
 
 function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: string }) {
@@ -166,7 +178,8 @@ function LoadFailed({ message, onRetry, retryTestId }: LoadFailure & { message: 
 interface ListFailedProps {
   readonly title?: string;
   readonly message: string;
-  readonly onRetry: () => void;
+  /** Nothing for what is gone. */
+  readonly onRetry: (() => void) | undefined;
 }
 
 /** The same in place of a whole list. */
@@ -187,7 +200,7 @@ interface LoadState {
   readonly errorText: string | undefined;
   readonly content: ComponentChildren;
   readonly loading: boolean;
-  readonly onRetry: () => void;
+  readonly onRetry: (() => void) | undefined;
 }
 
 /** What a list screen shows in its list's place. Items once shown stay, whatever a later load does. */

@@ -1,6 +1,7 @@
 import type { RefObject } from 'preact';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { showConfirmDialog } from '../layers/dialogs.tsx';
 import { layers } from '../layers/layer-stack.ts';
 import { LayerHost, pushPage } from '../layers/layers.tsx';
 import { dragFinger, showView } from '../layers/show-view.ts';
@@ -105,6 +106,21 @@ test.each([
   retry.mockClear();
   layers.closeAll();
   await vi.waitFor(() => expect(retry).toHaveBeenCalled());
+});
+
+test('a network that comes while a dialog lies over the failure is used once the user has answered', async () => {
+  const retry = vi.fn();
+  showView(
+    <LayerHost>
+      <LoadErrorView message="网络连接失败" onRetry={retry} />
+    </LayerHost>,
+  );
+  void showConfirmDialog({ message: '退出登录？', confirmLabel: '退出' });
+  await expect.element(page.getByText('退出登录？')).toBeVisible();
+  dispatchEvent(new Event('online'));
+  expect(retry).not.toHaveBeenCalled();
+  layers.closeAll();
+  await vi.waitFor(() => expect(retry).toHaveBeenCalledOnce());
 });
 
 test('a network that has just come, and does not carry the first request yet, is tried once more', () => {

@@ -58,11 +58,8 @@ export interface PictureProps {
   readonly priority?: boolean;
   /** Nothing of what lies under the picture is to be seen any more. */
   readonly onShown?: () => void;
-  /**
-   * It cannot be had at present. It is asked for again by `retry`, and once there is a network. Without a listener
-   * it is also tried again by itself.
-   */
-  readonly onFailure?: (retry: () => void) => void;
+  /** It cannot be had at present: `retry` asks again. Without it the picture's link may not be followed at all. */
+  readonly onFailure?: (retry: (() => void) | undefined) => void;
   readonly testId?: string;
 }
 
@@ -111,7 +108,11 @@ export function isAtHand(link: string): boolean {
 /** Like RemoteImage, from a link in the service's data; a link that may not be followed shows nothing. */
 export function MediaImageView({ link, ...props }: PictureProps & { readonly link: string }) {
   const url = source?.resolveLink(link);
-  if (url) return <RemoteImage {...props} url={url} />;
+  return url ? <RemoteImage {...props} url={url} /> : <NoImage {...props} />;
+}
+
+function NoImage(props: PictureProps) {
+  useEffect(() => props.onFailure?.(undefined), []);
   return (
     <span
       class={css.picture}
@@ -174,8 +175,7 @@ function usePicture(url: URL | undefined, { priority = false, onFailure }: Pictu
         if (!isWanted) return;
         const retry = () => setAttempt(attempt + 1);
         const stopFollowing = onNetworkBack(retry);
-        const later =
-          error.mayPass && !onFailure ? setTimeout(retry, firstRetryMs * 2 ** attempt) : undefined;
+        const later = error.mayPass ? setTimeout(retry, firstRetryMs * 2 ** attempt) : undefined;
         stopWaiting = () => {
           stopFollowing();
           clearTimeout(later);

@@ -1,6 +1,7 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { confirmAiLabelRemoval } from '../../artwork/edit/confirm-ai-label-removal.ts';
+import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { showPlacePickerSheet } from '../../artwork/places/place-picker-sheet.tsx';
 import { readOutsidePlace } from '../../artwork/places/places-api.ts';
 import { submitNewPlace } from '../../artwork/places/submit-new-place.ts';
@@ -9,7 +10,6 @@ import {
   type TagCreateResult,
   tagNotCreated,
 } from '../../artwork/tags/create-tag.ts';
-import type { ImagePlace } from '../../images/image-place.ts';
 import type { PixelRect } from '../../images/pixels/pixel-rect.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { ScreenState } from '../../state/screen-state.ts';

@@ -1,4 +1,4 @@
-import { withoutOwnNumber } from '../../images/shooting-notes.ts';
+import { withoutOwnNumber } from '../../artwork/shooting-notes.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { isJsonObject, textOrEmpty } from '../../net/json.ts';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';

@@ -153,5 +153,5 @@ const isSameState = (a: readonly unknown[], b: readonly unknown[]) =>
 const mayPass = (error: unknown) => error instanceof ApiError && error.mayPass;
 
 export function ignoreMissing(error: unknown): void {
-  if (!(error instanceof ApiError) || error.status !== 404) throw error;
+  if (!(error instanceof ApiError && error.isGone)) throw error;
 }

@@ -40,7 +40,7 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
       });
       if (published) return published;
       await storePose(context, item);
-      const { sendAttempts, sent } = item.now;
+      const { originalArchive, sendAttempts, sent } = item.now;
       const wanted = wantedWork(context, item);
       item.change({ sendAttempts: sendAttempts + 1, sent: [...sent, wanted], usingBackupRoute: false });
       await journal.saveForGood(item, batch.orderOf(item));
@@ -48,10 +48,12 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
         return await api.submit(item.now, wanted.tagIds, session.transferOf(item));
       } catch (error) {
         if (fateOf(error) !== 'unknown') item.change({ sent });
+        // Refused for its untouched file, which the user has let go meanwhile: it goes out again without.
+        if (originalArchive && !item.now.originalArchive && isMembershipMissing(error)) return undefined;
         throw error;
       }
     });
-    accept(context, item, reply);
+    if (reply) accept(context, item, reply);
   } catch (error) {
     if (session.isOver) return;
     const failure = error instanceof ApiError ? error : unreadableFile();
@@ -67,6 +69,9 @@ export async function submitItem(context: SubmissionContext, item: UploadQueueIt
     if (isOpen && !item.now.isDraftSaved) saves.schedule(item);
   }
 }
+
+const isMembershipMissing = (error: unknown) =>
+  error instanceof ApiError && error.code === 'membership_required';
 
 /** A work gets its pose from the draft alone, and what is being published is no longer saved by itself. */
 async function storePose(context: SubmissionContext, item: UploadQueueItem): Promise<void> {

@@ -1,6 +1,6 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
+import type { ImagePlace } from '../../artwork/places/image-place.ts';
 import { TagSelection } from '../../artwork/tags/tag-selection.ts';
-import type { ImagePlace } from '../../images/image-place.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import type { DraftChoices } from '../upload-draft.ts';
 import { failureOf } from './upload-failures.ts';

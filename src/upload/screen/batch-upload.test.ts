@@ -368,6 +368,26 @@ test('after a membership has ended, its untouched files can stay behind and the 
   expect(open).toHaveBeenCalledTimes(2);
 });
 
+test('a picture that was on its way when the user let its untouched file go is not asked about again', async () => {
+  const { open, page, queue, service } = await openPage({ picked: [photo('a.jpg'), photo('b.jpg')] });
+  await settled('list', page);
+  const { items } = queue;
+  for (const item of items.value) queue.editItem(item, { originalArchive: true });
+  const refusal = { status: 403, json: { ok: false, code: 'membership_required', message: '会员功能' } };
+  const [choice, underWay] = [deferred<boolean>(), deferred<typeof refusal>()];
+  const answers = [refusal, underWay.promise];
+  service.trouble = (what) => (what === 'POST /api/upload' ? answers.shift() : undefined);
+  open.mockClear();
+  open.mockReturnValue(choice.promise);
+  page.submitAll();
+  await vi.waitFor(() => expect(answers).toEqual([]));
+  choice.resolve(true);
+  await vi.waitFor(() => expect(items.value.some(({ now }) => now.originalArchive)).toBe(false));
+  underWay.resolve(refusal);
+  await vi.waitFor(() => expect(service.works.size).toBe(2));
+  expect(open).toHaveBeenCalledOnce();
+});
+
 test('a picture whose draft went from another phone becomes a work here only when the user wants a second one', async () => {
   const { open, page, queue, service } = await openPage({ picked: [photo('a.jpg')] });
   await settled('list', page);

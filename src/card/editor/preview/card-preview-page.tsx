@@ -11,7 +11,7 @@ interface CardPreviewPageProps {
   /** Nothing while it loads. */
   readonly card?: CardView;
   readonly failure?: string;
-  readonly onRetry: () => void;
+  readonly onRetry: (() => void) | undefined;
   readonly onClose: () => void;
   /** Stays below the card. */
   readonly bottom?: ComponentChildren;

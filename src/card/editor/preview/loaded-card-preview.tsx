@@ -38,7 +38,7 @@ export function LoadedCardPreview({ load, ...page }: LoadedCardPreviewProps) {
       {...page}
       card={state.reply.value}
       failure={state.loadError.value}
-      onRetry={() => void state.load()}
+      onRetry={state.retry.value}
     />
   );
 }

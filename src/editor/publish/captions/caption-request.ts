@@ -1,4 +1,4 @@
-import type { Work } from '../../../images/work.ts';
+import type { Work } from '../../../artwork/work.ts';
 import type { JsonObject } from '../../../net/api-error.ts';
 import type { EditorSession } from '../../session/editor-session.ts';
 import type { CaptionSettings } from './caption-settings.ts';

@@ -1,4 +1,5 @@
 import { useEffect } from 'preact/hooks';
+import { useMissing } from '../../../state/use-screen-state.ts';
 import { useIsInFront } from '../../../ui/layers/layers.tsx';
 import { useDrawingSteps } from '../../../ui/pages/use-drawing-steps.ts';
 import { ignoreTapsOnGrowth } from '../../../ui/touch/ignore-taps.ts';
@@ -17,6 +18,7 @@ export function CaptionStep({ state }: { state: PublishAssistantState }) {
     captions.setSeen(isInFront);
     return () => captions.setSeen(false);
   }, [captions, isInFront]);
+  useMissing(() => captions.loadMissing());
   // The frame in which the editor goes has enough to do.
   if (!texts || step === 0) return null;
   return (

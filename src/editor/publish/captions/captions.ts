@@ -88,9 +88,15 @@ export class Captions extends ScreenState {
     }
     if (pictures.works.length === 0) this.settings.choose({ kind: 'caption' });
     void this.#loadEstimate();
+    void this.focus.load();
     const texts = this.#texts.peek()!;
     // What is being written waits for a check of its own, which another one would overtake.
     if (!texts.busy.peek()) void texts.checkTags();
+  }
+
+  /** What the service has not answered yet: without its estimate the AI is not offered. */
+  loadMissing(): void {
+    if (!this.#estimate.peek()) void this.#loadEstimate();
     void this.focus.load();
   }
 

@@ -1,5 +1,5 @@
 import { useComputed } from '@preact/signals';
-import type { Work } from '../../../images/work.ts';
+import type { Work } from '../../../artwork/work.ts';
 import { ActionPillButton } from '../../../ui/inputs/buttons.tsx';
 import { SegmentedChoice } from '../../../ui/inputs/choices.tsx';
 import { SelectableImageTile } from '../../../ui/inputs/switches.tsx';

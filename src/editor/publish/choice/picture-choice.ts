@@ -1,8 +1,8 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import { onWorksPublished } from '../../../artwork/published-works.ts';
+import type { Work } from '../../../artwork/work.ts';
 import { WorkList } from '../../../artwork/work-list.ts';
 import { lightenPicture } from '../../../images/pixels/lighten-picture.ts';
-import type { Work } from '../../../images/work.ts';
 import type { AppDependencies } from '../../../platform/dependencies.ts';
 import { type ErrorRecovery, ScreenState } from '../../../state/screen-state.ts';
 import { showSnackMessage } from '../../../ui/layers/messages.tsx';

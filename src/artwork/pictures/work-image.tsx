@@ -1,8 +1,8 @@
 import type { ComponentChildren } from 'preact';
-import { isGuestBrowsing, isLowData, MediaImageView } from '../ui/pictures/images.tsx';
-import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
+import { isGuestBrowsing, isLowData, MediaImageView } from '../../ui/pictures/images.tsx';
+import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
+import type { Work } from '../work.ts';
 import { chooseMediaSource, type ImagePurpose } from './media-sources.ts';
-import type { Work } from './work.ts';
 
 interface WorkImageProps {
   readonly work: Work;

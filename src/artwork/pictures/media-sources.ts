@@ -1,5 +1,5 @@
-import type { JsonObject } from '../net/api-error.ts';
-import { isJsonObject, jsonDoubleOrNull, textOrEmpty } from '../net/json.ts';
+import type { JsonObject } from '../../net/api-error.ts';
+import { isJsonObject, jsonDoubleOrNull, textOrEmpty } from '../../net/json.ts';
 
 /** The sizes in which the service offers a picture; empty where it has none. */
 export interface MediaSources {

@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, useComputed } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { icons, PathIcon } from '../ui/look/icons.tsx';
-import { MasonryImageGrid } from '../ui/pictures/masonry-image-grid.tsx';
-import { WorkTileBadges } from '../ui/pictures/work-tile-badges.tsx';
-import type { Work } from './work.ts';
+import { icons, PathIcon } from '../../ui/look/icons.tsx';
+import { MasonryImageGrid } from '../../ui/pictures/masonry-image-grid.tsx';
+import { WorkTileBadges } from '../../ui/pictures/work-tile-badges.tsx';
+import type { Work } from '../work.ts';
 import css from './work-grid.module.css';
 import { WorkImageView } from './work-image.tsx';
 

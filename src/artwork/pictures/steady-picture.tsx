@@ -1,8 +1,14 @@
 import { useState } from 'preact/hooks';
-import { isAtHand, isGuestBrowsing, isLowData, MediaImageView } from '../ui/pictures/images.tsx';
+import {
+  isAtHand,
+  isGuestBrowsing,
+  isLowData,
+  MediaImageView,
+  type PictureProps,
+} from '../../ui/pictures/images.tsx';
+import type { Work } from '../work.ts';
 import { chooseMediaSource, mediaSourcesOf } from './media-sources.ts';
 import css from './steady-picture.module.css';
-import type { Work } from './work.ts';
 
 interface SteadyPictureProps {
   /**
@@ -13,7 +19,7 @@ interface SteadyPictureProps {
   /** Loads nothing more: what has come stays. */
   readonly isResting?: boolean;
   readonly onShown?: (link: string) => void;
-  readonly onFailure?: (retry: () => void) => void;
+  readonly onFailure?: PictureProps['onFailure'];
 }
 
 /** A picture as large as it fits, that gets sharper without a flash. Fills its parent. */

@@ -2,9 +2,8 @@ import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { recoveryAction } from '../../net/recovery-action.ts';
-import { ScreenState } from '../../state/screen-state.ts';
-import type { LabeledOption } from '../profile/account-steps-api.ts';
-import { type ReportReasons, ReportsApi, type ReportTarget } from './reports-api.ts';
+import { FormState } from '../../state/form-state.ts';
+import { type ReportReason, type ReportReasons, ReportsApi, type ReportTarget } from './reports-api.ts';
 
 type ReportApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 
@@ -12,7 +11,7 @@ type ReportApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 const thanksMs = 1600;
 
 /** A report to the moderators: one reason, and what else there is to say. */
-export class ReportState extends ScreenState {
+export class ReportState extends FormState {
   readonly #app: ReportApp;
   readonly #api: ReportsApi;
   readonly #target: ReportTarget;
@@ -26,7 +25,7 @@ export class ReportState extends ScreenState {
   readonly statusText = computed(() => this.errorText.value || this.#progress.value);
 
   constructor(app: ReportApp, target: ReportTarget, targetId: string, onDone: (isReported: boolean) => void) {
-    super();
+    super(app);
     this.#app = app;
     this.#api = new ReportsApi(app.api);
     this.#target = target;
@@ -34,7 +33,7 @@ export class ReportState extends ScreenState {
     this.#onDone = onDone;
   }
 
-  get offeredReasons(): readonly LabeledOption[] {
+  get offeredReasons(): readonly ReportReason[] {
     const reasons = this.#reasons.value;
     return (this.#target === 'creator_page' ? reasons?.cardReasons : reasons?.reasons) ?? [];
   }

@@ -1,7 +1,7 @@
 import { batch, computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { JsonObject } from '../net/api-error.ts';
 import { asJsonMap, asJsonMapList, jsonDoubleOrNull, jsonIntOrNull, textOrEmpty } from '../net/json.ts';
-import type { ImagePlace } from './image-place.ts';
+import type { ImagePlace } from './places/image-place.ts';
 import {
   type PoseGuidance,
   parsePoseGuidance,

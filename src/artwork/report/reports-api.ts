@@ -1,13 +1,14 @@
 import type { ApiClient } from '../../net/api-client.ts';
 import { asJsonMapList, jsonIntOr } from '../../net/json.ts';
-import type { LabeledOption } from '../profile/account-steps-api.ts';
 
 export type ReportTarget = 'image' | 'user' | 'creator_page';
 
+export type ReportReason = readonly [id: string, label: string];
+
 export interface ReportReasons {
   /** For pictures and users. */
-  readonly reasons: readonly LabeledOption[];
-  readonly cardReasons: readonly LabeledOption[];
+  readonly reasons: readonly ReportReason[];
+  readonly cardReasons: readonly ReportReason[];
   readonly descriptionMax: number;
 }
 
@@ -41,7 +42,7 @@ export class ReportsApi {
   }
 }
 
-const readReasons = (value: unknown): readonly LabeledOption[] =>
+const readReasons = (value: unknown): readonly ReportReason[] =>
   asJsonMapList(value).flatMap(({ id, label }) =>
     typeof id === 'string' && typeof label === 'string' ? [[id, label] as const] : [],
   );

@@ -1,0 +1,9 @@
+import type { JsonObject } from '../net/api-error.ts';
+import { asJsonMap, textOrEmpty } from '../net/json.ts';
+
+/** By the billing reply: what it writes on the user's bar goes before the entitlement. */
+export function isMember({ vip_bar, entitlement }: JsonObject): boolean {
+  const bar = asJsonMap(vip_bar);
+  if (typeof bar.title === 'string') return bar.vip === true;
+  return textOrEmpty(asJsonMap(entitlement).tier_code) === '1';
+}

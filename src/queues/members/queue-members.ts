@@ -1,0 +1,41 @@
+import type { JsonObject } from '../../net/api-error.ts';
+import { asJsonMap, asJsonMapList, isJsonObject, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
+
+/** Somebody who uses a queue, or could. */
+export const readQueueUser = (json: JsonObject) => ({
+  id: jsonIntOrNull(json.user_id),
+  name: textOrEmpty(json.display_name) || textOrEmpty(json.username),
+  handle: textOrEmpty(json.username),
+  avatarUrl: textOrEmpty(json.avatar_url),
+  hasAccepted: json.status === 'accepted',
+  // Said of fans alone.
+  isShared: json.shared === true,
+  isFollower: json.follows !== false,
+});
+export type QueueUser = Readonly<ReturnType<typeof readQueueUser>>;
+
+function readUse(value: unknown) {
+  const { used, limit } = asJsonMap(value);
+  return { used: jsonIntOrNull(used), limit: jsonIntOrNull(limit) };
+}
+export type QuotaUse = Readonly<ReturnType<typeof readUse>>;
+
+/** Who shares a queue, and what the user is in it. */
+export function readQueueMembers(reply: JsonObject) {
+  const quota = asJsonMap(reply.quota);
+  return {
+    isOwner: reply.role === 'owner',
+    isVip: reply.is_vip === true,
+    owner: isJsonObject(reply.owner) ? readQueueUser(reply.owner) : undefined,
+    /** Without the owner. */
+    members: asJsonMapList(reply.members).map(readQueueUser),
+    quota: {
+      /** Queues that their owner shares with one other, and with several. */
+      pairs: readUse(quota.collab),
+      groups: readUse(quota.multi),
+      /** How many may use one queue, its owner included. */
+      people: jsonIntOrNull(quota.multi_members),
+    },
+  };
+}
+export type QueueMembers = Readonly<ReturnType<typeof readQueueMembers>>;

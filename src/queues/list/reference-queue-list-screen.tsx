@@ -19,6 +19,8 @@ import css from './reference-queue-list-screen.module.css';
 
 /** Of a card beside another one, in rem: half of what both take. */
 const cardHeight = 8;
+/** Of what stands above the user's own queues. */
+const headHeight = 12;
 
 /** The home of reference queues: the user's own in his order, and those that others share with him. */
 export function ReferenceQueueListScreen() {
@@ -152,7 +154,7 @@ function SortableQueues({ queues, state }: { queues: readonly ReferenceQueue[]; 
   };
   return (
     <div ref={grid}>
-      <RowBlocks rows={queues} rowHeight={cardHeight} class={css.grid!}>
+      <RowBlocks rows={queues} rowHeight={cardHeight} above={headHeight} class={css.grid!}>
         {(queue) => (
           // biome-ignore lint/a11y/noStaticElementInteractions: the keys are pressed on the card's own button.
           <div

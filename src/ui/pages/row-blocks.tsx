@@ -7,6 +7,8 @@ interface RowBlocksProps<Row> {
   readonly rows: readonly Row[];
   /** About how high a row is with what keeps it apart, in rem: the room of those not drawn yet. */
   readonly rowHeight: number;
+  /** How much of the screen the page's beginning takes at least, in rem: so many rows fewer does its first frame need. */
+  readonly above?: number;
   /** How the rows of a block lie, when not one below the other. */
   readonly class?: string;
   readonly children: (row: Row) => ComponentChildren;
@@ -23,9 +25,9 @@ const spare = 1.25;
  * A list that may be very long: rows are drawn when they come near the screen, and cost nothing before. The first frame
  * waits only for those that the screen can hold.
  */
-export function RowBlocks<Row>({ rows, rowHeight, children, ...look }: RowBlocksProps<Row>) {
+export function RowBlocks<Row>({ rows, rowHeight, above = 0, children, ...look }: RowBlocksProps<Row>) {
   const isFirstFrame = useFirstFrame();
-  const filling = Math.ceil((spare * innerHeight) / (rowHeight * leastRem));
+  const filling = Math.ceil((spare * innerHeight - above * leastRem) / (rowHeight * leastRem));
   const end = isFirstFrame ? Math.min(rowsInBlock, rows.length) : rows.length;
   const blocks = [];
   for (let first = 0; first < end; first += rowsInBlock) {

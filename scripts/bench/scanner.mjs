@@ -15,7 +15,11 @@ export async function measure({ openSignedIn, report }) {
   const page = await openSignedIn({
     slowdown: 1,
     permissions: ['camera'],
-    args: ['--use-fake-device-for-media-stream', `--use-file-for-fake-video-capture=${film}`],
+    args: [
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      `--use-file-for-fake-video-capture=${film}`,
+    ],
   });
   const tap = (id) => page.getByTestId(id).filter({ visible: true }).first().tap();
   try {

@@ -1,4 +1,4 @@
-import { readReferenceType, typeLooks } from '../../src/queues/queue-items.ts';
+import { readReferenceType, typeLooks } from '../../src/queues/reference-queue.ts';
 import { openGet, RawReply, type Route } from '../core/area.ts';
 import { idOf } from '../core/read-fields.ts';
 import { html, type Markup } from '../pages/markup.ts';

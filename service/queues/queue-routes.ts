@@ -1,4 +1,4 @@
-import { queueNameFault, referenceTypes } from '../../src/queues/queue-items.ts';
+import { queueNameFault, referenceTypes } from '../../src/queues/reference-queue.ts';
 import { badRequest, get, type Json, patch, post, put, Refusal, type Route, remove } from '../core/area.ts';
 import { idOf, wholeOf } from '../core/read-fields.ts';
 import { RepeatedSaves } from '../core/repeated-saves.ts';

@@ -7,7 +7,7 @@ import { NearViewportGate } from '../ui/pictures/near-viewport-gate.tsx';
 import { usePictureFailure, useToldFailure } from '../ui/pictures/told-failure.tsx';
 import type { PictureColours } from './picture-colours.ts';
 import css from './plan-reference-card.module.css';
-import { typeLooks } from './queue-items.ts';
+import { typeLooks } from './reference-queue.ts';
 import type { PlanItem } from './shoot-plan.ts';
 
 /** How high a picture may stand here, whatever its own form. */

@@ -2,7 +2,7 @@ import type { Signal } from '@preact/signals';
 import { FieldGroup } from '../ui/inputs/form-rows.tsx';
 import { AppTextInput } from '../ui/inputs/text-inputs.tsx';
 import { InlineMessageBox } from '../ui/layers/messages.tsx';
-import { longestQueueName } from './queue-items.ts';
+import { longestQueueName } from './reference-queue.ts';
 
 interface QueueNameFieldProps {
   readonly name: Signal<string>;

@@ -7,8 +7,8 @@ import { QueueEditorState } from './editor/queue-editor-state.ts';
 import { QueueListState } from './list/queue-list-state.ts';
 import { ReferencePickerState } from './picker/reference-picker-state.ts';
 import { ShootPlanEditorState } from './plan/shoot-plan-editor-state.ts';
-import { readQueue } from './queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from './queue-news.ts';
+import { readQueue } from './reference-queue.ts';
 
 test('a work that its own page puts into a queue is news, unless it was there already', async () => {
   const service = { added: 1 };

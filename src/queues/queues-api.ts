@@ -9,7 +9,7 @@ import {
   textOrEmpty,
 } from '../net/json.ts';
 import { readQueueMembers, readQueueUser } from './members/queue-members.ts';
-import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './queue-items.ts';
+import { type ReferenceType, readPickerItem, readQueue, readQueueItem } from './reference-queue.ts';
 
 const queuesPath = '/api/reference-queues';
 const zh = { lang: 'zh' };

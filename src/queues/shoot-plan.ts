@@ -9,7 +9,7 @@ import {
   jsonToDouble,
   textOrEmpty,
 } from '../net/json.ts';
-import { readReferenceType } from './queue-items.ts';
+import { readReferenceType } from './reference-queue.ts';
 
 export const mostProps = 40;
 export const longestProp = 40;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { worksOf } from '../../artwork/work-store.ts';
 import { testApp } from '../../test-app.ts';
-import { readQueueItem } from '../queue-items.ts';
+import { readQueueItem } from '../reference-queue.ts';
 import { ReferenceCompareState } from './reference-compare-state.ts';
 
 const said = vi.hoisted(() => [] as string[]);

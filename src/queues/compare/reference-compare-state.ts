@@ -8,7 +8,7 @@ import { asJsonMap } from '../../net/json.ts';
 import { ScreenState } from '../../state/screen-state.ts';
 import { showConfirmDialog } from '../../ui/layers/dialogs.tsx';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import type { QueueItem } from '../queue-items.ts';
+import type { QueueItem } from '../reference-queue.ts';
 
 type CompareApp = Pick<AppScope, 'api' | 'openPath' | 'isNativeFeatureOn'>;
 

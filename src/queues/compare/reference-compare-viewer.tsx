@@ -8,7 +8,7 @@ import { Pressable, TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { usePageTitleId } from '../../ui/layers/layers.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import { isAtHand } from '../../ui/pictures/images.tsx';
-import type { QueueItem } from '../queue-items.ts';
+import type { QueueItem } from '../reference-queue.ts';
 import { showPoseSheet } from './pose-sheet.tsx';
 import { ReferenceCompareState } from './reference-compare-state.ts';
 import css from './reference-compare-viewer.module.css';

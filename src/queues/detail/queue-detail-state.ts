@@ -1,9 +1,9 @@
 import { computed, type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
-import { groupItemsByType, type ReferenceType, referenceTypes } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
+import { groupItemsByType, type ReferenceType, referenceTypes } from '../reference-queue.ts';
 
 export type QueueFilter = 'all' | ReferenceType;
 

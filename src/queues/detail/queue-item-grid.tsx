@@ -4,7 +4,7 @@ import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { assignMasonryColumns, tileRatio } from '../../ui/pictures/masonry-columns.ts';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { HiddenPicture } from '../hidden-picture.tsx';
-import type { QueueItem } from '../queue-items.ts';
+import type { QueueItem } from '../reference-queue.ts';
 import css from './queue-item-grid.module.css';
 
 const mostTags = 6;

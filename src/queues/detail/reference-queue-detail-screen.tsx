@@ -9,6 +9,8 @@ import { LoadErrorView, MiniAppPageBody } from '../../ui/pages/page-frames.tsx';
 import { ReferenceCompareViewer } from '../compare/reference-compare-viewer.tsx';
 import { ReferenceQueueEditor } from '../editor/reference-queue-editor.tsx';
 import { showQueueShareSheet } from '../members/queue-share-sheet.tsx';
+import { tellQueueChanged } from '../queue-news.ts';
+import type { QueueWithItems } from '../queues-api.ts';
 import {
   type QueueItem,
   queuePath,
@@ -16,9 +18,7 @@ import {
   type ReferenceQueue,
   type ReferenceType,
   typeLooks,
-} from '../queue-items.ts';
-import { tellQueueChanged } from '../queue-news.ts';
-import type { QueueWithItems } from '../queues-api.ts';
+} from '../reference-queue.ts';
 import { SharingBadge } from '../sharing-badge.tsx';
 import { TypeChip } from '../type-chip.tsx';
 import { QueueDetailState, type QueueFilter } from './queue-detail-state.ts';

@@ -1,5 +1,5 @@
-import { groupItemsByType, type QueueItem, type ReferenceType } from '../queue-items.ts';
 import type { QueueChange } from '../queues-api.ts';
+import { groupItemsByType, type QueueItem, type ReferenceType } from '../reference-queue.ts';
 
 /** A queue as one side has it: its name, and its pictures in order with their types. */
 export interface QueueVersion {

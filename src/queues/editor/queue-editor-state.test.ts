@@ -3,7 +3,7 @@ import type { AppScope } from '../../app-scope.ts';
 import type { JsonObject } from '../../net/api-error.ts';
 import { deferred, type TestAnswer } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import { queuesPath, readQueue, readQueueItem } from '../queue-items.ts';
+import { queuesPath, readQueue, readQueueItem } from '../reference-queue.ts';
 import { QueueEditorState } from './queue-editor-state.ts';
 
 const said = vi.hoisted(() => [] as string[]);

@@ -3,15 +3,15 @@ import type { AppScope } from '../../app-scope.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
+import { tellQueueChanged } from '../queue-news.ts';
+import { QueuesApi } from '../queues-api.ts';
 import {
   type QueueItem,
   queueNameFault,
   queuesPath,
   type ReferenceQueue,
   type ReferenceType,
-} from '../queue-items.ts';
-import { tellQueueChanged } from '../queue-news.ts';
-import { QueuesApi } from '../queues-api.ts';
+} from '../reference-queue.ts';
 import {
   mergeQueueEdit,
   type QueueVersion,

@@ -10,6 +10,7 @@ import { MediaImageView } from '../../ui/pictures/images.tsx';
 import { NearViewportGate } from '../../ui/pictures/near-viewport-gate.tsx';
 import { ReorderList } from '../../ui/touch/reorder-list.tsx';
 import { HiddenPicture } from '../hidden-picture.tsx';
+import { QueueNameField } from '../queue-name-field.tsx';
 import {
   type QueueItem,
   queuePath,
@@ -17,8 +18,7 @@ import {
   type ReferenceType,
   referenceTypes,
   typeLooks,
-} from '../queue-items.ts';
-import { QueueNameField } from '../queue-name-field.tsx';
+} from '../reference-queue.ts';
 import { TypeChip } from '../type-chip.tsx';
 import { type EditedItem, QueueEditorState } from './queue-editor-state.ts';
 import css from './reference-queue-editor.module.css';

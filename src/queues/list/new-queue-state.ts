@@ -5,9 +5,9 @@ import { textOrEmpty } from '../../net/json.ts';
 import { FirstSave } from '../../state/first-save.ts';
 import { FormState } from '../../state/form-state.ts';
 import { handleMiniAppApiError, recoverInForm } from '../../state/screen-recovery.ts';
-import { queueNameFault, queuePath } from '../queue-items.ts';
 import { tellQueueChanged } from '../queue-news.ts';
 import { QueuesApi } from '../queues-api.ts';
+import { queueNameFault, queuePath } from '../reference-queue.ts';
 
 export type NewQueueScope = Pick<AppScope, 'api' | 'openRoute' | 'handleApiErrorWithRecovery'>;
 

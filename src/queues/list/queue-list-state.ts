@@ -4,9 +4,9 @@ import { ApiError } from '../../net/api-error.ts';
 import { PageState } from '../../state/page-state.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import type { ReferenceQueue } from '../queue-items.ts';
 import { onQueueChanged } from '../queue-news.ts';
 import { type QueueLists, QueuesApi } from '../queues-api.ts';
+import type { ReferenceQueue } from '../reference-queue.ts';
 import { readQueueQuota } from './queue-quota.ts';
 
 type Order = readonly number[];

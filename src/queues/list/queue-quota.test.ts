@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readQueue } from '../queue-items.ts';
+import { readQueue } from '../reference-queue.ts';
 import { readQueueQuota } from './queue-quota.ts';
 
 const billing = (tier: string, vipQueues?: number) => ({

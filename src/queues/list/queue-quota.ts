@@ -1,6 +1,6 @@
 import type { JsonObject } from '../../net/api-error.ts';
 import { asJsonMap, jsonIntOrNull, textOrEmpty } from '../../net/json.ts';
-import type { ReferenceQueue } from '../queue-items.ts';
+import type { ReferenceQueue } from '../reference-queue.ts';
 
 export interface QueueQuota {
   readonly text: string;

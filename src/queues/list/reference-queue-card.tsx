@@ -3,7 +3,7 @@ import { formatServerDateYmdSlash } from '../../state/server-time.ts';
 import { Pressable } from '../../ui/inputs/buttons.tsx';
 import { icons, PathIcon } from '../../ui/look/icons.tsx';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
-import { queuePath, type ReferenceQueue } from '../queue-items.ts';
+import { queuePath, type ReferenceQueue } from '../reference-queue.ts';
 import { SharingBadge } from '../sharing-badge.tsx';
 import css from './reference-queue-card.module.css';
 

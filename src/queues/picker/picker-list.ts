@@ -1,5 +1,5 @@
 import { PagedList } from '../../state/paged-list.ts';
-import type { PickerItem } from '../queue-items.ts';
+import type { PickerItem } from '../reference-queue.ts';
 
 /** Pictures of one source to choose from: none comes twice. */
 export class PickerList extends PagedList<PickerItem, Readonly<Record<string, string>>> {

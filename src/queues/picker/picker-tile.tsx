@@ -1,6 +1,6 @@
 import { useComputed } from '@preact/signals';
 import { MediaImageView } from '../../ui/pictures/images.tsx';
-import type { PickerItem } from '../queue-items.ts';
+import type { PickerItem } from '../reference-queue.ts';
 import type { PickedPictures } from './picked-pictures.ts';
 import css from './picker-tile.module.css';
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { deferred, type TestService } from '../../platform/test-dependencies.ts';
 import { testApp } from '../../test-app.ts';
-import { type ReferenceType, readPickerItem } from '../queue-items.ts';
+import { type ReferenceType, readPickerItem } from '../reference-queue.ts';
 import { ReferencePickerState } from './reference-picker-state.ts';
 
 const said: string[] = [];

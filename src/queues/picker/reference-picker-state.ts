@@ -7,10 +7,10 @@ import { TagFilterState } from '../../feed/tag-filter/tag-filter-state.ts';
 import { ApiError } from '../../net/api-error.ts';
 import { handleMiniAppApiError } from '../../state/screen-recovery.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import { type PickerItem, queuePath, type ReferenceType } from '../queue-items.ts';
 import { onQueueChanged, tellQueueChanged } from '../queue-news.ts';
 import { QueuePageState } from '../queue-page-state.ts';
 import { QueuesApi, type QueueWithItems } from '../queues-api.ts';
+import { type PickerItem, queuePath, type ReferenceType } from '../reference-queue.ts';
 import { PickedPictures } from './picked-pictures.ts';
 import { PickerList } from './picker-list.ts';
 

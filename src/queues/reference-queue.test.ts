@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { groupItemsByType, queueNameFault, readReferenceType } from './queue-items.ts';
+import { groupItemsByType, queueNameFault, readReferenceType } from './reference-queue.ts';
 
 test('pictures of an unknown type stand among the poses', () => {
   const items = ['composition', 'pose', 'lighting', 'video', undefined].map((type, id) => ({

@@ -39,6 +39,12 @@ export function drawInTurn<T>(pixels: number, draw: () => Promise<T>): Promise<T
   return drawn;
 }
 
+/** The same for a picture that somebody has just sent; refuses one that can't be drawn. */
+export const drawSent = <T>(pixels: number, draw: () => Promise<T>): Promise<T> =>
+  drawInTurn(pixels, draw).catch(() => {
+    throw damagedPicture();
+  });
+
 /** What a picture says of itself; nothing for a file of another kind. Refuses one that can't be drawn. */
 export async function readMetadata(path: string): Promise<Metadata | undefined> {
   const read = await sharp(path, { limitInputPixels: false })
@@ -95,15 +101,12 @@ export async function withoutTraces(file: StoredFile): Promise<{ bytes: Uint8Arr
     if (!bytes) throw damagedPicture();
     return { bytes, ending };
   }
-  const drawn = drawInTurn(pixels, () =>
+  const bytes = await drawSent(pixels, () =>
     openUpright(file.path, { animated: true })
       .jpeg({ quality: 92, force: false })
       .webp({ quality: 92, force: false })
       .toBuffer(),
   );
-  const bytes = await drawn.catch(() => {
-    throw damagedPicture();
-  });
   return { bytes, ending };
 }
 

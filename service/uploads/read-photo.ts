@@ -1,14 +1,7 @@
 import readExif, { type Exif } from 'exif-reader';
 import type { Metadata } from 'sharp';
 import { badRequest, type StoredFile } from '../core/area.ts';
-import {
-  damagedPicture,
-  drawInTurn,
-  mostPictureBytes,
-  openUpright,
-  pixelsOf,
-  readMetadata,
-} from '../core/picture-files.ts';
+import { drawSent, mostPictureBytes, openUpright, pixelsOf, readMetadata } from '../core/picture-files.ts';
 import type { Position } from '../core/position.ts';
 import type { ShootingParams } from '../works/work.ts';
 
@@ -37,7 +30,7 @@ export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
   const read = await readMetadata(path);
   const ending = endings[read?.format ?? ''];
   if (!read || !ending) throw badRequest('只支持 JPG、PNG、WebP 和 TIFF 图片。', 'file_type_unsupported');
-  const drawn = drawInTurn(pixelsOf(read), () =>
+  const colours = await drawSent(pixelsOf(read), () =>
     openUpright(path, { failOn: 'truncated' })
       .resize(3, 3, { fit: 'fill' })
       .flatten({ background: '#fff' })
@@ -45,9 +38,6 @@ export async function readPhoto({ path, size }: StoredFile): Promise<Photo> {
       .raw()
       .toBuffer(),
   );
-  const colours = await drawn.catch(() => {
-    throw damagedPicture();
-  });
   const exif = exifOf(read);
   return {
     type: `image/${read.format}`,

@@ -4,7 +4,7 @@ import { badRequest, type Call, type ServiceContext, type UploadedFile } from '.
 import { blankFilmTraces } from '../../core/film-traces.ts';
 import {
   damagedPicture,
-  drawInTurn,
+  drawSent,
   openAddress,
   openUpright,
   readEach,
@@ -69,32 +69,25 @@ export class Uploads {
   }
 
   async #readPicture(file: UploadedFile): Promise<() => string> {
-    const keep = await this.#read(file);
-    const traits = await readTraits(file.path).catch(() => {
+    const { bytes, ending } = await this.#draw(file);
+    const traits = await readTraits(bytes).catch(() => {
       throw damagedPicture();
     });
     return () => {
-      const name = keep();
+      const name = this.#context.store.keepBytes(bytes, ending);
       this.#files.keep({ file: name }, traits);
       return name;
     };
   }
 
-  async #read(file: UploadedFile): Promise<() => string> {
-    const { store } = this.#context;
+  /** Drawn anew it no longer says where it was taken. */
+  async #draw(file: UploadedFile): Promise<{ bytes: Uint8Array; ending: string }> {
     const { ending, pixels, upright } = await typeOfPicture(file);
-    if (ending === 'gif') {
-      const { bytes } = await withoutTraces(file);
-      return () => store.keepBytes(bytes, ending);
-    }
+    if (ending === 'gif') return withoutTraces(file);
     const { width, height } = limitSize(upright, shownLimit);
-    // Drawn anew it no longer says where it was taken.
-    const drawn = drawInTurn(pixels, () =>
+    const bytes = await drawSent(pixels, () =>
       openUpright(file.path).resize(width, height, { fit: 'fill' }).webp({ quality: 86 }).toBuffer(),
     );
-    const bytes = await drawn.catch(() => {
-      throw damagedPicture();
-    });
-    return () => store.keepBytes(bytes, 'webp');
+    return { bytes, ending: 'webp' };
   }
 }

@@ -78,6 +78,11 @@ export class CardFiles {
     return work?.state === 'public' ? work : undefined;
   }
 
+  /** A work may have gone, or be hidden; a file of one's own stays. */
+  isAvailable(picture: CardPicture): boolean {
+    return !('image_id' in picture) || this.workOf(picture) !== undefined;
+  }
+
   async bytesOf(picture: CardPicture): Promise<{ type: string; content: Uint8Array | StoredFile }> {
     const { store } = this.#context;
     const work = this.workOf(picture);

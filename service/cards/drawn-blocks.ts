@@ -2,7 +2,7 @@ import { asJsonMapList, textOrEmpty } from '../../src/net/json.ts';
 import { parseHexColor } from '../../src/ui/look/colours.ts';
 import type { Json } from '../core/area.ts';
 import { box, ink, line, muted, type PlacedPhoto, text } from '../core/drawing.ts';
-import { numberOf, runsText, type ShownBlock, shapeOf } from './pagination.ts';
+import { numberOf, runsText, type ShownBlock, shapeOf, shapeOfRow } from './pagination.ts';
 import {
   boxedWidth,
   fullWidth,
@@ -271,7 +271,6 @@ const drawPictures =
   };
 
 const gapOf = ({ gap }: Json): number => Math.min(numberOf(gap, 4), 20) * unit;
-const shapeOfRow = ({ ratio }: Json): number => (ratio === '3:4' ? 4 / 3 : 1);
 
 function drawSplit({ shown: { config }, photos }: DrawnBlock): Section[] {
   const height = (fullWidth * numberOf(config.rows, 1)) / numberOf(config.cols, 3);

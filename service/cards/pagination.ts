@@ -88,6 +88,9 @@ export function shapeOf({ ratio, own_ratio }: Json): number {
   return isOwn ? 1 / numberOf(own_ratio, 4 / 3) : (shapes[chosen] ?? 3 / 4);
 }
 
+/** The same for pictures beside each other. */
+export const shapeOfRow = ({ ratio }: Json): number => (ratio === '3:4' ? 4 / 3 : 1);
+
 /** How high a block is: what surrounds it, and its entries. Several entries may stand on several pages. */
 interface Size {
   readonly around: number;
@@ -184,10 +187,10 @@ function sizeOf(block: ShownBlock, look: PageLook): Size {
     case 'image_row3': {
       const columns = numberOf(config.columns, 3);
       const shown = images.slice(0, columns);
-      return whole(sum(rowHeights(shown, shown.length, width, config.ratio === '3:4' ? 4 / 3 : 1)));
+      return whole(sum(rowHeights(shown, shown.length, width, shapeOfRow(config))));
     }
     case 'product': {
-      const rows = rowHeights(images, numberOf(config.columns, 2), width, config.ratio === '3:4' ? 4 / 3 : 1);
+      const rows = rowHeights(images, numberOf(config.columns, 2), width, shapeOfRow(config));
       return whole(sum(rows) + 12 * (rows.length - 1));
     }
     case 'image_grid': {

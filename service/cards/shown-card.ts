@@ -90,9 +90,8 @@ export class CardDesk {
 
   /** Visitors get neither what is still looked at nor a work that has gone. */
   isOpen(picture: CardPicture, isOwner: boolean): boolean {
-    if (isOwner) return true;
-    const isGone = 'image_id' in picture && this.works.find(picture.image_id)?.state !== 'public';
-    return !isGone && reviewOf(picture, this.context.now().getTime()) === '';
+    const now = this.context.now().getTime();
+    return isOwner || (this.files.isAvailable(picture) && reviewOf(picture, now) === '');
   }
 
   /** Where a picture lies that is no part of a block; empty when it can't be shown. */
@@ -136,7 +135,7 @@ export class CardDesk {
         const queue = this.queues.ownedBy(owner.id).find(({ queue_id }) => queue_id === id);
         return queue ? this.queues.worksIn(queue).filter(({ state }) => state === 'public') : [];
       },
-      isAvailable: (picture) => !('image_id' in picture) || this.files.workOf(picture) !== undefined,
+      isAvailable: (picture) => this.files.isAvailable(picture),
       ratioOf: (picture) => this.files.ratioOf(picture),
       isOpen: (picture) => this.isOpen(picture, owner.id === userId),
       openDays: (first, last) =>

@@ -21,6 +21,9 @@ export const tagAddRules = {
 /** By one user: everybody loads all tags. */
 const mostAdded = 1000;
 
+/** How many each user has added. */
+const addedTags = (store: Store) => store.section<Record<string, number>>('added-tags', () => ({}));
+
 const canAddBelow = (line: readonly Tag[]): boolean => {
   const [root, parent] = [line[0], line.at(-1)];
   if (!root || !parent || !tagAddRules.roots.includes(root.name_zh)) return false;
@@ -52,7 +55,7 @@ function addTag(store: Store, { body, userId }: Call): Tag {
       }));
     if (candidates.length > 0) throw new Refusal(409, 'similar_tags', '已存在相似 Tag', { candidates });
   }
-  const added = store.section<Record<string, number>>('added-tags', () => ({}));
+  const added = addedTags(store);
   const count = (added[userId] ?? 0) + 1;
   if (count > mostAdded) throw badRequest('你新增的 Tag 太多了，请使用已有的 Tag。');
   added[userId] = count;
@@ -62,11 +65,9 @@ function addTag(store: Store, { body, userId }: Call): Tag {
   return tag;
 }
 
-export const forgetTagMakers = (store: Store, hasLeft: HasLeft): void =>
-  void dropUsers(
-    store.section<Record<string, number>>('added-tags', () => ({})),
-    hasLeft,
-  );
+export function forgetTagMakers(store: Store, hasLeft: HasLeft): void {
+  dropUsers(addedTags(store), hasLeft);
+}
 
 export const newTagRoutes = (store: Store): Route[] => [
   post(tagAddRules.endpoint, (call) => ({ tag: addTag(store, call) })),

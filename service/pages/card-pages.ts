@@ -4,7 +4,7 @@ import { CardDesk } from '../cards/shown-card.ts';
 import { type Handler, type Json, openGet, type Route, redirect } from '../core/area.ts';
 import { textOf } from '../core/values.ts';
 import { html, type Markup } from './markup.ts';
-import { asPage, forMembers, sitePage } from './site-page.ts';
+import { addressOf, asPage, forMembers, sitePage } from './site-page.ts';
 
 function describeBlock(block: Json): Markup | false {
   const { title, label, platform_label, href } = block.config as Json;
@@ -25,9 +25,8 @@ export function cardPages(accounts: AccountDesk): Route[] {
     const owner = desk.book.ownerOf(call.params.handle ?? '');
     const { blocks, header } = desk.describe(owner, call.userId);
     const { headline, bio } = header as Json;
-    const here = `${call.path}${call.query.size > 0 ? `?${call.query}` : ''}`;
     const body = html`<h1>${owner.displayName || owner.handle}</h1><p class="lead">${textOf(headline)}</p>
-<a class="button" href="${here}" data-opens-app hidden>打开完整卡片</a>
+<a class="button" href="${addressOf(call)}" data-opens-app hidden>打开完整卡片</a>
 <p>${textOf(bio)}</p>${(blocks as Json[]).map(describeBlock)}
 <a class="button" href="/profile/${owner.id}">看全部作品</a>`;
     const { title, description } = desk.shareTextsOf(owner);
@@ -47,7 +46,7 @@ export function cardPages(accounts: AccountDesk): Route[] {
       '/c/:code',
       asPage(({ params, query }) => {
         const { handle } = desk.book.ownerByCode(params.code ?? '');
-        return redirect(`/u/${handle}${query.size > 0 ? `?${query}` : ''}`);
+        return redirect(addressOf({ path: `/u/${handle}`, query }));
       }),
     ),
     openGet('/creator/home', own),

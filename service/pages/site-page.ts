@@ -7,6 +7,10 @@ const style = new Markup(`<style>${styles}</style>`);
 /** The app draws its own bars around a page. */
 export const isInApp = ({ headers }: Call): boolean => (headers['user-agent'] ?? '').includes('TavloApp/');
 
+/** A page's address on the site, with all that was asked of it. */
+export const addressOf = ({ path, query }: Pick<Call, 'path' | 'query'>): string =>
+  query.size > 0 ? `${path}?${query}` : path;
+
 const siteBar = html`<nav class="site-bar"><a class="home" href="/">Tavlo</a><a href="/search">搜索</a>
 <a href="/mini-apps">更多</a><a href="/settings">设置</a></nav>`;
 
@@ -40,7 +44,7 @@ export const asPage =
 export const forMembers = (handler: Handler): Handler =>
   asPage((call) => {
     if (call.userId) return handler(call);
-    const here = call.method === 'GET' ? `${call.path}${call.query.size > 0 ? `?${call.query}` : ''}` : '/';
+    const here = call.method === 'GET' ? addressOf(call) : '/';
     return redirect(`/login?next=${encodeURIComponent(here)}`);
   });
 

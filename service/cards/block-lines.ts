@@ -1,6 +1,8 @@
 import type { Json } from '../core/area.ts';
 import { textOf } from '../core/values.ts';
-import { runsText } from './pagination.ts';
+
+export const runsText = (runs: unknown): string =>
+  Array.isArray(runs) ? runs.map(({ text }: Json) => textOf(text)).join('') : '';
 
 /** A formatted text without its formats, line by line. */
 export const bodyLines = (blocks: readonly Json[]): string[] =>

@@ -2,7 +2,8 @@ import { asJsonMapList, textOrEmpty } from '../../src/net/json.ts';
 import { parseHexColor } from '../../src/ui/look/colours.ts';
 import type { Json } from '../core/area.ts';
 import { box, ink, line, muted, type PlacedPhoto, text } from '../core/drawing.ts';
-import { numberOf, runsText, type ShownBlock, shapeOf, shapeOfRow } from './pagination.ts';
+import { runsText } from './block-lines.ts';
+import { numberOf, shapeOf, shapeOfRow } from './block-sizes.ts';
 import {
   boxedWidth,
   fullWidth,
@@ -17,6 +18,7 @@ import {
   writeBeside,
 } from './picture-rows.ts';
 import { platforms } from './platforms.ts';
+import type { ShownBlock } from './shown-blocks.ts';
 
 /** A pixel of the card on a phone. */
 const unit = 2.6;

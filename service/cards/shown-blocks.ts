@@ -7,10 +7,15 @@ import type { Work } from '../works/work.ts';
 import { contactOf, linkAddressOf, openAddressIn } from './addresses.ts';
 import { appearancesOf } from './appearances.ts';
 import { linesOf } from './block-lines.ts';
-import type { ShownBlock } from './pagination.ts';
 import { platforms } from './platforms.ts';
 import { type CardPicture, itemsOf, pictureTextsOf, type SavedBlock } from './saved-card.ts';
 
+/** A block as visitors see it. */
+export interface ShownBlock extends Json {
+  readonly id: number;
+  readonly type: string;
+  readonly config: Json;
+}
 /** What a card shows that other areas keep. */
 export interface CardSources {
   readonly ownerName: string;

@@ -18,7 +18,7 @@ import { CardFiles, type Ground } from './card-files.ts';
 import { CardHistory } from './card-history.ts';
 import { cardLayouts, isDarkGradient, themeOf } from './looks.ts';
 import { freeStyle } from './member-looks.ts';
-import { paginate, type ShownBlock } from './pagination.ts';
+import { paginate } from './pagination.ts';
 import {
   blockById,
   type CardLooks,
@@ -28,7 +28,7 @@ import {
   type SavedCard,
   visibleBlocks,
 } from './saved-card.ts';
-import { type CardSources, hasContent, isSocial, showBlock } from './shown-blocks.ts';
+import { type CardSources, hasContent, isSocial, type ShownBlock, showBlock } from './shown-blocks.ts';
 
 /** Who calls without a session. */
 const nobody = 0;

@@ -42,6 +42,10 @@ test('whoever leaves for good leaves nothing in any area, nor in the lists of ot
   await own('POST', '/api/image/202609180009/like', {});
   await own('POST', '/api/app/v1/card-stats/hit', { u: 'linxia', e: 'view' });
   await own('POST', '/api/creator/blocks', { block_type: 'text', config: { text: '我的卡片' } });
+  const film = formWith('frame', photo);
+  film.append('video', new File([Buffer.from('1a45dfa3000102030405060708', 'hex')], 'a.webm'));
+  film.append('slot', 'background');
+  await own('POST', '/api/creator/looks/video', film);
   await own('POST', '/api/creator/versions', { note: '第一版' });
   await own('POST', '/api/creator/style-share', { name: '我的样式' });
   await own('POST', '/api/app/v1/nav', { layout: { hidden: [] } });

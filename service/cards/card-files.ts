@@ -114,6 +114,12 @@ export class CardFiles {
     this.#traits[nameOf(picture)] = traits;
   }
 
+  /** The file goes, with what was read out of it. */
+  remove(name: string): void {
+    delete this.#traits[name];
+    this.#context.store.removeFile(name);
+  }
+
   /** The picture's width by its height; nothing for one that can't be shown. */
   ratioOf(picture: CardPicture): number | undefined {
     const size = this.workOf(picture)?.picture;

@@ -1,7 +1,6 @@
 import { FormState } from '../../state/form-state.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
-import type { SettingsFormApp } from '../settings/settings-api.ts';
-import { handleSettingsApiError } from '../settings/settings-api.ts';
+import { handleSettingsApiError, type SettingsFormApp } from '../settings/settings-api.ts';
 
 /** What every field's editor does on "保存". After a refusal it stays open with all it holds. */
 export class ProfileEditorState extends FormState {

@@ -5,8 +5,7 @@ import { FormState } from '../../state/form-state.ts';
 import { digitsIn } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import type { DeletionStatus } from './security-records.ts';
-import type { SettingsFormApp } from './settings-api.ts';
-import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
 
 /** The second tap of a double tap must not take back what the first has asked for. */
 const doubleTapMs = 400;

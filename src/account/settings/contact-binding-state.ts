@@ -8,8 +8,7 @@ import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { phoneNumberOf } from '../auth/typed-numbers.ts';
 import { ResendCountdown } from '../resend-countdown.ts';
 import type { BindingDialCode, ContactEntry, ContactKind, ContactSettings } from './security-records.ts';
-import type { SettingsFormApp } from './settings-api.ts';
-import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
 
 type ContactApp = SettingsFormApp & Pick<AppScope, 'deps'>;
 

@@ -4,8 +4,7 @@ import { FormState } from '../../state/form-state.ts';
 import { countCharacters } from '../../ui/inputs/characters.ts';
 import { showSnackMessage } from '../../ui/layers/messages.tsx';
 import { longestPassword } from '../auth/password-strength.ts';
-import type { SettingsFormApp } from './settings-api.ts';
-import { handleSettingsApiError, SettingsApi } from './settings-api.ts';
+import { handleSettingsApiError, SettingsApi, type SettingsFormApp } from './settings-api.ts';
 
 const shortestPassword = 8;
 

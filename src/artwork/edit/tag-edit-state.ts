@@ -1,11 +1,12 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { AppScope } from '../../app-scope.ts';
 import { type ApiError, fateOf, type JsonObject } from '../../net/api-error.ts';
+import type { Session } from '../../net/session.ts';
+import { tellWhoLeft } from '../../state/form-state.ts';
 import { PageState } from '../../state/page-state.ts';
 import { loadTagTree, type TagTree, treeWithTags } from '../../state/tag-catalogue.ts';
 import { UploadApi } from '../../upload/upload-api.ts';
 import { ArtworkApi } from '../artwork-api.ts';
-import { tellBehind } from '../saved-at-once.ts';
 import { createTagWithSimilarCheck, type TagCreateResult, tagNotCreated } from '../tags/create-tag.ts';
 import { type TagAddPolicy, tagAddPolicyFromJson } from '../tags/tag-add-policy.ts';
 import { TagSelection } from '../tags/tag-selection.ts';
@@ -33,6 +34,7 @@ export type EditorApp = Pick<AppScope, 'api' | 'handleApiErrorWithRecovery'>;
 /** A work's tags and marks while its owner changes them. Nothing of them is saved before "保存修改". */
 export class TagEditState extends PageState<TagTree> {
   readonly #app: EditorApp;
+  readonly #session: Session;
   readonly #api: ArtworkApi;
   readonly #work: Work;
   readonly #returnTo: string;
@@ -56,6 +58,7 @@ export class TagEditState extends PageState<TagTree> {
     const returnTo = `/artwork/${work.imageId}`;
     super((error) => app.handleApiErrorWithRecovery(error, { returnTo }));
     this.#app = app;
+    this.#session = app.api.tokens.session;
     this.#api = new ArtworkApi(app.api);
     this.#work = work;
     this.#returnTo = returnTo;
@@ -142,7 +145,7 @@ export class TagEditState extends PageState<TagTree> {
   }
 
   protected override failedBehind(error: ApiError): void {
-    tellBehind(this.#app.api, this.#work, error);
+    tellWhoLeft(this.#session, error);
   }
 
   /** True when the page is to close. */

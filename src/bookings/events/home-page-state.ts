@@ -1,6 +1,5 @@
-import { type ReadonlySignal, signal } from '@preact/signals';
-import { onChange } from '../../state/on-change.ts';
 import type { LedgerEvent } from '../common/ledger-event.ts';
+import { tellLedgerChanged } from '../common/ledger-news.ts';
 import type { ListedOrder } from '../common/listed-order.ts';
 import { LedgerPageState, type LedgerScope } from '../frame/ledger-page-state.ts';
 import { EventsApi, type LedgerHome } from './events-api.ts';
@@ -8,9 +7,6 @@ import { EventsApi, type LedgerHome } from './events-api.ts';
 /** The events home: events by phase, and the orders that belong to none. */
 export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
   readonly #api: EventsApi;
-  readonly #refreshes = signal(0);
-  /** Counts how often the user asked for everything anew: the years that stand open load again too. */
-  readonly refreshes: ReadonlySignal<number> = this.#refreshes;
 
   constructor(app: LedgerScope) {
     super(app);
@@ -21,8 +17,9 @@ export class BookingsHomePageState extends LedgerPageState<LedgerHome> {
     return this.#api.fetchBookingsHome(this.today, signal);
   }
 
+  /** The user asks for everything anew: the years that stand open load again too. */
   refresh(): Promise<void> {
-    this.#refreshes.value++;
+    tellLedgerChanged(this);
     return this.load();
   }
 
@@ -39,11 +36,10 @@ export class EarlierOrdersState extends LedgerPageState<readonly ListedOrder[]> 
   readonly #api: EventsApi;
   readonly #year: string;
 
-  constructor(app: LedgerScope, year: string, page: BookingsHomePageState) {
+  constructor(app: LedgerScope, year: string) {
     super(app);
     this.#api = new EventsApi(app.api);
     this.#year = year;
-    this.register(onChange(page.refreshes, () => void this.follow()));
   }
 
   protected fetch(signal: AbortSignal): Promise<readonly ListedOrder[]> {

@@ -77,7 +77,7 @@ function HomeLists({ home, state }: { home: LedgerHome; state: BookingsHomePageS
       {singleOrders.length + earlierYears.length === 0 && <p class={css.none}>还没有带客人的正片。</p>}
       <SingleOrders orders={singleOrders} />
       {earlierYears.map(({ year, count }) => (
-        <EarlierYear key={year} year={year} count={count} page={state} />
+        <EarlierYear key={year} year={year} count={count} />
       ))}
       <button
         type="button"
@@ -110,14 +110,8 @@ const SingleOrders = ({ orders }: { orders: readonly ListedOrder[] }) => (
   </RowBlocks>
 );
 
-interface EarlierOrdersProps {
-  readonly year: string;
-  readonly page: BookingsHomePageState;
-}
-
 /** A row that loads its orders once it is opened. */
-function EarlierYear({ count, ...props }: EarlierOrdersProps & { readonly count: number }) {
-  const { year } = props;
+function EarlierYear({ year, count }: LedgerHome['earlierYears'][number]) {
   const [isOpen, setOpen] = useState(false);
   useChangeUnderFinger(isOpen);
   return (
@@ -132,14 +126,14 @@ function EarlierYear({ count, ...props }: EarlierOrdersProps & { readonly count:
         {year} 年（{count}）
         <PathIcon commands={isOpen ? icons.chevronUp : icons.chevronDown} size={18} strokeWidth={2} />
       </button>
-      {isOpen && <EarlierOrders {...props} />}
+      {isOpen && <EarlierOrders year={year} />}
     </>
   );
 }
 
-function EarlierOrders({ year, page }: EarlierOrdersProps) {
+function EarlierOrders({ year }: { year: string }) {
   const app = useAppScope();
-  const state = useFollowingState(() => new EarlierOrdersState(app, year, page));
+  const state = useFollowingState(() => new EarlierOrdersState(app, year));
   const orders = state.reply.value;
   // What comes late pushes the next years away from the finger that is after them.
   useChangeUnderFinger(orders?.length);

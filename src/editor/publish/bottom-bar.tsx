@@ -85,7 +85,8 @@ function PostBar({ state, session }: BarProps & { session: EditorSession }) {
 }
 
 function WorksBar({ state }: BarProps) {
-  const [exporter, { choice }] = [state.exporter.value, state];
+  const { choice } = state;
+  const exporter = state.exporter.value;
   return (
     <>
       <ExportStatus exporter={exporter} />

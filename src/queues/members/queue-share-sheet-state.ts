@@ -21,9 +21,6 @@ const searchPauseMs = 220;
 export class QueueShareSheetState extends QueuePageState<QueueMembers> {
   readonly #api: QueuesApi;
   readonly #account: ShareSheetScope['account'];
-  readonly #newest = signal<QueueMembers | undefined>(undefined);
-  /** The service's last word on the members, by a load or by the answer to a change. */
-  readonly members = computed(() => this.reply.value && this.#newest.value);
   readonly #found = signal<FoundFans | undefined>(undefined);
   readonly found: ReadonlySignal<FoundFans | undefined> = this.#found;
   readonly #changing = signal<number | undefined>(undefined);
@@ -37,7 +34,7 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
     const { search, fans } = this.#found.value ?? { search: '', fans: [] };
     if (search) return fans;
     const ids = new Set(fans.map(({ id }) => id));
-    const others = this.members.value?.members.filter(({ id }) => !ids.has(id)) ?? [];
+    const others = this.reply.value?.members.filter(({ id }) => !ids.has(id)) ?? [];
     return [...others.map((user) => ({ ...user, isShared: true })), ...fans];
   });
 
@@ -53,9 +50,8 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
     return this.#api.fetchQueueMembers(this.queueId, signal);
   }
 
-  protected override accept(members: QueueMembers): void {
-    this.#newest.value = members;
-    if (members.isOwner) void this.loadFans();
+  protected override accept({ isOwner }: QueueMembers): void {
+    if (isOwner) void this.loadFans();
   }
 
   isMe({ id }: QueueUser): boolean {
@@ -89,9 +85,10 @@ export class QueueShareSheetState extends QueuePageState<QueueMembers> {
     if (isShared && !(await this.#confirmRemoval(name))) return;
     this.#changing.value = id;
     await this.#change(async () => {
-      this.#newest.value = isShared
+      const members = isShared
         ? await this.#api.removeQueueMember(this.queueId, id)
         : await this.#api.addQueueMember(this.queueId, id);
+      this.replace(members);
       await this.loadFans();
     });
   }

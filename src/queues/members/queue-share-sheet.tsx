@@ -21,7 +21,7 @@ export const showQueueShareSheet = (queueId: number): Promise<true | undefined> 
 function QueueShareSheet({ queueId, onLeft }: { queueId: number; onLeft: () => void }) {
   const app = useAppScope();
   const state = useLoadedState(() => new QueueShareSheetState(app, queueId));
-  const members = state.members.value;
+  const members = state.reply.value;
   // Then the message stands in their place.
   const lacksFans = members?.isOwner && !state.found.value;
   return (

@@ -22,7 +22,7 @@ import { cutPicture, findBlackBorder, sizeOfPicture } from '../pictures/cut-pict
 import { type PoseAnalysis, poseAnalysisOf } from '../pose/pose-analysis.ts';
 import { isRefusedItem, type PlaceSuggestion, type UploadQueueItem } from '../queue/upload-item.ts';
 import type { UploadQueue } from '../queue/upload-queue.ts';
-import { UploadConfig, type UploadToolSwitches } from '../upload-config.ts';
+import type { UploadToolSwitches } from '../upload-config.ts';
 import { OriginalArchive } from './original-archive.ts';
 import { Retagging } from './retagging.ts';
 
@@ -108,15 +108,11 @@ export class ItemActions extends ScreenState {
     }
   }
 
-  get #config(): UploadConfig {
-    return this.#queue.batch.config.peek() ?? new UploadConfig();
-  }
-
   /** A part of the picture takes its place, if the service takes it. */
   async #cut(item: UploadQueueItem, blob: Blob, part: PixelRect): Promise<boolean> {
-    const cut = await cutPicture({ name: item.now.source.name, blob }, part, this.#config);
+    const cut = await cutPicture({ name: item.now.source.name, blob }, part, this.#queue.batch.rules.peek());
     if (cut) return (await this.#queue.replaceItemImage(item, cut.blob, cut.name)) && this.isShown;
-    showSnackMessage(this.#config.tooLargeText);
+    showSnackMessage(this.#queue.batch.rules.peek().tooLargeText);
     return false;
   }
 
@@ -141,7 +137,7 @@ export class ItemActions extends ScreenState {
     await this.#runCut(item, '组图分解失败', async () => {
       const file = await this.#readItemBytes(item);
       if (!file || !this.isShown) return;
-      const config = this.#config;
+      const config = this.#queue.batch.rules.peek();
       const pictures = await showCollageSplitPage({
         name: item.now.source.name,
         limits: config,

@@ -8,7 +8,6 @@ import { SwitchRow } from '../../ui/inputs/switches.tsx';
 import { ErrorSlot, NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
 import type { UploadQueueItem } from '../queue/upload-item.ts';
-import { UploadConfig } from '../upload-config.ts';
 import css from './item-tag-section.module.css';
 import type { ItemViewProps } from './item-view-props.ts';
 import { OriginalArchiveSection } from './original-archive-section.tsx';
@@ -122,9 +121,7 @@ function ItemTagPicker(props: TagViewProps & { readonly onToggle: (tagId: number
   const [create] = useState(
     () => (parentId: number, name: string) => actions.addTagFromEditor(item, parentId, name),
   );
-  const [modeOf] = useState(
-    () => (rootName: string) => (queue.batch.config.value ?? new UploadConfig()).requiredModeOf(rootName),
-  );
+  const [modeOf] = useState(() => (rootName: string) => queue.batch.rules.value.requiredModeOf(rootName));
   return (
     <div data-testid={`editor-${item.id}`}>
       <TagPickerField

@@ -2,7 +2,6 @@ import { useAppScope } from '../../app-scope.ts';
 import { TextLinkButton } from '../../ui/inputs/buttons.tsx';
 import { CheckRow } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
-import { UploadConfig } from '../upload-config.ts';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './original-archive-section.module.css';
 
@@ -11,7 +10,7 @@ export function OriginalArchiveSection({ screen, item }: ItemViewProps) {
   const app = useAppScope();
   const { actions, queue } = screen;
   const { busy, errorText, offersMembership } = actions.originalArchive;
-  const config = queue.batch.config.value ?? new UploadConfig();
+  const config = queue.batch.rules.value;
   const { originalArchive } = item.now;
   const notice = errorText.value;
   const message = notice || (originalArchive && config.originalArchiveHint);

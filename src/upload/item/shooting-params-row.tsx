@@ -2,15 +2,13 @@ import { TopIconButton } from '../../ui/inputs/buttons.tsx';
 import { ToggleSwitch } from '../../ui/inputs/switches.tsx';
 import { NoticeBanner } from '../../ui/layers/messages.tsx';
 import { icons } from '../../ui/look/icons.tsx';
-import { UploadConfig } from '../upload-config.ts';
 import type { ItemViewProps } from './item-view-props.ts';
 import css from './shooting-params-row.module.css';
 
 /** Whether others see with what settings the picture was taken. */
 export function ShootingParamsRow({ screen, item }: ItemViewProps) {
   const { actions, queue } = screen;
-  const { shootingParamsPublicHint, shootingParamsPublicLabel } =
-    queue.batch.config.value ?? new UploadConfig();
+  const { shootingParamsPublicHint, shootingParamsPublicLabel } = queue.batch.rules.value;
   const isHintOpen = actions.isHintOpen.value;
   return (
     <div>

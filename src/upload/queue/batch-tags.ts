@@ -1,7 +1,6 @@
 import { batch as atOnce } from '@preact/signals';
 import type { TagSelection } from '../../artwork/tags/tag-selection.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
-import { UploadConfig } from '../upload-config.ts';
 import type { Batch } from './batch.ts';
 import type { DraftSaves } from './draft-saves.ts';
 import { applyAskedSuggestion } from './tag-suggestion.ts';
@@ -103,7 +102,7 @@ export class BatchTags {
   /** The families that still have to be chosen from before the picture may be published. */
   missingRequiredTags(item: UploadQueueItem): string[] {
     const tree = this.#batch.tagTree.value;
-    const config = this.#batch.config.value ?? new UploadConfig();
-    return tree ? item.tags.missingRequiredRoots(tree, (name) => config.requiredModeOf(name)) : [];
+    const rules = this.#batch.rules.value;
+    return tree ? item.tags.missingRequiredRoots(tree, (name) => rules.requiredModeOf(name)) : [];
   }
 }

@@ -1,7 +1,7 @@
 import { batch, computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { newRequestKey } from '../../state/request-key.ts';
 import type { TagTree } from '../../state/tag-catalogue.ts';
-import type { UploadConfig } from '../upload-config.ts';
+import { UploadConfig } from '../upload-config.ts';
 import {
   isFinishedItem,
   isItemInFlight,
@@ -17,6 +17,8 @@ export class Batch {
   readonly items: ReadonlySignal<readonly UploadQueueItem[]> = this.#items;
   readonly #config = signal<UploadConfig | undefined>(undefined);
   readonly config: ReadonlySignal<UploadConfig | undefined> = this.#config;
+  /** The same; until the service has told it, what is usual. */
+  readonly rules = computed(() => this.config.value ?? new UploadConfig());
   readonly #tagTree = signal<TagTree | undefined>(undefined);
   readonly tagTree: ReadonlySignal<TagTree | undefined> = this.#tagTree;
   readonly #toolsOn = signal(false);

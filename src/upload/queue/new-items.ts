@@ -1,5 +1,5 @@
 import type { TagTree } from '../../state/tag-catalogue.ts';
-import { UploadConfig } from '../upload-config.ts';
+import type { UploadConfig } from '../upload-config.ts';
 import type { Batch } from './batch.ts';
 import { failureText } from './upload-failures.ts';
 import {
@@ -21,7 +21,7 @@ const otherNames: Readonly<Record<string, string>> = { jpeg: 'jpg', tif: 'tiff',
 const usualEnding = (suffix: string) => otherNames[suffix] ?? suffix;
 
 /** Why the service would not take this file; nothing when it would. */
-export function refusalOf(file: SourceFile, config = new UploadConfig()): Partial<UploadItemFields> {
+export function refusalOf(file: SourceFile, config: UploadConfig): Partial<UploadItemFields> {
   const { imageSuffixes, maxFileBytes } = config;
   const suffix = endingOf(file.name);
   const isListed = (one: string) => imageSuffixes.some((listed) => usualEnding(listed) === usualEnding(one));
@@ -46,7 +46,7 @@ export function itemWithSettings(
   given: Omit<NewUploadItem, 'idempotencyKey'>,
   tagIds?: Iterable<number>,
 ) {
-  const config = batch.config.peek() ?? new UploadConfig();
+  const config = batch.rules.peek();
   const settings = {
     ...batch.newKey(),
     watermark: config.watermarkDefault,
@@ -61,7 +61,7 @@ export function itemWithSettings(
 
 /** It has the tag that says what kind of work a new one is. */
 export function newItem(batch: Batch, source: SourceFile): UploadQueueItem {
-  const item = itemWithSettings(batch, { source, ...refusalOf(source, batch.config.peek()) });
+  const item = itemWithSettings(batch, { source, ...refusalOf(source, batch.rules.peek()) });
   const tree = batch.tagTree.peek();
   if (tree) chooseDefaultType(tree, item, batch.config.peek()?.defaultTypeName);
   return item;

@@ -9,7 +9,6 @@ import { skippedText } from '../queue/stage-item.ts';
 import { gateCode } from '../queue/upload-failures.ts';
 import { isFinishedItem, isOpenItem, isSubmittableItem, type UploadQueueItem } from '../queue/upload-item.ts';
 import { uploadQueueOf } from '../queue/upload-queue-of.ts';
-import { UploadConfig } from '../upload-config.ts';
 import { uploadSettingsOf } from '../upload-settings-cache.ts';
 import { PageSetup } from './page-setup.ts';
 import { PictureAdding } from './picture-adding.ts';
@@ -197,9 +196,8 @@ export class BatchUploadState extends ScreenState {
   async #offerWithoutOriginals(message: string): Promise<void> {
     const goesWithout = await askAboutOriginals(message);
     if (!this.isShown || goesWithout === undefined) return;
-    const config = this.queue.batch.config.peek() ?? new UploadConfig();
     if (goesWithout) this.queue.retryWithoutOriginals();
-    else this.app.openRoute(config.originalArchiveVipPath);
+    else this.app.openRoute(this.queue.batch.rules.peek().originalArchiveVipPath);
   }
 
   /** True unless the service still asks for a phone number. */

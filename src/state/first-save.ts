@@ -17,13 +17,21 @@ interface FirstSaveOptions<Saved> {
   /** The records that the service has where this one would stand. */
   readonly list: (body: JsonObject) => Promise<readonly ListedRecord[]>;
   /**
+   * Where another phone may have moved the lost record: those that look like it and stand anywhere else. Each is known
+   * from before, or it would be taken for the lost one.
+   */
+  readonly listElsewhere?: (body: JsonObject) => Promise<readonly ListedRecord[]>;
+  /**
    * Where another phone may have changed the lost record: whether this new one, which looks different, is not it and
    * another one is to be added. Nothing when the user does not say.
    */
   readonly isAnother?: (there: ListedRecord) => Promise<boolean | undefined>;
   readonly add: (body: JsonObject) => Promise<Saved>;
-  /** Of a record whose answer was lost, `sent` is what was sent last, and `added` what it was added with. */
-  readonly change: (id: number, body: JsonObject, sent?: JsonObject, added?: JsonObject) => Promise<Saved>;
+  /**
+   * Changes a record whose answer was lost: `sent` is what was sent last, and `added` what it was added with, where
+   * that is known.
+   */
+  readonly change: (id: number, body: JsonObject, sent: JsonObject, added?: JsonObject) => Promise<Saved>;
   readonly idOf: (saved: Saved) => number | undefined;
 }
 
@@ -34,13 +42,15 @@ interface Sent {
   readonly known: readonly number[];
   /** Those are all. Earlier drafts know only the ones that looked like it. */
   readonly knowsAll: boolean;
+  /** The same for those elsewhere. Without them nothing is looked for there. */
+  readonly elsewhere?: readonly number[];
   /** Once it was found. */
   readonly id?: number;
   /** What it was added with, once it was found. Earlier drafts don't tell. */
   readonly added?: JsonObject;
 }
 
-/** Records whose save was answered: none of them is one whose answer was lost, however alike. */
+/** New records whose save was answered: none of them is one whose answer was lost, however alike. */
 const answeredIds = perSession(() => new Map<string, Set<number>>());
 
 function answeredOf(client: SignedInClient, kind: string): Set<number> {
@@ -72,15 +82,17 @@ export class FirstSave<Saved> {
     return this.#sent && { ...this.#sent };
   }
 
+  /** Goes on with what a draft has kept; the record that the form was for before is another one. */
   restore(unanswered: unknown): void {
-    const { body, known, knowsAll, id, added } = asJsonMap(unanswered);
+    const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
+    this.#sent = undefined;
     // Without the records that stood there before, none can be told from the lost one.
     if (!Array.isArray(known)) return;
-    const ids = known.flatMap((one) => jsonIntOrNull(one) ?? []);
     this.#sent = {
       body: asJsonMap(body),
-      known: ids,
+      known: readIds(known),
       knowsAll: knowsAll === true,
+      ...(Array.isArray(elsewhere) && { elsewhere: readIds(elsewhere) }),
       id: jsonIntOrNull(id),
       ...(isJsonObject(added) && { added }),
     };
@@ -97,13 +109,20 @@ export class FirstSave<Saved> {
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
     const added = earlier?.id === id ? earlier?.added : earlier?.body;
+    const elsewhere = id === undefined ? this.#fetchElsewhere(body) : undefined;
     const known = id === undefined ? (await list(body)).map((record) => record.id) : [];
     // Somebody else may have signed in since: it is no record of theirs.
     session.throwIfOver();
-    this.#sent = { body, known, knowsAll: true, id, ...(added && { added }) };
+    const sent = { body, known, knowsAll: true, id, ...(added && { added }) };
+    this.#sent = sent;
     this.onSending?.();
+    void elsewhere?.then((ids) => {
+      if (!ids || this.#sent !== sent) return;
+      this.#sent = { ...sent, elsewhere: ids };
+      this.onSending?.();
+    });
     try {
-      const saved = await (id === undefined ? add(body) : change(id, body, earlier?.body, added));
+      const saved = await (earlier && id !== undefined ? change(id, body, earlier.body, added) : add(body));
       this.#sent = undefined;
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
@@ -116,20 +135,27 @@ export class FirstSave<Saved> {
     }
   }
 
-  /** Changes a record that the service is known to have. */
-  async change(id: number, body: JsonObject): Promise<Saved> {
-    const saved = await this.#options.change(id, body);
-    this.#note(id);
-    return saved;
+  /** Nobody waits for it, and nothing depends on whether the new record is there by then: it stands in its own place. */
+  async #fetchElsewhere(body: JsonObject): Promise<readonly number[] | undefined> {
+    try {
+      return (await this.#options.listElsewhere?.(body))?.map(({ id }) => id);
+    } catch {
+      return undefined;
+    }
   }
 
-  async #findLost({ body, known, knowsAll, id }: Sent): Promise<number | undefined> {
+  async #findLost({ body, known, knowsAll, elsewhere, id }: Sent): Promise<number | undefined> {
     if (id !== undefined) return id;
-    const { isAnother, list } = this.#options;
-    const [likeliest] = (await list(body))
-      .filter((record) => !known.includes(record.id) && !this.#answered.has(record.id))
-      .map((record) => ({ record, differences: countDifferences(body, record.body) }))
-      .sort((a, b) => a.differences - b.differences || b.record.id - a.record.id);
+    const { isAnother, list, listElsewhere } = this.#options;
+    const compare = (records: readonly ListedRecord[]) =>
+      records
+        .filter((record) => ![...known, ...(elsewhere ?? []), ...this.#answered].includes(record.id))
+        .map((record) => ({ record, differences: countDifferences(body, record.body) }));
+    let found = compare(await list(body));
+    if (elsewhere && listElsewhere && !found.some(({ differences }) => differences === 0)) {
+      found = [...found, ...compare(await listElsewhere(body))];
+    }
+    const [likeliest] = found.sort((a, b) => a.differences - b.differences || b.record.id - a.record.id);
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
     if (differences === 0) return record.id;
@@ -143,6 +169,8 @@ export class FirstSave<Saved> {
     if (id !== undefined) this.#answered.add(id);
   }
 }
+
+const readIds = (list: readonly unknown[]) => list.flatMap((one) => jsonIntOrNull(one) ?? []);
 
 const countDifferences = (sent: JsonObject, there: JsonObject): number =>
   Object.entries(sent).filter(([key, value]) => key in there && !isSameValue(value, there[key])).length;

@@ -11,12 +11,13 @@ import { joinParts } from '../common/join-parts.ts';
 import { RecordEditorState } from '../common/record-editor-state.ts';
 import { ClientNames } from './client-names.ts';
 import { type FormOptions, readFormOptions } from './form-options.ts';
-import { bodyOf, listOrders } from './listed-orders.ts';
+import { bodyOf, listOrders, listOrdersElsewhere } from './listed-orders.ts';
 import { type OrderDetails, readOrderDetails } from './order-details.ts';
 import { OrderForm } from './order-form.ts';
 import { OrderImagesState } from './order-images.ts';
 import {
   type BookingOrderRecord,
+  joinOrder,
   mergeOrder,
   type OrderFields,
   readDraft,
@@ -71,10 +72,13 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   }
 
   /** Of the order as it is kept, not as it is being typed. */
-  readonly title = computed(() => (this.isNew ? '新建单' : this.nameOf(readOrder(this.saved.value))));
+  readonly title = computed(() => {
+    const { client_cn, character_text } = readOrder(this.saved.value);
+    return this.isNew ? '新建单' : joinParts(client_cn || '单子', character_text);
+  });
 
   protected nameOf({ client_cn, character_text }: OrderFields): string {
-    return joinParts(client_cn || '单子', character_text);
+    return joinParts(client_cn, character_text);
   }
 
   /** Where the chosen event takes place; empty without one. */
@@ -96,6 +100,7 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   protected readonly read = readDraft;
   protected readonly write = writeDraft;
   protected override readonly merge = mergeOrder;
+  protected override readonly join = joinOrder;
 
   protected override bodyOf(fields: OrderFields): JsonObject {
     return bodyOf(writeOrder(fields));
@@ -130,6 +135,10 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
 
   protected listRecords(body: JsonObject): Promise<readonly ListedRecord[]> {
     return listOrders(this.#app.api, body, this.today);
+  }
+
+  protected override listRecordsElsewhere(body: JsonObject): Promise<readonly ListedRecord[]> {
+    return listOrdersElsewhere(this.#app.api, body, this.today);
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {

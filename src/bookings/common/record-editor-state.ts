@@ -338,7 +338,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   async #askWhetherNew({ body }: ListedRecord): Promise<boolean | undefined> {
     if (!this.isShown) return undefined;
     return showTwoWayDialog({
-      title: this.nameOf(this.read(body)),
+      title: this.nameOf(this.read(body)) || undefined,
       message: '可能已经保存过，仍要新建吗？',
       cancelLabel: '就是它',
       confirmLabel: '新建',

@@ -337,6 +337,28 @@ test('a picture that is turned and published at once goes out without its former
   expect(pose).toBeNull();
 });
 
+test('a pose chosen while the one before it is being saved is that of the work', async () => {
+  const { queue, service } = await testUploads();
+  const [item] = await addPhotos(queue, 'a.jpg');
+  queue.tags.toggleItemTag(item!, 11);
+  await until(() => item!.now.isDraftSaved);
+  const answer = deferred<undefined>();
+  let saves = 0;
+  let pose: unknown;
+  service.trouble = (what) => {
+    if (what === 'POST /api/upload-drafts/d1' && ++saves === 1) return answer.promise;
+    if (what === 'POST /api/upload') pose = service.drafts.get('d1')!.fields.pose;
+    return undefined;
+  };
+  queue.editItem(item!, { pose: { pose_summary: '站立' } });
+  await until(() => saves === 1);
+  queue.editItem(item!, { pose: { pose_summary: '坐着' } });
+  queue.requestSubmit(item!);
+  answer.resolve(undefined);
+  await until(() => item!.now.stage === 'done');
+  expect(pose).toEqual({ pose_summary: '坐着' });
+});
+
 test('without room for copies a collage stays until the service has all its parts', async () => {
   const { queue, journal, service } = await testUploads();
   journal.fault = 'full';

@@ -12,6 +12,7 @@ import { type PublishingContext, takePublished } from './published-work.ts';
 import { draftGone, ignoreMissing, type LostFile } from './stored-drafts.ts';
 import { failureOf } from './upload-failures.ts';
 import {
+  type PlaceSuggestion,
   takesPhotoPlace,
   type UploadItemFields,
   type UploadQueueItem,
@@ -159,7 +160,8 @@ async function postFile(context: StagingContext, item: UploadQueueItem, blob: Bl
 /** What the service found in the picture comes with it. */
 function takeDraft(context: StagingContext, item: UploadQueueItem, draft: ArrivedDraft): void {
   const { api, batch, drafts, messages, session } = context;
-  const { draftId, draftsBefore, autoPlace, placeSuggestions = [] } = draft;
+  const { draftId, draftsBefore, autoPlace } = draft;
+  const placeSuggestions = suggestionsOf(draft);
   const { aiFlagSetByHand, isAiArtwork, placeSuggestions: former, replacedDraftId } = item.now;
   const keepsFormer = placeSuggestions.length === 0 && former.every(({ isOfBatch }) => isOfBatch);
   const isAi = draft.aiDetected || draft.hasAiLabel;
@@ -170,7 +172,6 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
     isDraftSaved: false,
     replacedDraftId: undefined,
     placeSuggestions: keepsFormer ? former : placeSuggestions,
-    // One that nobody has proposed yet can't be a work's place: it is only offered.
     ...(autoPlace?.placeId !== undefined &&
       takesPhotoPlace(item.now) && { place: autoPlace, placeAutoSet: true }),
     ...(isAi && { aiLabelDetected: true, isAiArtwork: isAiArtwork || !aiFlagSetByHand }),
@@ -184,6 +185,12 @@ function takeDraft(context: StagingContext, item: UploadQueueItem, draft: Arrive
     const isOpen = other !== item && !other.now.place && other.now.placeSuggestions.length === 0;
     if (isOpen) other.change({ placeSuggestions: [offered] });
   }
+}
+
+/** A photo's own place that nobody has proposed yet can't be the work's: it is offered first. */
+function suggestionsOf({ autoPlace, placeSuggestions = [] }: ArrivedDraft): readonly PlaceSuggestion[] {
+  if (!autoPlace?.isNew) return placeSuggestions;
+  return [autoPlace, ...placeSuggestions.filter(({ isNew, name }) => !isNew || name !== autoPlace.name)];
 }
 
 function finishStaging(context: StagingContext, item: UploadQueueItem): void {

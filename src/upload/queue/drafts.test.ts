@@ -153,7 +153,7 @@ test('a place that nobody has proposed yet is offered to the photo in which it w
   const { queue, service } = await testUploads();
   const [other] = await addPhotos(queue, 'a.jpg');
   const place = { name: '会展中心', is_new: true };
-  service.found = { place_auto: true, place, place_suggestions: [place, { place_id: 7, name: '外滩' }] };
+  service.found = { place_auto: true, place, place_suggestions: [{ place_id: 7, name: '外滩' }] };
   const [found] = await addPhotos(queue, 'b.jpg');
   const offered = [found, other].map((item) => item!.now.placeSuggestions.map(({ name }) => name));
   expect([found!.now.place, offered]).toEqual([undefined, [['会展中心', '外滩'], ['会展中心']]]);

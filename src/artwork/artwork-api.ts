@@ -118,9 +118,12 @@ export class ArtworkApi {
     return typeof reply.is_favorite === 'boolean' ? reply.is_favorite : on;
   }
 
+  /** Gives what counts now; a reply that doesn't say it has done as asked. */
   async setFollow(userId: number, follow: boolean): Promise<FollowInfo> {
     const method = follow ? 'POST' : 'DELETE';
-    return readFollowInfo(await this.#client.requestJson(method, `/api/user/${userId}/follow`));
+    const reply = await this.#client.requestJson(method, `/api/user/${userId}/follow`, lenient);
+    const isFollowing = typeof reply.is_following === 'boolean' ? reply.is_following : follow;
+    return { ...readFollowInfo(reply), isFollowing };
   }
 
   async deleteImage(imageId: string): Promise<void> {

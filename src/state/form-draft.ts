@@ -56,6 +56,8 @@ export class FormDraft {
   #stop: () => void = () => {};
   /** For the words of this form alone: another window may have the same record open. */
   readonly #store: MiniAppDraftStore;
+  /** The record's id, or what stands for it. */
+  #id: string | number;
   /** What the service has, as the form writes it. */
   #saved: JsonObject | undefined;
   #isOver = false;
@@ -63,6 +65,7 @@ export class FormDraft {
   constructor(options: FormDraftOptions) {
     const { deps, firstSave, id, kind } = options;
     this.#options = options;
+    this.#id = id;
     this.#store = new MiniAppDraftStore(deps, kind, newFormId(deps, id));
     if (firstSave) firstSave.onSending = () => void this.#writeNow();
   }
@@ -113,8 +116,12 @@ export class FormDraft {
   /** What other forms have left, as far as it still fits the record's version; a new record has none. */
   async stored(version?: string): Promise<readonly LeftDraft[]> {
     if (version !== undefined) this.#store.version = version;
-    const { deps, id, kind } = this.#options;
-    return this.#saved ? [] : readLeftDrafts(deps.secureStorage, kind, id, this.#store.version);
+    return this.#saved ? [] : this.#readLeft();
+  }
+
+  #readLeft(): Promise<readonly LeftDraft[]> {
+    const { deps, kind } = this.#options;
+    return readLeftDrafts(deps.secureStorage, kind, this.#id, this.#store.version);
   }
 
   /**
@@ -144,8 +151,8 @@ export class FormDraft {
 
   /** The form is about to show something else: its words go on offer. */
   setAside(): void {
-    const { deps, id } = this.#options;
-    this.#left.value = [this.#store.leave(this.#words, newFormId(deps, id)), ...this.#left.peek()];
+    const next = newFormId(this.#options.deps, this.#id);
+    this.#left.value = [this.#store.leave(this.#words, next), ...this.#left.peek()];
   }
 
   restore(): void {
@@ -171,8 +178,7 @@ export class FormDraft {
 
   /** A form that was left may have been saved since: what it had left is no draft then. */
   async followSaves(): Promise<void> {
-    const { deps, id, kind } = this.#options;
-    const there = await readLeftDrafts(deps.secureStorage, kind, id, this.#store.version);
+    const there = await this.#readLeft();
     this.#left.value = this.#left.peek().flatMap(({ key }) => there.find((draft) => draft.key === key) ?? []);
   }
 
@@ -187,8 +193,20 @@ export class FormDraft {
     this.#saved = sent;
     if (this.#store.version === newRecord) this.#leaveToNext(before, sent);
     else this.#goOnOffering(before, typed, sent);
+    await this.#moveTo(id, version);
+  }
+
+  async #moveTo(id: string | number, version: string): Promise<void> {
+    this.#id = id;
     await this.#store.moveTo(newFormId(this.#options.deps, id), version);
     if (this.#isChanged) await this.#writeNow();
+  }
+
+  /** The record is no more: what was typed into it is for a new one, which begins with `begun`. */
+  async startAnew(id: string | number, begun: JsonObject): Promise<void> {
+    this.#drop(() => true);
+    this.#saved = begun;
+    await this.#moveTo(id, newRecord);
   }
 
   /** Other new records are for the next form: in this one they would go over what was saved. */

@@ -109,6 +109,8 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected abstract read(record: JsonObject): Fields;
   /** As a draft keeps the fields, always in the same order. */
   protected abstract write(fields: Fields): JsonObject;
+  /** Under what the draft of a new record lies that would stand where this one did. */
+  protected abstract get idOfNewDraft(): string;
   /** As the service takes them. */
   protected bodyOf(fields: Fields): JsonObject {
     return this.write(fields);
@@ -176,11 +178,31 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       if (loaded) this.#show(loaded.record, loaded.drafts);
     } catch (error) {
       const isFirst = this.#loadError.value === '' && !this.#isReady.value;
+      if (error instanceof ApiError && error.isGone && this.#isReady.peek()) await this.#endShown();
       this.#loadError.value = error instanceof ApiError ? error.message : generalFailure;
       if (!(error instanceof ApiError)) throw error;
       loadAgainLater(error, () => void this.load(), this.closed);
       if (isFirst || error.isSessionEnded) await this.#recover(error);
     }
+  }
+
+  /** The record was deleted elsewhere. What was typed into it stays, as a new one; else nothing is left to show. */
+  async #endShown(): Promise<void> {
+    const typed = JSON.stringify(this.write(this.fields));
+    if (typed === JSON.stringify(this.#shown && this.write(this.#shown))) {
+      this.#isReady.value = false;
+      return;
+    }
+    const begun = this.read({});
+    batch(() => {
+      this.#id.value = undefined;
+      this.#saved.value = {};
+      this.accept({});
+    });
+    this.#shown = begun;
+    this.#unanswered = [];
+    this.showError('已在别处删除。填写的内容还在，保存会新建。');
+    await this.#draft.startAnew(this.idOfNewDraft, this.write(begun));
   }
 
   /** Shows the record around what was typed since it was shown last. */

@@ -56,8 +56,8 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   readonly options: ReadonlySignal<FormOptions> = this.#options;
 
   constructor(app: OrderScope, route: OrderRoute) {
-    const { bookingId, eventId = 0 } = route;
-    const draft = { kind: 'booking', id: bookingId ?? `new-${eventId}` };
+    const { bookingId, eventId } = route;
+    const draft = { kind: 'booking', id: bookingId ?? idOfNewDraft(eventId) };
     super(app, { kind: 'order', idKey: 'booking_id', id: bookingId, draft });
     this.#app = app;
     this.#route = route;
@@ -97,6 +97,10 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
   protected fill(fields: OrderFields, saved?: OrderFields): void {
     if (saved) this.form.load(fields, { exists: !this.isNew, saved });
     else this.form.restore(fields);
+  }
+
+  protected get idOfNewDraft(): string {
+    return idOfNewDraft(this.fields.event_id);
   }
 
   protected readonly read = readDraft;
@@ -198,6 +202,9 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     if (await this.deleteForm()) this.leave();
   }
 }
+
+/** New orders of one event are opened from its page. */
+const idOfNewDraft = (eventId = 0) => `new-${eventId}`;
 
 const routeOfEvent = (eventId: number | undefined) =>
   eventId === undefined ? '/mini-apps/bookings' : `/mini-apps/bookings/events/${eventId}`;

@@ -35,7 +35,7 @@ export interface LeftDraft {
 }
 
 /** What lies under the key, when it still fits the record; a draft of another version is deleted. */
-async function readDraft(
+export async function readLeftDraft(
   storage: SecureStorage,
   key: string,
   version: string,
@@ -69,7 +69,7 @@ export async function readLeftDrafts(
   const place = keyOf(kind, id);
   const keys = await storage.keys(place).catch(() => []);
   const own = keys.filter((key) => key === place || key.startsWith(place + formMark));
-  const drafts = await Promise.all(own.sort().map((key) => readDraft(storage, key, version)));
+  const drafts = await Promise.all(own.sort().map((key) => readLeftDraft(storage, key, version)));
   return drafts.filter((draft) => draft !== undefined).reverse();
 }
 
@@ -159,7 +159,7 @@ export class MiniAppDraftStore {
 
   /** The stored draft, when it still fits the record; one of another version is deleted. */
   async load(): Promise<JsonObject | undefined> {
-    return (await readDraft(this.#storage, this.#key, this.version))?.data;
+    return (await readLeftDraft(this.#storage, this.#key, this.version))?.data;
   }
 
   /** Leaves these words where they are. What is kept from now on has the place `id`. */

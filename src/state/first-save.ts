@@ -48,6 +48,8 @@ interface Sent {
   readonly id?: number;
   /** What it was added with, once it was found. Earlier drafts don't tell. */
   readonly added?: JsonObject;
+  /** Another form has sent it, and its words were typed in anew: an equal one may be meant to be a second one. */
+  readonly isOfOther?: boolean;
 }
 
 /** New records whose save was answered: none of them is one whose answer was lost, however alike. */
@@ -83,7 +85,7 @@ export class FirstSave<Saved> {
   }
 
   /** Goes on with what a draft has kept; the record that the form was for before is another one. */
-  restore(unanswered: unknown): void {
+  restore(unanswered: unknown, isOfOther = false): void {
     const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
     this.#sent = undefined;
     // Without the records that stood there before, none can be told from the lost one.
@@ -95,6 +97,7 @@ export class FirstSave<Saved> {
       ...(Array.isArray(elsewhere) && { elsewhere: readIds(elsewhere) }),
       id: jsonIntOrNull(id),
       ...(isJsonObject(added) && { added }),
+      isOfOther,
     };
   }
 
@@ -108,12 +111,13 @@ export class FirstSave<Saved> {
     const { session } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
-    const added = earlier?.id === id ? earlier?.added : earlier?.body;
     const elsewhere = id === undefined ? this.#fetchElsewhere(body) : undefined;
-    const known = id === undefined ? (await list(body)).map((record) => record.id) : [];
+    const sent: Sent =
+      earlier && id !== undefined
+        ? { ...earlier, body, id, isOfOther: false, added: id === earlier.id ? earlier.added : earlier.body }
+        : { body, known: (await list(body)).map((record) => record.id), knowsAll: true };
     // Somebody else may have signed in since: it is no record of theirs.
     session.throwIfOver();
-    const sent = { body, known, knowsAll: true, id, ...(added && { added }) };
     this.#sent = sent;
     this.onSending?.();
     void elsewhere?.then((ids) => {
@@ -122,7 +126,9 @@ export class FirstSave<Saved> {
       this.onSending?.();
     });
     try {
-      const saved = await (earlier && id !== undefined ? change(id, body, earlier.body, added) : add(body));
+      const saved = await (earlier && id !== undefined
+        ? change(id, body, earlier.body, sent.added)
+        : add(body));
       this.#sent = undefined;
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
@@ -144,8 +150,8 @@ export class FirstSave<Saved> {
     }
   }
 
-  async #findLost({ body, known, knowsAll, elsewhere, id }: Sent): Promise<number | undefined> {
-    if (id !== undefined) return id;
+  async #findLost({ body, known, knowsAll, elsewhere, id, isOfOther }: Sent): Promise<number | undefined> {
+    if (id !== undefined && !isOfOther) return id;
     const { isAnother, list, listElsewhere } = this.#options;
     const compare = (records: readonly ListedRecord[]) =>
       records
@@ -158,7 +164,7 @@ export class FirstSave<Saved> {
     const [likeliest] = found.sort((a, b) => a.differences - b.differences || b.record.id - a.record.id);
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
-    if (differences === 0) return record.id;
+    if (differences === 0 && !isOfOther) return record.id;
     if (!isAnother || !knowsAll) return undefined;
     const isNew = await isAnother(record);
     if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');

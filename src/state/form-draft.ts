@@ -7,6 +7,7 @@ import {
   MiniAppDraftStore,
   newFormId,
   newRecord,
+  readLeftDraft,
   readLeftDrafts,
   replaceLeftDraft,
   rewriteLeftDraft,
@@ -116,12 +117,8 @@ export class FormDraft {
   /** What other forms have left, as far as it still fits the record's version; a new record has none. */
   async stored(version?: string): Promise<readonly LeftDraft[]> {
     if (version !== undefined) this.#store.version = version;
-    return this.#saved ? [] : this.#readLeft();
-  }
-
-  #readLeft(): Promise<readonly LeftDraft[]> {
     const { deps, kind } = this.#options;
-    return readLeftDrafts(deps.secureStorage, kind, this.#id, this.#store.version);
+    return this.#saved ? [] : readLeftDrafts(deps.secureStorage, kind, this.#id, this.#store.version);
   }
 
   /**
@@ -178,8 +175,20 @@ export class FormDraft {
 
   /** A form that was left may have been saved since: what it had left is no draft then. */
   async followSaves(): Promise<void> {
-    const there = await this.#readLeft();
-    this.#left.value = this.#left.peek().flatMap(({ key }) => there.find((draft) => draft.key === key) ?? []);
+    const { secureStorage } = this.#options.deps;
+    const left = this.#left.peek().map(({ key }) => readLeftDraft(secureStorage, key, this.#store.version));
+    const there = await Promise.all(left);
+    this.#left.value = this.#left
+      .peek()
+      .flatMap(({ key }) => there.find((draft) => draft?.key === key) ?? []);
+  }
+
+  /** A new record is about to go out. One that another form has sent may be the same, typed in anew. */
+  heedLeft(isLike: (draft: JsonObject) => boolean): void {
+    const { firstSave } = this.#options;
+    if (!firstSave || firstSave.unanswered) return;
+    const lost = this.#left.peek().find(({ data }) => data.unanswered !== undefined && isLike(data));
+    if (lost) firstSave.restore(lost.data.unanswered, true);
   }
 
   async #writeNow(): Promise<void> {
@@ -204,7 +213,6 @@ export class FormDraft {
 
   /** The record is no more: what was typed into it is for a new one, which begins with `begun`. */
   async startAnew(id: string | number, begun: JsonObject): Promise<void> {
-    this.#drop(() => true);
     this.#saved = begun;
     await this.#moveTo(id, newRecord);
   }

@@ -289,6 +289,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
 
   async #send(id: number | undefined, typed: Fields): Promise<void> {
     if (id === undefined) {
+      this.#draft.heedLeft((draft) => this.nameOf(this.read(draft)) === this.nameOf(typed));
       // The draft says whether the record may have arrived.
       const record = await this.#firstSave.send(this.bodyOf(typed)).finally(() => this.#draft.keep());
       return this.#settle(record, typed, typed);

@@ -306,6 +306,19 @@ test.each<[string, JsonObject]>([
   ]);
 });
 
+test('an order whose answer was lost and that is typed in anew is asked about', async () => {
+  const { open, ledger, phone } = await openLedger();
+  for (const adds of [undefined, false]) {
+    const editor = await open();
+    editor.form.change('client_cn', '甘雨');
+    ledger.answerSave = adds === undefined ? async () => ({ fault: 'socket' }) : undefined;
+    user.adds = adds;
+    await editor.save();
+    editor.close();
+  }
+  expect([user.asked.length, ledger.book.size, drafts(phone)]).toEqual([1, 1, []]);
+});
+
 test('an order that never arrived is not taken for one of the same client in another event', async () => {
   const old = { booking_id: 3, event_id: 13, client_cn: '甘雨' };
   const { open, ledger } = await openLedger([old]);

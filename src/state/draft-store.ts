@@ -137,6 +137,10 @@ export class MiniAppDraftStore {
     this.#undo = platform.lifecycle.onPaused(() => void this.flush());
   }
 
+  get key(): string {
+    return this.#key;
+  }
+
   /** Writes after a short pause, so that a burst of changes writes once. */
   saveSoon(data: JsonObject): void {
     this.#waiting = data;

@@ -21,6 +21,8 @@ interface FirstSaveOptions<Saved> {
    * from before, or it would be taken for the lost one.
    */
   readonly listElsewhere?: (body: JsonObject) => Promise<readonly ListedRecord[]>;
+  /** What a record is known by: of those that were changed since, the one with the same name is the likeliest. */
+  readonly nameOf?: (body: JsonObject) => string;
   /**
    * Where another phone may have changed the lost record: whether this new one, which looks different, is not it and
    * another one is to be added. Nothing when the user does not say.
@@ -120,11 +122,7 @@ export class FirstSave<Saved> {
     session.throwIfOver();
     this.#sent = sent;
     this.onSending?.();
-    void elsewhere?.then((ids) => {
-      if (!ids || this.#sent !== sent) return;
-      this.#sent = { ...sent, elsewhere: ids };
-      this.onSending?.();
-    });
+    void elsewhere?.then((ids) => this.#noteElsewhere(sent, ids));
     try {
       const saved = await (earlier && id !== undefined
         ? change(id, body, earlier.body, sent.added)
@@ -137,8 +135,17 @@ export class FirstSave<Saved> {
       const isNone =
         id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.isGone;
       if (isNone) this.#sent = undefined;
+      else if (elsewhere && this.#sent === sent) {
+        void this.#fetchElsewhere(body).then((ids) => this.#noteElsewhere(sent, ids));
+      }
       throw error;
     }
+  }
+
+  #noteElsewhere(sent: Sent, elsewhere: readonly number[] | undefined): void {
+    if (!elsewhere || this.#sent !== sent) return;
+    this.#sent = { ...sent, elsewhere };
+    this.onSending?.();
   }
 
   /** Nobody waits for it, and nothing depends on whether the new record is there by then: it stands in its own place. */
@@ -152,16 +159,25 @@ export class FirstSave<Saved> {
 
   async #findLost({ body, known, knowsAll, elsewhere, id, isOfOther }: Sent): Promise<number | undefined> {
     if (id !== undefined && !isOfOther) return id;
-    const { isAnother, list, listElsewhere } = this.#options;
+    const { isAnother, list, listElsewhere, nameOf = () => '' } = this.#options;
     const compare = (records: readonly ListedRecord[]) =>
       records
         .filter((record) => ![...known, ...(elsewhere ?? []), ...this.#answered].includes(record.id))
-        .map((record) => ({ record, differences: countDifferences(body, record.body) }));
+        .map((record) => ({
+          record,
+          differences: countDifferences(body, record.body),
+          isNamedSo: nameOf(record.body) === nameOf(body),
+        }));
     let found = compare(await list(body));
     if (elsewhere && listElsewhere && !found.some(({ differences }) => differences === 0)) {
       found = [...found, ...compare(await listElsewhere(body))];
     }
-    const [likeliest] = found.sort((a, b) => a.differences - b.differences || b.record.id - a.record.id);
+    const [likeliest] = found.sort(
+      (a, b) =>
+        Number(b.isNamedSo) - Number(a.isNamedSo) ||
+        a.differences - b.differences ||
+        b.record.id - a.record.id,
+    );
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
     if (differences === 0 && !isOfOther) return record.id;

@@ -77,6 +77,7 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       kind: edited.kind,
       list: (body) => this.listRecords(body),
       listElsewhere: (body) => this.listRecordsElsewhere(body),
+      nameOf: (body) => this.nameOf(this.read(body)),
       isAnother: (there) => this.#askWhetherNew(there),
       add: (body) => this.saveRecord(undefined, body),
       change: async (id, body, _sent, added) => {

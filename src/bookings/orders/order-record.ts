@@ -208,16 +208,16 @@ function withoutDeposit(typed: OrderFields, shown: OrderFields): OrderFields {
  * has to look at it first.
  */
 export function joinOrder(typed: OrderFields, shown: OrderFields, now: OrderFields) {
-  const isTorn = (part: Payment, mine: OrderFields, merged: OrderFields) =>
-    [mine, now].some(
+  const isTorn = (part: Payment, merged: OrderFields) =>
+    [typed, now].some(
       (side) =>
         side[`${part}_received`] !== shown[`${part}_received`] &&
         parseAmountToCents(side[part]) !== parseAmountToCents(merged[part]),
     );
-  const isDepositTorn = isTorn('deposit', typed, mergeOrder(typed, shown, now));
+  const isDepositTorn = isTorn('deposit', mergeOrder(typed, shown, now));
   const mine = isDepositTorn ? withoutDeposit(typed, shown) : typed;
   const merged = mergeOrder(mine, shown, now);
-  const isBalanceTorn = isTorn('balance', mine, merged);
+  const isBalanceTorn = isTorn('balance', merged);
   const fields = isBalanceTorn ? { ...merged, ...paymentOf(now, 'balance') } : merged;
   const torn = [...(isDepositTorn ? ['定金'] : []), ...(isBalanceTorn ? ['尾款'] : [])].join('和');
   if (!torn) return { fields };

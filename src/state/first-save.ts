@@ -50,8 +50,11 @@ interface Sent {
   readonly id?: number;
   /** What it was added with, once it was found. Earlier drafts don't tell. */
   readonly added?: JsonObject;
-  /** Another form has sent it, and its words were typed in anew: an equal one may be meant to be a second one. */
-  readonly isOfOther?: boolean;
+  /**
+   * Another form has sent it, and what stands in this one was typed anew, over this. An equal record may be meant to be
+   * a second one then.
+   */
+  readonly begun?: JsonObject;
 }
 
 /** New records whose save was answered: none of them is one whose answer was lost, however alike. */
@@ -73,6 +76,7 @@ export class FirstSave<Saved> {
   readonly #options: FirstSaveOptions<Saved>;
   readonly #answered: Set<number>;
   #sent: Sent | undefined;
+  #found: number | undefined;
   /** Runs before the record goes out: the moment to note `unanswered`, should the app end now. */
   onSending: (() => void) | undefined;
 
@@ -81,13 +85,21 @@ export class FirstSave<Saved> {
     this.#answered = answeredOf(options.client, options.kind);
   }
 
+  /** The record that the last save has found and changed; nothing where it has added one. */
+  get found(): number | undefined {
+    return this.#found;
+  }
+
   /** What was sent without an answer, as a draft may keep it. */
   get unanswered(): JsonObject | undefined {
     return this.#sent && { ...this.#sent };
   }
 
-  /** Goes on with what a draft has kept; the record that the form was for before is another one. */
-  restore(unanswered: unknown, isOfOther = false): void {
+  /**
+   * Goes on with what a draft has kept; the record that the form was for before is another one. With `begun` the words
+   * of the draft are not in the form, but such as were typed anew over that.
+   */
+  restore(unanswered: unknown, begun = asJsonMap(unanswered).begun): void {
     const { body, known, knowsAll, elsewhere, id, added } = asJsonMap(unanswered);
     this.#sent = undefined;
     // Without the records that stood there before, none can be told from the lost one.
@@ -99,7 +111,7 @@ export class FirstSave<Saved> {
       ...(Array.isArray(elsewhere) && { elsewhere: readIds(elsewhere) }),
       id: jsonIntOrNull(id),
       ...(isJsonObject(added) && { added }),
-      isOfOther,
+      ...(isJsonObject(begun) && { begun }),
     };
   }
 
@@ -116,7 +128,7 @@ export class FirstSave<Saved> {
     const elsewhere = id === undefined ? this.#fetchElsewhere(body) : undefined;
     const sent: Sent =
       earlier && id !== undefined
-        ? { ...earlier, body, id, isOfOther: false, added: id === earlier.id ? earlier.added : earlier.body }
+        ? { ...earlier, body, id, begun: undefined, added: addedOf(earlier, id) }
         : { body, known: (await list(body)).map((record) => record.id), knowsAll: true };
     // Somebody else may have signed in since: it is no record of theirs.
     session.throwIfOver();
@@ -128,6 +140,7 @@ export class FirstSave<Saved> {
         ? change(id, body, earlier.body, sent.added)
         : add(body));
       this.#sent = undefined;
+      this.#found = id;
       this.#note(id ?? this.#options.idOf(saved));
       return saved;
     } catch (error) {
@@ -157,8 +170,8 @@ export class FirstSave<Saved> {
     }
   }
 
-  async #findLost({ body, known, knowsAll, elsewhere, id, isOfOther }: Sent): Promise<number | undefined> {
-    if (id !== undefined && !isOfOther) return id;
+  async #findLost({ body, known, knowsAll, elsewhere, id, begun }: Sent): Promise<number | undefined> {
+    if (id !== undefined && !begun) return id;
     const { isAnother, list, listElsewhere, nameOf = () => '' } = this.#options;
     const compare = (records: readonly ListedRecord[]) =>
       records
@@ -180,7 +193,7 @@ export class FirstSave<Saved> {
     );
     if (!likeliest) return undefined;
     const { differences, record } = likeliest;
-    if (differences === 0 && !isOfOther) return record.id;
+    if (differences === 0 && !begun) return record.id;
     if (!isAnother || !knowsAll) return undefined;
     const isNew = await isAnother(record);
     if (isNew === undefined) throw new ApiError(0, 'arrived', '还没有保存。');
@@ -191,6 +204,9 @@ export class FirstSave<Saved> {
     if (id !== undefined) this.#answered.add(id);
   }
 }
+
+/** What the found record was added with, as far as that is known. */
+const addedOf = ({ added, begun, body, id }: Sent, found: number) => begun ?? (id === found ? added : body);
 
 const readIds = (list: readonly unknown[]) => list.flatMap((one) => jsonIntOrNull(one) ?? []);
 

@@ -1,6 +1,6 @@
 import { computed, effect, type ReadonlySignal, signal, untracked } from '@preact/signals';
 import type { JsonObject } from '../net/api-error.ts';
-import { isJsonObject } from '../net/json.ts';
+import { asJsonMap, isJsonObject } from '../net/json.ts';
 import type { AppDependencies } from '../platform/dependencies.ts';
 import {
   type LeftDraft,
@@ -29,7 +29,7 @@ interface FormDraftOptions {
    */
   readonly merge?: (typed: JsonObject, over: JsonObject, now: JsonObject) => JsonObject;
   /** Kept with the draft: whether the record may have arrived must outlive the app. */
-  readonly firstSave?: Pick<FirstSave<unknown>, 'unanswered' | 'restore' | 'onSending'>;
+  readonly firstSave?: Pick<FirstSave<unknown>, 'found' | 'onSending' | 'restore' | 'unanswered'>;
 }
 
 /** What the service has taken of a form, and as what. */
@@ -61,6 +61,8 @@ export class FormDraft {
   #id: string | number;
   /** What the service has, as the form writes it. */
   #saved: JsonObject | undefined;
+  /** The draft of another form whose record this one may have become. */
+  #heeded: LeftDraft | undefined;
   #isOver = false;
 
   constructor(options: FormDraftOptions) {
@@ -187,8 +189,8 @@ export class FormDraft {
   heedLeft(isLike: (draft: JsonObject) => boolean): void {
     const { firstSave } = this.#options;
     if (!firstSave || firstSave.unanswered) return;
-    const lost = this.#left.peek().find(({ data }) => data.unanswered !== undefined && isLike(data));
-    if (lost) firstSave.restore(lost.data.unanswered, true);
+    this.#heeded = this.#left.peek().find(({ data }) => data.unanswered !== undefined && isLike(data));
+    if (this.#heeded) firstSave.restore(this.#heeded.data.unanswered, this.#saved);
   }
 
   async #writeNow(): Promise<void> {
@@ -219,8 +221,15 @@ export class FormDraft {
 
   /** Other new records are for the next form: in this one they would go over what was saved. */
   #leaveToNext(begun: JsonObject, sent: JsonObject): void {
-    const { merge = (typed: JsonObject) => typed } = this.#options;
+    const { firstSave, merge = (typed: JsonObject) => typed } = this.#options;
     this.#drop(({ data }) => isSame(merge(this.#withDraft(data, sent), begun, sent), sent));
+    const rest = this.#left.peek().find((draft) => draft === this.#heeded);
+    if (rest && firstSave?.found !== undefined) {
+      // Whatever else was typed there belongs to the same record.
+      const lost = asJsonMap(rest.data.unanswered);
+      const unanswered = { ...lost, id: firstSave.found, added: lost.body };
+      void this.#replace(rest, rewriteLeftDraft(rest, { ...rest.data, unanswered }));
+    }
     this.#left.value = [];
   }
 

@@ -306,17 +306,30 @@ test.each<[string, JsonObject]>([
   ]);
 });
 
-test('an order whose answer was lost and that is typed in anew is asked about', async () => {
+test('an order whose answer was lost and that is typed in anew is asked about, and stays one', async () => {
   const { open, ledger, phone } = await openLedger();
-  for (const adds of [undefined, false]) {
-    const editor = await open();
-    editor.form.change('client_cn', '甘雨');
-    ledger.answerSave = adds === undefined ? async () => ({ fault: 'socket' }) : undefined;
-    user.adds = adds;
-    await editor.save();
-    editor.close();
-  }
-  expect([user.asked.length, ledger.book.size, drafts(phone)]).toEqual([1, 1, []]);
+  const left = await open();
+  left.form.change('client_cn', '甘雨');
+  left.form.change('costume', '礼服');
+  ledger.answerSave = async () => ({ fault: 'socket' });
+  await left.save();
+  left.form.change('note', '带伞');
+  left.close();
+  ledger.answerSave = undefined;
+  const editor = await open();
+  editor.form.change('client_cn', '甘雨');
+  editor.form.change('photo_count', '4');
+  user.adds = false;
+  await editor.save();
+  editor.close();
+  expect(user.asked).toHaveLength(1);
+  // What else was typed into the first form belongs to it.
+  const next = await open();
+  next.restoreDraft();
+  await next.save();
+  const whole = { client_cn: '甘雨', costume: '礼服', photo_count: 4, note: '带伞' };
+  expect([...ledger.book.values()]).toEqual([expect.objectContaining(whole)]);
+  expect(drafts(phone)).toEqual([]);
 });
 
 test('an order that never arrived is not taken for one of the same client in another event', async () => {

@@ -125,10 +125,11 @@ export class FormDraft {
 
   /**
    * To be called whenever the form shows what the service has, `saved`. The first time, the stored drafts that
-   * differ from it are offered.
+   * differ from it are offered. `typed` was sent without an answer, and has arrived.
    */
-  begin(saved: JsonObject, stored: readonly LeftDraft[] = []): void {
+  begin(saved: JsonObject, stored: readonly LeftDraft[] = [], typed?: JsonObject): void {
     const isFirst = this.#saved === undefined;
+    if (typed && this.#saved) this.#goOnOffering(this.#saved, typed, saved);
     if (isFirst) {
       this.#stop = effect(() => {
         this.#options.write();

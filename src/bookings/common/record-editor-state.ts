@@ -210,8 +210,9 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   #show(record: JsonObject, drafts: readonly LeftDraft[]): void {
     // What a new record started with stays: nobody else changes it.
     const now = (this.#id.peek() === undefined && this.#shown) || this.read(record);
+    const arrived = this.#shown && this.#arrivedIn(now, this.#shown);
     const { fields, doubt }: JoinedRecord<Fields> = this.#shown
-      ? this.join(this.fields, this.#begunWith(this.#shown, now), now)
+      ? this.join(this.fields, arrived ?? this.#shown, now)
       : { fields: now };
     batch(() => {
       this.#loadError.value = '';
@@ -220,15 +221,15 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       this.fill(fields, now);
     });
     this.#shown = now;
-    this.#draft.begin(this.write(now), drafts);
+    this.#draft.begin(this.write(now), drafts, arrived && this.write(arrived));
     this.#isReady.value = true;
     if (doubt) this.showError(...doubt);
   }
 
-  /** What stands in the form was typed into this state of the record. */
-  #begunWith(shown: Fields, now: Fields): Fields {
-    const text = JSON.stringify(this.write(now));
-    return this.#unanswered.find((sent) => JSON.stringify(this.write(sent)) === text) ?? shown;
+  /** What was sent without an answer and is in the record: what stands in the form goes on from there. */
+  #arrivedIn(now: Fields, shown: Fields): Fields | undefined {
+    const isSame = (one: Fields) => JSON.stringify(this.write(one)) === JSON.stringify(this.write(now));
+    return this.#unanswered.findLast((typed) => isSame(this.merge(typed, shown, now)));
   }
 
   /**
@@ -314,13 +315,13 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       shown,
       read: async () => this.read(await this.fetchRecord(id)),
       merge: (_typed, _shown, now) => {
-        const joined = this.join(typed, this.#begunWith(shown, now), now);
+        const joined = this.join(typed, this.#arrivedIn(now, shown) ?? shown, now);
         doubt = joined.doubt;
         return joined.fields;
       },
       write: async (merged, now) => {
         if (doubt) this.#ask(doubt, this.merge(this.fields, typed, merged), now);
-        this.#unanswered = [...this.#unanswered, merged];
+        this.#unanswered = [...this.#unanswered, typed];
         const saved = await write(merged);
         this.#unanswered = [];
         return saved;

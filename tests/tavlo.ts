@@ -111,7 +111,7 @@ export async function startTavlo(options: TavloOptions = {}) {
     const page = await context.newPage();
     failOnErrors(context, page);
     // Whatever is tapped waits until the page takes taps again; a tap that is caught would scroll the page by itself.
-    await page.addLocatorHandler(shieldOf(page), () => {});
+    await page.addLocatorHandler(shieldOf(page), async () => {});
     const start = host.address + (phone.path ?? '');
     if ((phone.as ?? 'demo') === 'demo') await startSignedIn(page, start, phone.account);
     else await page.goto(start);

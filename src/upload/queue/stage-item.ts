@@ -80,8 +80,8 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
 }
 
 /**
- * What another phone has made of the picture before it was cut here comes in, or of the collage for all its parts. Fails
- * when it is gone there: it may be a work by now.
+ * What another phone has made of the picture before it was cut here comes in, or of the collage for all its parts.
+ * Fails when it is gone there: it may be a work by now.
  */
 async function followUncut(context: StagingContext, item: UploadQueueItem): Promise<void> {
   const { batch, drafts, lighting, session } = context;

@@ -2,7 +2,7 @@ import { dayKeyYmd } from '../../state/days.ts';
 
 const pattern = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
 
-/** A time of the service: UTC unless it names a zone. A mere day is the phone's own, though a browser takes it for UTC. */
+/** A time of the service: UTC unless it names a zone. A mere day is the phone's own; a browser takes that for UTC. */
 export function parseServiceTime(value: unknown): Date | undefined {
   const match = typeof value === 'string' ? pattern.exec(value.trim()) : null;
   if (!match) return undefined;

@@ -43,7 +43,10 @@ export interface UploadSettingsChange extends Partial<UploadSettings> {
 
 const root = '/api/app/v1/settings';
 
-/** All requests about the account of the signed-in user. Where the answer to a save leaves out what it is about, that is asked for. */
+/**
+ * All requests about the account of the signed-in user. Some answers to a save say only that it is done: then what it
+ * has changed is asked for.
+ */
 export class SettingsApi {
   readonly #client: ApiClient;
 

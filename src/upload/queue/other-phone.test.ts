@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { deferred } from '../../platform/test-dependencies.ts';
 import { addPhotos, type TestUploadService, testPhoto, testUploads, until } from './test-uploads.ts';
 import type { UploadItemFields, UploadQueueItem } from './upload-item.ts';
 import type { UploadQueue } from './upload-queue.ts';
@@ -179,6 +180,23 @@ test.each(cuts)(
     expect(here.service.works.size).toBe(2);
   },
 );
+
+test('a photo that another phone publishes while its cut version is on its way is asked about too', async () => {
+  const here = await phoneWithPhotos();
+  const other = await takeUpElsewhere(here.service);
+  const sending = deferred<undefined>();
+  here.service.trouble = (what) => (what === 'POST /api/upload-drafts' ? sending.promise : undefined);
+  const [item] = here.items;
+  await here.queue.replaceItemImage(item!, testPhoto('', 90).blob, 'a1.png');
+  await until(() => here.service.requests.at(-1) === 'POST /api/upload-drafts');
+  await publish(other, [other.items[0]!]);
+  sending.resolve(undefined);
+  await until(() => item!.now.stage === 'failed');
+  expect(item!.now.mayBePublished).toBe(true);
+  await until(() => here.service.drafts.size === 2);
+  here.queue.retryItem(item!);
+  await until(() => item!.now.stage === 'ready');
+});
 
 test.each(cuts)(
   'a photo that is %s without a network goes out as another phone has described it, also after a restart',

@@ -46,7 +46,12 @@ export async function stageItem(context: StagingContext, item: UploadQueueItem):
       await followUncut(context, item);
       const draft = await storeFile(context, item, file);
       if (!draft) return;
+      const isAskedAbout = await isReplacedGone(context, item);
       if (!batch.holds(item)) return await drafts.deleteDraftQuietly(draft.draftId);
+      if (isAskedAbout) {
+        void drafts.deleteDraftQuietly(draft.draftId);
+        throw draftGone();
+      }
       atOnce(() => takeDraft(context, item, draft));
     }
     await lighting.store(item);
@@ -80,8 +85,8 @@ async function isDamaged({ files }: StagingContext, item: UploadQueueItem, file:
 }
 
 /**
- * What another phone has made of the picture before it was cut here comes in, or of the collage for all its parts. Fails
- * when it is gone there: it may be a work by now.
+ * What another phone has made of the picture before it was cut here comes in, or of the collage for all its parts.
+ * Fails when it is gone there: it may be a work by now.
  */
 async function followUncut(context: StagingContext, item: UploadQueueItem): Promise<void> {
   const { batch, drafts, lighting, session } = context;
@@ -102,6 +107,13 @@ async function followUncut(context: StagingContext, item: UploadQueueItem): Prom
   atOnce(() => {
     for (const one of batch.items.peek()) if (one.now.uncutDraft?.id === id) one.change(withoutDraft);
   });
+}
+
+/** On a slow line a file takes minutes: meanwhile another phone may have published the picture as it was. */
+async function isReplacedGone({ drafts }: StagingContext, { now }: UploadQueueItem): Promise<boolean> {
+  const { replacedDraftId: id } = now;
+  if (id === undefined || drafts.isGone(id)) return false;
+  return !(await drafts.has(id).catch(() => true));
 }
 
 /** Nothing for one that was removed before it went out. */

@@ -92,7 +92,7 @@ export class StoredDrafts {
     return this.#listing;
   }
 
-  /** As they are now. What another phone has decided about those in the queue comes in, and which it has published. */
+  /** As they are now. What another phone has made of those in the queue comes in. */
   look(): Promise<DraftsSummary> {
     this.#looking ??= this.#look().finally(() => {
       this.#looking = undefined;
@@ -116,7 +116,7 @@ export class StoredDrafts {
     return listed;
   }
 
-  /** Published or removed on another phone, it waits no longer: whether it goes out once more is for the user to say. */
+  /** Published or removed on another phone, it waits no longer: whether it goes out once more, the user says. */
   async #failIfGone(item: UploadQueueItem, draftId: string, listed: DraftsSummary): Promise<void> {
     const { batch, messages } = this.#context;
     const isWaiting = () => batch.holds(item) && item.now.draftId === draftId && item.now.stage === 'ready';

@@ -145,7 +145,7 @@ export class UploadWork {
     this.#saveOrderFrom(first);
   }
 
-  /** A work that is public may not pass for a removed picture. Once the drafts are deleted, nobody could tell any more. */
+  /** A work that is public may not pass for a removed picture. Once the drafts are deleted, nobody could tell. */
   async #letGo(item: UploadQueueItem, draftIds: readonly string[]): Promise<void> {
     const { batch, drafts, messages, session } = this;
     for (const id of draftIds) drafts.markGone(id);

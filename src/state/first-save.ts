@@ -16,11 +16,13 @@ interface FirstSaveOptions<Saved> {
   readonly kind: string;
   /** The records that the service has where this one would stand. */
   readonly list: (body: JsonObject) => Promise<readonly ListedRecord[]>;
-  /**
-   * Where another phone may have moved the lost record: those that look like it and stand anywhere else. Each is known
-   * from before, or it would be taken for the lost one.
-   */
-  readonly listElsewhere?: (body: JsonObject) => Promise<readonly ListedRecord[]>;
+  /** Where another phone may move a record to another place. */
+  readonly elsewhere?: {
+    /** Whether any record may look like this one, wherever it stands. */
+    readonly mayHave: (body: JsonObject) => Promise<boolean>;
+    /** Those that look like it and stand anywhere else. */
+    readonly list: (body: JsonObject, signal?: AbortSignal) => Promise<readonly ListedRecord[]>;
+  };
   /** What a record is known by: of those that were changed since, the one with the same name is the likeliest. */
   readonly nameOf?: (body: JsonObject) => string;
   /**
@@ -44,7 +46,7 @@ interface Sent {
   readonly known: readonly number[];
   /** Those are all. Earlier drafts know only the ones that looked like it. */
   readonly knowsAll: boolean;
-  /** The same for those elsewhere. Without them nothing is looked for there. */
+  /** The same for those elsewhere: an old one would be taken for the lost one. Without them nobody looks there. */
   readonly elsewhere?: readonly number[];
   /** Once it was found. */
   readonly id?: number;
@@ -121,11 +123,12 @@ export class FirstSave<Saved> {
   }
 
   async send(body: JsonObject): Promise<Saved> {
-    const { add, change, client, list } = this.#options;
+    const { add, change, client, elsewhere, list } = this.#options;
     const { session } = client.tokens;
     const earlier = this.#sent;
     const id = earlier && (await this.#findLost(earlier));
-    const elsewhere = id === undefined ? this.#fetchElsewhere(body) : undefined;
+    // Asked before the record itself is there.
+    const mayHave = id === undefined ? elsewhere?.mayHave(body).catch(() => true) : undefined;
     const sent: Sent =
       earlier && id !== undefined
         ? { ...earlier, body, id, begun: undefined, added: addedOf(earlier, id) }
@@ -134,11 +137,12 @@ export class FirstSave<Saved> {
     session.throwIfOver();
     this.#sent = sent;
     this.onSending?.();
-    void elsewhere?.then((ids) => this.#noteElsewhere(sent, ids));
+    const answered = new AbortController();
     try {
-      const saved = await (earlier && id !== undefined
-        ? change(id, body, earlier.body, sent.added)
-        : add(body));
+      const saving = earlier && id !== undefined ? change(id, body, earlier.body, sent.added) : add(body);
+      if (mayHave) void this.#noteElsewhere(sent, mayHave, answered.signal);
+      const saved = await saving;
+      answered.abort();
       this.#sent = undefined;
       this.#found = id;
       this.#note(id ?? this.#options.idOf(saved));
@@ -148,31 +152,29 @@ export class FirstSave<Saved> {
       const isNone =
         id === undefined ? fateOf(error) !== 'unknown' : error instanceof ApiError && error.isGone;
       if (isNone) this.#sent = undefined;
-      else if (elsewhere && this.#sent === sent) {
-        void this.#fetchElsewhere(body).then((ids) => this.#noteElsewhere(sent, ids));
-      }
       throw error;
     }
   }
 
-  #noteElsewhere(sent: Sent, elsewhere: readonly number[] | undefined): void {
-    if (!elsewhere || this.#sent !== sent) return;
-    this.#sent = { ...sent, elsewhere };
-    this.onSending?.();
-  }
-
-  /** Nobody waits for it, and nothing depends on whether the new record is there by then: it stands in its own place. */
-  async #fetchElsewhere(body: JsonObject): Promise<readonly number[] | undefined> {
+  /**
+   * Nobody waits for it: only if the answer is lost is it of use. The new record may be there by then, for it stands in
+   * its own place.
+   */
+  async #noteElsewhere(sent: Sent, mayHave: Promise<boolean>, answered: AbortSignal): Promise<void> {
+    const list = this.#options.elsewhere!.list;
     try {
-      return (await this.#options.listElsewhere?.(body))?.map(({ id }) => id);
+      const records = (await mayHave) && !answered.aborted ? await list(sent.body, answered) : [];
+      if (this.#sent !== sent) return;
+      this.#sent = { ...sent, elsewhere: records.map(({ id }) => id) };
+      this.onSending?.();
     } catch {
-      return undefined;
+      // then it is looked for in its own place alone
     }
   }
 
   async #findLost({ body, known, knowsAll, elsewhere, id, begun }: Sent): Promise<number | undefined> {
     if (id !== undefined && !begun) return id;
-    const { isAnother, list, listElsewhere, nameOf = () => '' } = this.#options;
+    const { elsewhere: others, isAnother, list, nameOf = () => '' } = this.#options;
     const compare = (records: readonly ListedRecord[]) =>
       records
         .filter((record) => ![...known, ...(elsewhere ?? []), ...this.#answered].includes(record.id))
@@ -182,8 +184,8 @@ export class FirstSave<Saved> {
           isNamedSo: nameOf(record.body) === nameOf(body),
         }));
     let found = compare(await list(body));
-    if (elsewhere && listElsewhere && !found.some(({ differences }) => differences === 0)) {
-      found = [...found, ...compare(await listElsewhere(body))];
+    if (elsewhere && others && !found.some(({ differences }) => differences === 0)) {
+      found = [...found, ...compare(await others.list(body))];
     }
     const [likeliest] = found.sort(
       (a, b) =>

@@ -76,7 +76,10 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
       client: app.api,
       kind: edited.kind,
       list: (body) => this.listRecords(body),
-      listElsewhere: (body) => this.listRecordsElsewhere(body),
+      elsewhere: {
+        mayHave: (body) => this.hasNamesake(body),
+        list: (body, signal) => this.listNamesakes(body, signal),
+      },
       nameOf: (body) => this.nameOf(this.read(body)),
       isAnother: (there) => this.#askWhetherNew(there),
       add: (body) => this.saveRecord(undefined, body),
@@ -135,8 +138,11 @@ export abstract class RecordEditorState<Fields extends object> extends ScreenSta
   protected accept(_record: JsonObject): void {}
   protected abstract fetchRecord(id: number): Promise<JsonObject>;
   protected abstract listRecords(body: JsonObject): Promise<readonly ListedRecord[]>;
-  /** Those anywhere else that look like it, where another phone may move a record. */
-  protected listRecordsElsewhere(_body: JsonObject): Promise<readonly ListedRecord[]> {
+  /** Whether a record of that name is known, and those that stand in other lists: another phone may move a record. */
+  protected hasNamesake(_body: JsonObject): Promise<boolean> {
+    return Promise.resolve(false);
+  }
+  protected listNamesakes(_body: JsonObject, _signal?: AbortSignal): Promise<readonly ListedRecord[]> {
     return Promise.resolve([]);
   }
   protected abstract saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject>;

@@ -105,17 +105,18 @@ export class EventsApi {
     eventId: number | undefined,
     date: string,
     today: string,
+    signal?: AbortSignal,
   ): Promise<JsonObject[]> {
-    const { events, standalone, earlier_years } = await this.#fetchHome(today);
+    const { events, standalone, earlier_years } = await this.#fetchHome(today, signal);
     const years = asJsonMapList(earlier_years).map(({ year }) => textOrEmpty(year));
     const others = asJsonMapList(events).flatMap(({ event_id }) => jsonIntOrNull(event_id) ?? []);
     const orders = await Promise.all([
       ...years
         .filter((year) => eventId !== undefined || year !== date.slice(0, 4))
-        .map((year) => this.#fetchEarlierYear(year, today)),
+        .map((year) => this.#fetchEarlierYear(year, today, signal)),
       ...others
         .filter((id) => id !== eventId)
-        .map(async (id) => (await this.#fetchEventPage(id, today)).bookings),
+        .map(async (id) => (await this.#fetchEventPage(id, today, signal)).bookings),
     ]);
     return [...(eventId === undefined ? [] : asJsonMapList(standalone)), ...orders.flat()];
   }

@@ -146,8 +146,13 @@ export class BookingEditorState extends RecordEditorState<OrderFields> {
     return listOrders(this.#app.api, body, this.today);
   }
 
-  protected override listRecordsElsewhere(body: JsonObject): Promise<readonly ListedRecord[]> {
-    return listOrdersElsewhere(this.#app.api, body, this.today);
+  protected override async hasNamesake(body: JsonObject): Promise<boolean> {
+    const { client_cn } = readOrder(body);
+    return client_cn !== '' && (await this.#api.fetchClientNames(client_cn)).includes(client_cn);
+  }
+
+  protected override listNamesakes(body: JsonObject, signal?: AbortSignal): Promise<readonly ListedRecord[]> {
+    return listOrdersElsewhere(this.#app.api, body, this.today, signal);
   }
 
   protected saveRecord(id: number | undefined, body: JsonObject): Promise<JsonObject> {

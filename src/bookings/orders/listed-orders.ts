@@ -4,7 +4,6 @@ import { jsonIntOrNull } from '../../net/json.ts';
 import type { ListedRecord } from '../../state/first-save.ts';
 import { EventsApi } from '../events/events-api.ts';
 import { type BookingOrderRecord, readOrder, writeOrder } from './order-record.ts';
-import { OrdersApi } from './orders-api.ts';
 
 /** What the service takes of an order: everything but the way to its character. */
 export function bodyOf(record: BookingOrderRecord): JsonObject {
@@ -22,16 +21,16 @@ export async function listOrders(
   return (await new EventsApi(client).fetchOrderRecords(event_id, date, today)).map(listedOf);
 }
 
-/** Those of the same client that stand anywhere else. Most clients are new, and then nothing more is asked for. */
+/** Those of the same client that stand anywhere else. */
 export async function listOrdersElsewhere(
   client: ApiClient,
   sent: JsonObject,
   today: string,
+  signal?: AbortSignal,
 ): Promise<ListedRecord[]> {
   const { client_cn, event_id, date } = readOrder(sent);
-  const names = client_cn ? await new OrdersApi(client).fetchClientNames(client_cn) : [];
-  if (!names.includes(client_cn)) return [];
-  const orders = await new EventsApi(client).fetchOtherOrderRecords(event_id, date, today);
+  if (!client_cn) return [];
+  const orders = await new EventsApi(client).fetchOtherOrderRecords(event_id, date, today, signal);
   return orders.filter((order) => readOrder(order).client_cn === client_cn).map(listedOf);
 }
 

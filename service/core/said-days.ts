@@ -40,7 +40,8 @@ interface DayRule {
 const month = '(1[0-2]|0?[1-9])';
 const date = '(3[01]|[12]\\d|0?[1-9])';
 /** "3月7、8日" and "3.7-3.8" name more than one. */
-const more = `(\\s*(?:${until}|[、/和或])\\s*(?:\\d{1,2}\\s*[月./-]\\s*)?\\d{1,2}(?![\\d.a-z]|\\s*月|[/-]\\d)\\s*[日号]?)?`;
+const another = `(?:${until}|[、/和]|或者?|还是)`;
+const more = `(\\s*${another}\\s*(?:\\d{1,2}\\s*[月./-]\\s*)?\\d{1,2}(?![\\d.a-z]|\\s*月|[/-]\\d)\\s*[日号]?)?`;
 
 function dayOf(year: string | number, month = '', day = ''): string | undefined {
   const text = [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-');
@@ -64,11 +65,11 @@ function comingDay(fits: (day: string) => boolean, { today, eventDays = [] }: Ca
 }
 
 /** In an event a day outside of it was said on another day than today. */
-const within = ({ eventDays = [] }: Calendar, day: string): string | undefined =>
-  eventDays.length === 0 || eventDays.includes(day) ? day : undefined;
+const within = ({ eventDays = [] }: Calendar, day: string | undefined): string | undefined =>
+  eventDays.length === 0 || (day && eventDays.includes(day)) ? day : undefined;
 
 const partOfDay = '(?:[早中晚]上?|[上中下]午|傍晚|凌晨)';
-const orAnother = '[^\\p{L}\\d]|[或和及跟到至]';
+const orAnother = '[^\\p{L}\\d]|[或和及跟到至]|\\d{1,2}[月日号]';
 const isForShoot = new RegExp(
   `^${partOfDay}?(?:$|${orAnother}|\\S{0,6}?(?:拍|约|空|档|可以|行|方便|见|有时间|场|展|去|来|吗))`,
   'u',
@@ -80,7 +81,9 @@ const isForShootToday = new RegExp(`^(?:${hourSign}|[、/~或和及跟到至-]|�
 const hasLabel = /(?:时间|日期|档期|拍摄?|约)\S?\s*$/;
 
 const isMeasure = /^\s*(?:[米倍寸斤折元块万千版%]|[a-z])/i;
-const isOfSomething = /(?:身高|体重|版本|[付款金])\s*:?\s*$/;
+const isOfSomething = /(?:(?:身高|体重|版本)\s*:?\s*|[付款金价]:?)$/;
+/** "定金 1.23" is an amount unless an hour or the like follows. */
+const isOfMoney = /[付款金价]\s+$/;
 const goesOnAsDay = new RegExp(`^\\s*(?:${hourSign}|[(]?(?:[这本]|下+)?个?(?:周|星期|礼拜)|${partOfDay})`);
 
 /** "1.24" and "1/24" name a day, "1-24" only where one is expected; "身高1.7", "预付1/2" and "3.8版本" do not. */
@@ -88,8 +91,33 @@ function judgeShortDate(before: string, after: string, match: string): Judgement
   if (isOfSomething.test(before) || isMeasure.test(after)) return 'no';
   if (/[日号]$/.test(match) || hasLabel.test(before) || /:\s*$/.test(before)) return 'yes';
   if (goesOnAsDay.test(after)) return 'yes';
-  if (match.includes('-')) return 'no';
+  if (match.includes('-') || isOfMoney.test(before)) return 'no';
   return /^(?:$|[^\p{L}]|[拍约在那当有可的是去想或和及跟到至])/u.test(after) ? 'yes' : 'maybe';
+}
+
+/** "10.20", which may also be a day in October. */
+const pointed = new RegExp(
+  `(?<!\\d[.:/-]|[\\d.¥￥+])([01]?\\d|2[0-3])\\.([0-5]\\d)(?![\\d.:/]| *[%米倍寸斤折元块万千版号日]|(?! ?[ap]m) *[a-z])(?:(\\s*${until}\\s*\\d{1,2})\\.([0-5]\\d)(?!\\d))?`,
+  'gi',
+);
+const isBesideDay = /(?:[日号天]|(?:周|星期|礼拜)[一二三四五六]|day ?\d|\d[./-]\d{1,2}) *$/i;
+
+/** Writes hours with a colon where they can be no day that is meant. */
+export function withColons(text: string, calendar: Calendar): string {
+  const { today, eventDays = [] } = calendar;
+  return text.replace(pointed, (match, hour, minutes, until = '', more = '', at: number) => {
+    const before = text.slice(Math.max(at - 8, 0), at);
+    const day = nearestDay(hour, minutes, calendar);
+    const isNear = day !== undefined && day >= today && day <= addDays(today, 62);
+    const mayBeMeant = eventDays.length > 0 ? day && eventDays.includes(day) : isNear;
+    if (mayBeMeant || isOfSomething.test(before) || goesOnAsDay.test(text.slice(at + match.length))) {
+      return match;
+    }
+    // "1.30" in the order of a convention may be either.
+    const isHour =
+      day === undefined || isBesideDay.test(before) || (eventDays.length > 0 && Number(hour) > 6);
+    return isHour ? `${hour}:${minutes}${until}${more && `:${more}`}` : match;
+  });
 }
 
 const inWeek = '一二三四五六日';
@@ -134,21 +162,21 @@ const rules: readonly DayRule[] = [
     rank: ranks.short,
     pattern: new RegExp(`(?<![a-z\\d./_¥%+-]|\\d:)${month}[-./]${date}(?![\\d.:/%])[日号]?${more}`, 'gi'),
     read: ([month = '', day = '', others], calendar) => ({
-      day: others ? undefined : nearestDay(month, day, calendar),
+      day: others ? undefined : within(calendar, nearestDay(month, day, calendar)),
     }),
     judge: judgeShortDate,
   },
   {
     rank: ranks.dayOfMonth,
     pattern: new RegExp(
-      `(?:([上这本下])个?月的?\\s*)?(?<![\\d.第])(\\d{1,2}[日号]?\\s*(?:${until}|[、/和或])\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
+      `(?:(下{1,2}|[上这本])个?月的?\\s*)?(?<![\\d.第]|\\d月)(\\d{1,2}[日号]?\\s*${another}\\s*)?${date}(?:日(?!期|内)|号(?![线馆门口楼桌厅店机位院码球棚柜台]))`,
       'g',
     ),
     read: ([which, others, day = ''], calendar) => {
       const fits = (one: string) => Number(one.slice(8)) === Number(day);
       if (others) return { day: undefined };
       if (!which) return { day: comingDay(fits, calendar), fits };
-      const later = which === '下' ? 1 : which === '上' ? -1 : 0;
+      const later = which.startsWith('下') ? which.length : which === '上' ? -1 : 0;
       const [year = '', month] = addMonths(calendar.today, later).split('-');
       return { day: dayOf(year, month, day) };
     },
@@ -168,7 +196,7 @@ const rules: readonly DayRule[] = [
   {
     rank: ranks.weekday,
     pattern: new RegExp(
-      `(这|本|每|(?<!一)下{1,3})?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*(?:${until}|[、/和或])\\s*[${inWeek}](?![点月号起个]))?`,
+      `(这|本|每|(?<!一)下{1,3})?个?(?<![一二两三四几半上\\d]个?)(?:周|星期|礼拜)([${inWeek}天])((?<=一)二|(?<=二)三|(?<=三)四|(?<=四)五|(?<=五)六|(?<=六)日(?!期)|\\s*${another}\\s*[${inWeek}](?![点月号起个]))?`,
       'g',
     ),
     read: ([which = '', name = '', others], calendar) => {
@@ -201,7 +229,7 @@ const nearby = 30;
 const sentenceEnd = /[,，。;；!！?？\n]/;
 /** A day until which, or on which, something else is to be done. */
 const otherAfter =
-  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行|不在|有事|[上加值]班|上课|出差|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
+  /^\s*(?:[之以]?[前后]|截止|\S{0,3}?(?:[付转]|的(?:飞机|航班|火车|高铁)|交[片图稿付]|[出返要给][片图]|成片|[给发]我(?!拍)|给你|要用|用图|答复|回复|确认|告诉|看到|刷到|没空|没时间|不行(?!就|再|的话)|不在|[去来]不了|满了|有事|[上加值]班|上课|出差|回[来国家校]|考(?!虑)|(?:生日|满月|满?百天|满?周岁)(?![派宴会酒趴])))/;
 const otherBefore = /(?:交[片图稿付]|[出返][片图]|成片|截止|生日)\S{0,3}\s*$|除了?\s*$|[定订]金\S{0,2}$/;
 const shootAfter = /^\s*\S{0,3}?[拍约](?!完)/;
 const shootBefore = /[拍约](?!完)\S{0,3}\s*$/;
@@ -253,11 +281,16 @@ function mostTelling(groups: readonly Group[]): readonly SaidDay[] {
   return groups.filter((group) => levelOf(group) === level || group.isShoot).flatMap(({ days }) => days);
 }
 
+interface TakenDays {
+  readonly day?: string | undefined;
+  readonly isOpen: boolean;
+  readonly rest: string;
+  /** "今晚8点直播，想约13日": whether what stands there is said of another day. */
+  readonly isOfOtherDay: (at: number) => boolean;
+}
+
 /** Finds the day that a text is about. */
-export function takeDays(
-  text: string,
-  calendar: Calendar,
-): { readonly day?: string; readonly isOpen: boolean; readonly rest: string } {
+export function takeDays(text: string, calendar: Calendar): TakenDays {
   const found: SaidDay[] = [];
   let rest = text;
   for (const { rank, pattern, read, judge } of rules) {
@@ -292,5 +325,14 @@ export function takeDays(
   const meant = free.length > 0 || groups.length < 2 ? free : groups.filter(({ isShoot }) => isShoot);
   const days = mostTelling(meant);
   const day = days.length > 0 ? commonDay(days) : undefined;
-  return { day, isOpen: days.length > 0 && day === undefined, rest };
+  const isOfOtherDay = (at: number) => {
+    const last = found.findLast(({ to }) => to <= at);
+    return (
+      day !== undefined &&
+      last !== undefined &&
+      !sentenceEnd.test(text.slice(last.to, at)) &&
+      !(last.fits ? last.fits(day) : last.day === day)
+    );
+  };
+  return { day, isOpen: days.length > 0 && day === undefined, rest, isOfOtherDay };
 }

@@ -1,0 +1,93 @@
+import { addDays } from '../../src/state/days.ts';
+import { narrow, readDay, readTimes, type SaidTimes } from '../core/said-times.ts';
+
+/** Who has written a message: before its time, or after that with a colon. */
+const writer = '[^\\n\\d:]{1,12}?';
+const clock = '(?:[上下中]午|[早晚]上|凌晨)?\\d{1,2}:\\d{2}';
+const day = '(20\\d\\d[-/年]\\d{1,2}[-/月]\\d{1,2}日?|(?<!\\d)\\d{1,2}月\\d{1,2}日)';
+/** With seconds, in brackets, or on a day that has passed: nobody asks for a shoot so. */
+const stamp = new RegExp(
+  `(?:(?<=^|\\n)${writer} +)?(?:(?:${day}|(昨天|前天))\\s+${clock}(?::\\d{2})?|(?<![\\d:])\\d{1,2}:\\d{2}:\\d{2}|\\[(?:今天 ?)?\\d{1,2}:\\d{2}\\])(?:\\]? *${writer}(?= ?:))?`,
+  'g',
+);
+/** "林晚 下午3:12", alone in its line, stands above what she wrote then. */
+const chatLine = new RegExp(`(?<=^|\\n)(?=[^\\n\\d:]{0,11}\\p{L})(${writer}) *${clock}(?= *\\n)`, 'gu');
+/** Before an hour it tells what happens then, and is no name. */
+const isOccasion = /[天日周号始束间时段到]|星期|礼拜|cn|拍|约/i;
+
+/** The one value that all mentions agree on. Of a list, or after a change of mind, none is taken. */
+export function agreed<T>(mentions: Iterable<T>): T | undefined {
+  const [only, ...others] = new Set(mentions);
+  return others.length === 0 ? only : undefined;
+}
+
+type Told<T> = { [K in keyof T]?: Exclude<T[K], undefined> };
+
+/** Only what the message told: what is missing must not empty the form. */
+export const told = <T extends object>(fields: T): Told<T> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Told<T>;
+
+/** What is left of a message while one rule after the other takes out what it understands. */
+export class Message {
+  #rest: string;
+
+  constructor(text: string) {
+    this.#rest = narrow(text);
+  }
+
+  get rest(): string {
+    return this.#rest;
+  }
+
+  /** "明天" counts from the day on which it was written; of messages from several days the first and last must agree. */
+  takeTimes(sentOn: readonly string[], eventDays: readonly string[]): SaidTimes {
+    const [times, ...others] = sentOn.map((today) => readTimes(this.#rest, { today, eventDays }));
+    this.#rest = times!.rest;
+    return others.every(({ day }) => day === times!.day)
+      ? times!
+      : { ...times!, day: undefined, isDayOpen: true };
+  }
+
+  /** Takes out the first that fits, if it is also what `isMeant` expects. */
+  take(pattern: RegExp, isMeant?: (match: RegExpExecArray) => boolean): RegExpExecArray | undefined {
+    const match = pattern.exec(this.#rest);
+    if (!match || isMeant?.(match) === false) return undefined;
+    this.#rest = this.#rest.replace(match[0], ' \n ');
+    return match;
+  }
+
+  takeAll(pattern: RegExp): RegExpExecArray[] {
+    const found = [...this.#rest.matchAll(pattern)];
+    this.#rest = this.#rest.replace(pattern, ' \n ');
+    return found;
+  }
+
+  /** Copied from a chat, messages bring the times at which they were sent. Gives the first and the last day. */
+  takeStamps(today: string): string[] {
+    const sentOn: string[] = [];
+    this.#rest = this.#rest.replace(stamp, (text, date?: string, word = '') => {
+      const ago = ['昨天', '前天'].indexOf(word) + 1;
+      const sent = date ? readDay(date, today) : addDays(today, -ago);
+      // Without a year, today's date may as well be that of the shoot.
+      if (!sent || sent > today || (sent === today && date && !date.startsWith('20'))) return text;
+      sentOn.push(sent);
+      return ' \n ';
+    });
+    const isChat = sentOn.length > 0 || [...this.#rest.matchAll(chatLine)].length > 1;
+    this.#rest = this.#rest.replace(chatLine, (line, head: string) =>
+      isChat || !isOccasion.test(head) ? ' \n ' : line,
+    );
+    sentOn.sort();
+    return [...new Set([sentOn[0] ?? today, sentOn.at(-1) ?? today])];
+  }
+
+  takeText(text: string): boolean {
+    const found = this.#rest.includes(text);
+    if (found) this.#rest = this.#rest.replace(text, ' \n ');
+    return found;
+  }
+
+  get words(): string[] {
+    return this.#rest.split(/[\s,，;:、。/()|]+/).filter((word) => word !== '');
+  }
+}
